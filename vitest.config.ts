@@ -1,0 +1,26 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { findBrowser } from './scripts/browser.mjs';
+
+/** Logic runs in Node, page classes in Chromium, and `tests/` drives the whole application. */
+export default defineConfig({
+  test: {
+    projects: [
+      { test: { name: 'node', include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
+      {
+        test: {
+          name: 'pages',
+          include: ['pages/**/*.test.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
+            instances: [{ browser: 'chromium', viewport: { width: 1280, height: 800 } }],
+          },
+        },
+      },
+      { test: { name: 'application', include: ['tests/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 } },
+    ],
+  },
+});
