@@ -1,0 +1,13 @@
+import type { SharedValues } from './shared-values.ts';
+
+/** What the page server puts into each of our pages, as JSON in `<script id="main-process" type="application/json">`. */
+export interface BridgeSnapshot {
+  values: SharedValues;
+}
+
+/** One message on the bridge's socket. Bytes travel as `{ "$bytes": "base64" }`. */
+export type ToMain = { call: number; operation: string; given: unknown[] };
+export type ToPage =
+  | { answer: number; value?: unknown; error?: string }
+  | { shared: keyof SharedValues; value: unknown }
+  | { message: string; value: unknown };

@@ -1,0 +1,5 @@
+/** What the main process, or a page by `sendToWindow`, tells a window: name and content of each message. */
+export interface MainMessages {
+  /** The user wants to close the window, and the page guards it. */
+  'close-requested': null;
+}

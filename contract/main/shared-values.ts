@@ -1,0 +1,34 @@
+/** Values that the main process keeps for all windows; a page reads them synchronously: `shared.offline.prop`. */
+export interface SharedValues {
+  /** `url` ends with a slash; empty until a service is known. */
+  service: { url: string };
+  offline: { prop: boolean };
+  /** A project file that the system asked the application to open, until the dashboard has opened it. */
+  wireFilePath: { path: string | null };
+  /** True once an application window is open. */
+  appopen: { prop: boolean };
+  /** The application updater's state record. */
+  qzautoupdate: Readonly<Record<string, unknown>>;
+  /** The summary of the code packs. */
+  qzota: Readonly<Record<string, unknown>>;
+  /** The window that a power-up window belongs to. */
+  remoteWindowId: { id: string | null };
+}
+
+export const initialSharedValues: SharedValues = {
+  service: { url: '' },
+  offline: { prop: false },
+  wireFilePath: { path: null },
+  appopen: { prop: false },
+  qzautoupdate: {},
+  qzota: {},
+  remoteWindowId: { id: null },
+};
+
+/** What pages write. Every other window has the new value by the time the promise resolves. */
+export interface SharedValueOperations {
+  setOffline(isOffline: boolean): Promise<void>;
+  /** Clears `wireFilePath`, so that a reload does not open the file again. */
+  forgetLaunchFile(): Promise<void>;
+  setRemoteWindow(windowId: string | null): Promise<void>;
+}

@@ -1,0 +1,55 @@
+import type { MainMessages } from './main-messages.ts';
+
+export interface Bounds {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+export interface WindowOptions extends Partial<Bounds> {
+  state?: WindowState;
+  /** Nobody sees the window, but it paints: for pictures, PDF files and measuring. */
+  hidden?: boolean;
+}
+
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+export interface WindowDescription {
+  id: string;
+  /** The file name of the page, with its query. */
+  page: string;
+  title: string;
+}
+
+/** Where a window id is optional, the asking window is meant. */
+export interface WindowOperations {
+  /** Opens one of our pages, as `editor.html?id=4`, and answers the id of its window. */
+  openWindow(page: string, options?: WindowOptions): Promise<string>;
+  listWindows(): Promise<WindowDescription[]>;
+  focusWindow(windowId?: string): Promise<void>;
+  /** Asks the page's close guard first. */
+  closeWindow(windowId?: string): Promise<void>;
+  /** Closes without a question. */
+  destroyWindow(windowId?: string): Promise<void>;
+  getWindowBounds(windowId?: string): Promise<Bounds & { state: WindowState }>;
+  setWindowBounds(bounds: Partial<Bounds> & { state?: WindowState }, windowId?: string): Promise<void>;
+  sendToWindow<Name extends keyof MainMessages>(windowId: string, name: Name, value: MainMessages[Name]): Promise<void>;
+  /** A PNG picture of what the window shows, or of one part of its page. */
+  takePicture(windowId?: string, part?: Bounds): Promise<Uint8Array<ArrayBuffer>>;
+  printToPdf(options?: PdfOptions, windowId?: string): Promise<Uint8Array<ArrayBuffer>>;
+  /** Opens an http, https or mailto address in the user's own browser; false when it is none of these. */
+  openInSystemBrowser(address: string): Promise<boolean>;
+}
+
+/** Sizes in inches. */
+export interface PdfOptions {
+  landscape?: boolean;
+  paperWidth?: number;
+  paperHeight?: number;
+  marginTop?: number;
+  marginRight?: number;
+  marginBottom?: number;
+  marginLeft?: number;
+  pageRanges?: string;
+}

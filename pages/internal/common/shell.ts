@@ -1,0 +1,101 @@
+import type { BridgeSnapshot, ToMain, ToPage } from '../../../contract/main/bridge.ts';
+import type { MainMessages } from '../../../contract/main/main-messages.ts';
+import type { MainOperations } from '../../../contract/main/main-operations.ts';
+import { initialSharedValues, type SharedValues } from '../../../contract/main/shared-values.ts';
+
+/** The main process: `await shell.openWindow('editor.html')`. A failed operation rejects with the reason. */
+export const shell = new Proxy({} as Record<string, unknown>, {
+  get(operations, name: string) {
+    operations[name] ??= (...given: unknown[]) => call(name, given);
+    return operations[name];
+  },
+}) as unknown as Readonly<MainOperations>;
+
+/** The values that all windows share, always current: `if (shared.offline.prop) …`. */
+export const shared: Readonly<SharedValues> = readSnapshot()?.values ?? structuredClone(initialSharedValues);
+
+/** Calls `listener` for each message of this name until the lifetime ends. */
+export function onMessage<Name extends keyof MainMessages>(
+  name: Name,
+  listener: (value: MainMessages[Name]) => void,
+  lifetime: AbortSignal,
+): void {
+  messages.addEventListener(name, (event) => listener((event as CustomEvent).detail), { signal: lifetime });
+}
+
+/** Keeps the window open, when the user closes it, until `mayClose` answers true. */
+export function guardClose(mayClose: () => boolean | Promise<boolean>, lifetime: AbortSignal): void {
+  addEventListener('beforeunload', (event) => event.preventDefault(), { signal: lifetime });
+  onMessage(
+    'close-requested',
+    async () => {
+      if (await mayClose()) await shell.destroyWindow();
+    },
+    lifetime,
+  );
+}
+
+const messages = new EventTarget();
+const pending = new Map<number, { resolve: (value: unknown) => void; reject: (reason: Error) => void }>();
+let calls = 0;
+let socket: Promise<WebSocket> | undefined;
+
+async function call(operation: string, given: unknown[]): Promise<unknown> {
+  const connection = await connect();
+  return new Promise((resolve, reject) => {
+    const message: ToMain = { call: ++calls, operation, given };
+    connection.send(JSON.stringify(message, encodeBytes));
+    pending.set(message.call, { resolve, reject });
+  });
+}
+
+function connect(): Promise<WebSocket> {
+  socket ??= new Promise((resolve, reject) => {
+    if (!readSnapshot()) return reject(new Error('This page runs outside the application'));
+    const opening = new WebSocket(`/shell/bridge?window=${globalThis.shellWindowId}`);
+    opening.onopen = () => resolve(opening);
+    opening.onmessage = ({ data }) => receive(JSON.parse(data, decodeBytes));
+    opening.onclose = () => {
+      const reason = new Error('The main process has ended');
+      reject(reason);
+      for (const { reject } of pending.values()) reject(reason);
+      pending.clear();
+      socket = undefined;
+    };
+  });
+  return socket;
+}
+
+function receive(message: ToPage): void {
+  if ('shared' in message) {
+    Object.assign(shared, { [message.shared]: message.value });
+  } else if ('message' in message) {
+    messages.dispatchEvent(new CustomEvent(message.message, { detail: message.value }));
+  } else {
+    const call = pending.get(message.answer);
+    pending.delete(message.answer);
+    if (message.error === undefined) call?.resolve(message.value);
+    else call?.reject(new Error(message.error));
+  }
+}
+
+function readSnapshot(): BridgeSnapshot | undefined {
+  const text = document.getElementById('main-process')?.textContent;
+  return text ? JSON.parse(text) : undefined;
+}
+
+function encodeBytes(_name: string, value: unknown): unknown {
+  return value instanceof Uint8Array ? { $bytes: value.toBase64() } : value;
+}
+
+function decodeBytes(_name: string, value: { $bytes?: unknown } | null): unknown {
+  return typeof value?.$bytes === 'string' ? Uint8Array.fromBase64(value.$bytes) : value;
+}
+
+declare global {
+  /** Set in every document of ours before its first script. */
+  var shellWindowId: string;
+}
+
+// Shared values and messages arrive from the start, not only after a first call.
+if (readSnapshot()) void connect();
