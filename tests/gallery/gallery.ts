@@ -1,0 +1,32 @@
+import { html, render, type TemplateResult } from 'lit';
+
+/** What a file of `sections/` exports: its samples lie in `<section>` columns, each under a `qz-heading`. */
+interface Section {
+  readonly title: string;
+  readonly template: () => TemplateResult;
+}
+
+const files = import.meta.glob<Section>('./sections/*.ts');
+const names = Object.keys(files).map((path) => path.slice('./sections/'.length, -'.ts'.length));
+
+/** `gallery.html?theme=dark#fields` shows one section in one theme. */
+async function show(): Promise<void> {
+  const name = location.hash.slice(1) || names[0];
+  const theme = new URLSearchParams(location.search).get('theme');
+  if (theme) document.documentElement.dataset.theme = theme;
+  const section = await files[`./sections/${name}.ts`]?.();
+  const link = (other: string) =>
+    html`<a class="qz-row" href="#${other}" aria-current=${other === name ? 'page' : 'false'}>${other.replaceAll('-', ' ')}</a>`;
+  const themes = ['light', 'dark'].map((other) => html`<a class="qz-btn is-plain" href="?theme=${other}#${name}">${other}</a>`);
+  render(
+    html`
+      <header class="qz-bar"><h1 class="qz-heading qz-grow">${section?.title}</h1>${themes}</header>
+      <nav class="qz-side"><div class="qz-list">${names.map(link)}</div></nav>
+      <main class="qz-well"><div class="qz-scroll qz-parts">${section?.template()}</div></main>
+    `,
+    document.body,
+  );
+}
+
+window.addEventListener('hashchange', () => location.reload());
+await show();
