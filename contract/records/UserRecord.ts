@@ -1,0 +1,21 @@
+/** The signed-in user as the service answers it; most calls carry it as their first argument. */
+export interface UserRecord {
+  /** The e-mail address, which is the user id everywhere. */
+  username: string;
+  /** The session credential that the service issued, never the typed password. */
+  password: string;
+  firstName: string;
+  lastName: string;
+  /** The id of the company that owns the user's projects and workspaces. */
+  company: string;
+  type: string;
+  accountType: string;
+  createDate: Date;
+  /** `flag` says for each application whether its e-mail alerts are on. */
+  emailAlert: { flag: Record<string, boolean> };
+  /** A one-time code is still needed: until then the credential opens nothing but the code check. */
+  auth2fa: boolean;
+}
+
+/** What the service reads of a user argument. */
+export type Credentials = Pick<UserRecord, 'username' | 'password'>;

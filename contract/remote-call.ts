@@ -1,0 +1,37 @@
+/** The path of a batch on the application server: the first call names it, the form carries them all. */
+export const callPath = (manager: string, method: string): string => `remote/plain/${manager}.${method}.call`;
+
+export interface ManagerCall {
+  manager: string;
+  method: string;
+  /** Written by `encodeValue`. */
+  values: string[];
+}
+
+/** The form of one batch: each call's fields begin with "c" and its place, which is its id too. */
+export function writeBatch(calls: ManagerCall[], page: string): URLSearchParams {
+  const form = new URLSearchParams({ callCount: String(calls.length), page });
+  for (const [index, { manager, method, values }] of calls.entries()) {
+    form.set(`c${index}-scriptName`, manager);
+    form.set(`c${index}-methodName`, method);
+    form.set(`c${index}-id`, String(index));
+    for (const [position, value] of values.entries()) form.set(`c${index}-param${position}`, value);
+  }
+  return form;
+}
+
+/** What the service answers for one call of a batch; a call without a reply has failed. */
+export type CallReply = { id: string; result: unknown } | { id: string; error: string };
+
+/** Writes arguments and results as JSON in which dates stay dates. */
+export function encodeValue(value: unknown): string {
+  return JSON.stringify(value ?? null, function (this: Record<string, unknown>, key, plain) {
+    const original = this[key];
+    return original instanceof Date && typeof plain === 'string' ? { $date: plain } : plain;
+  });
+}
+
+export function decodeValue(text: string): unknown {
+  if (!text.includes('"$date"')) return JSON.parse(text);
+  return JSON.parse(text, (_key, value) => (typeof value?.$date === 'string' ? new Date(value.$date) : value));
+}

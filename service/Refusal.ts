@@ -1,0 +1,2 @@
+/** What the asking person should read. Any other error stays in the service's own report. */
+export class Refusal extends Error {}

@@ -1,0 +1,64 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
+import { startTestService } from './startTestService.ts';
+
+let service: Awaited<ReturnType<typeof startTestService>>;
+let authentication: QZ_Authentication;
+
+beforeAll(async () => {
+  service = await startTestService();
+  authentication = service.manager('QZ_Authentication');
+});
+afterAll(() => service.close());
+
+/** The text of the newest mail in the outbox. */
+function readMail(): string {
+  const outbox = join(service.data, 'outbox');
+  return readFileSync(join(outbox, readdirSync(outbox).sort().at(-1) as string), 'utf8');
+}
+
+const post = (path: string, fields: Record<string, string>) =>
+  fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
+
+test('a new account signs in with its password, and later with its credential', async () => {
+  const user = await service.signUp('ada@example.com');
+  expect(user).toMatchObject({ username: 'ada@example.com', firstName: 'Ada', auth2fa: false, createDate: expect.any(Date) });
+  expect(await authentication.checkUser('ada@example.com', user.password, false, false)).toEqual(user);
+  expect(await authentication.checkUser('ada@example.com', 'wrong horse')).toBeNull();
+  expect(await authentication.checkUser('somebody@example.com', user.password, false, false)).toBeNull();
+});
+
+test('sign-up refuses what cannot be an account', async () => {
+  const account = { username: 'bert@example.com', firstName: 'Bert', password: 'long enough' };
+  const refusals = [
+    [{ username: 'bert' }, 'Invalid E-mail address'],
+    [{ firstName: ' ' }, 'First name is required'],
+    [{ password: 'short' }, 'A password needs at least 8 characters'],
+  ] as const;
+  for (const [change, message] of refusals) {
+    const response = await post('signup', { ...account, ...change });
+    expect([response.status, await response.text()]).toEqual([422, message]);
+  }
+  await post('signup', account);
+  expect((await post('signup', { ...account, username: 'BERT@example.com' })).status).toBe(422);
+});
+
+test('a mailed link sets a new password once and ends the old sign-ins', async () => {
+  const user = await service.signUp('cleo@example.com');
+  expect(await (await post('forgotPassword.jsp', { uname: 'nobody@example.com' })).text()).toBe('fail');
+  expect(await (await post('forgotPassword.jsp', { uname: user.username })).text()).toBe('success');
+  const key = readMail().match(/key=(\S+)/)?.[1] ?? '';
+  expect((await post('password', { key, password: 'new password' })).status).toBe(204);
+  expect((await post('password', { key, password: 'other password' })).status).toBe(422);
+  expect(await authentication.checkUser(user.username, user.password, false, false)).toBeNull();
+  expect(await authentication.checkUser(user.username, 'new password')).not.toBeNull();
+});
+
+test('guessing a password is stopped, for the right one too', async () => {
+  await service.signUp('dora@example.com');
+  const guesses = Array.from({ length: 10 }, () => authentication.checkUser('dora@example.com', 'guess'));
+  expect(await Promise.all(guesses)).toEqual(guesses.map(() => null));
+  await expect(authentication.checkUser('dora@example.com', 'correct horse')).rejects.toThrow('Too many attempts');
+});

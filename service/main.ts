@@ -1,0 +1,28 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { startService } from './server.ts';
+
+const { QZ_SERVICE_PORT, QZ_DATA = join(homedir(), '.local', 'share', 'quazel', 'service') } = process.env;
+
+/** Standard output carries one line for the program that started the service; people read the other channel. */
+const report = (sentence: string) => console.error(sentence);
+
+try {
+  const service = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), report });
+  const end = () => service.close().then(() => process.exit());
+  for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
+  if (QZ_SERVICE_PORT === undefined) {
+    console.log(`The Quazel service runs at ${service.url} and keeps its data in ${QZ_DATA}.`);
+  } else {
+    console.log(JSON.stringify({ url: service.url }));
+    process.stdin.once('end', end).resume();
+  }
+} catch (error) {
+  report(explain(error as NodeJS.ErrnoException));
+  process.exitCode = 1;
+}
+
+function explain(error: NodeJS.ErrnoException): string {
+  if (error.code === 'EADDRINUSE') return `Port ${QZ_SERVICE_PORT ?? 8700} is taken: set QZ_SERVICE_PORT to another one, or to 0 for any.`;
+  return `The service cannot start: ${error.message}`;
+}

@@ -1,0 +1,63 @@
+import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
+import { addAccountForms } from './api/accounts.ts';
+import { addRemoteCalls } from './api/remote-calls.ts';
+import { Refusal } from './Refusal.ts';
+import { Service } from './Service.ts';
+
+/** The origin of the application's pages. */
+const application = 'http://app.localhost';
+const hosts = ['localhost', '127.0.0.1'];
+
+export interface ServiceOptions {
+  /** The data folder; it is made when missing. */
+  data: string;
+  /** 0 takes any free port. */
+  port: number;
+  report(sentence: string): void;
+}
+
+export interface RunningService {
+  /** Ends with a slash. */
+  url: string;
+  close(): Promise<void>;
+}
+
+/** Answers on this machine only, to the application's pages and to its own. */
+export async function startService({ data, port, report }: ServiceOptions): Promise<RunningService> {
+  const service = new Service(data, report);
+  const server = fastify({ bodyLimit: 256 * 2 ** 20, forceCloseConnections: true });
+  server.addHook('onClose', () => service.close());
+  server.addContentTypeParser(
+    'application/x-www-form-urlencoded',
+    { parseAs: 'string' },
+    async (_request: unknown, body: string | Buffer) => new URLSearchParams(String(body)),
+  );
+  guardOrigin(server);
+  server.setErrorHandler((error, request, reply) => {
+    if (error instanceof Refusal) return reply.code(422).type('text/plain').send(error.message);
+    if ((error as FastifyError).statusCode) return reply.send(error);
+    report(`${request.method} ${request.routeOptions.url} failed: ${(error as Error).stack}`);
+    return reply.code(500).type('text/plain').send('The service could not do this.');
+  });
+  addRemoteCalls(server, service);
+  addAccountForms(server, service);
+  try {
+    const address = await server.listen({ host: '127.0.0.1', port });
+    return { url: `${address.replace('127.0.0.1', 'localhost')}/`, close: () => server.close() };
+  } catch (error) {
+    await server.close();
+    throw error;
+  }
+}
+
+/** A foreign page, or a foreign name that leads to this machine, gets no answer. */
+function guardOrigin(server: FastifyInstance): void {
+  server.addHook('onRequest', async (request, reply) => {
+    const { origin, host = '' } = request.headers;
+    if (!hosts.includes(host.replace(/:\d+$/, ''))) return reply.code(403).send('This address is not known here.');
+    if (!origin || origin === `http://${host}`) return;
+    if (origin !== application) return reply.code(403).send('This page may not use the service.');
+    reply.header('Access-Control-Allow-Origin', application).header('Vary', 'Origin');
+    if (request.method === 'OPTIONS') return reply.code(204).send();
+  });
+}
