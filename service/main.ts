@@ -1,14 +1,17 @@
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { startService } from './server.ts';
 
+/** The build puts the pages beside this program's folder. */
+const pages = join(dirname(fileURLToPath(import.meta.url)), '../pages');
 const { QZ_SERVICE_PORT, QZ_DATA = join(homedir(), '.local', 'share', 'quazel', 'service') } = process.env;
 
 /** Standard output carries one line for the program that started the service; people read the other channel. */
 const report = (sentence: string) => console.error(sentence);
 
 try {
-  const service = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), report });
+  const service = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), pages, report });
   const end = () => service.close().then(() => process.exit());
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
   if (QZ_SERVICE_PORT === undefined) {

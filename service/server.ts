@@ -1,5 +1,6 @@
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { addAccountForms } from './api/accounts.ts';
+import { addPages } from './api/pages.ts';
 import { addRemoteCalls } from './api/remote-calls.ts';
 import { Refusal } from './Refusal.ts';
 import { Service } from './Service.ts';
@@ -13,6 +14,8 @@ export interface ServiceOptions {
   data: string;
   /** 0 takes any free port. */
   port: number;
+  /** The folder of the built pages, with the sign-up page; without it there are none. */
+  pages?: string;
   report(sentence: string): void;
 }
 
@@ -23,7 +26,7 @@ export interface RunningService {
 }
 
 /** Answers on this machine only, to the application's pages and to its own. */
-export async function startService({ data, port, report }: ServiceOptions): Promise<RunningService> {
+export async function startService({ data, port, pages, report }: ServiceOptions): Promise<RunningService> {
   const service = new Service(data, report);
   const server = fastify({ bodyLimit: 256 * 2 ** 20, forceCloseConnections: true });
   server.addHook('onClose', () => service.close());
@@ -41,6 +44,7 @@ export async function startService({ data, port, report }: ServiceOptions): Prom
   });
   addRemoteCalls(server, service);
   addAccountForms(server, service);
+  if (pages) addPages(server, pages);
   try {
     const address = await server.listen({ host: '127.0.0.1', port });
     return { url: `${address.replace('127.0.0.1', 'localhost')}/`, close: () => server.close() };

@@ -17,9 +17,9 @@ export const QZ_Global = {
   meetingSocketPath: (): string => '/meeting.io',
 
   getS3Bucket: (): string => (isLocal() ? testBucket : productionBucket),
-  getS3URL: (): string => at('assets/'),
-  getS3CdnURL: (): string => at('assets/'),
-  cdnURL: (): string => at('assets/'),
+  getS3URL: (): string => at('files/'),
+  getS3CdnURL: (): string => at('files/'),
+  cdnURL: (): string => at('files/'),
   mediaCdnURL: (): string => at('media/'),
 
   appURL: (): string => companion('Quazel-Apps', ''),
