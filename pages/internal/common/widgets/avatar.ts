@@ -1,0 +1,37 @@
+import { html, nothing, type TemplateResult } from 'lit';
+
+export interface Person {
+  name: string;
+  /** What tells people apart, such as the e-mail address: it gives the colour. */
+  id: string;
+  picture?: string;
+}
+
+/** The picture of a person, over initials in the person's colour for as long as there is none. */
+export function avatar({ name, id, picture }: Person, size: 'normal' | 'large' = 'normal'): TemplateResult {
+  const dropPicture = ({ currentTarget }: Event) => (currentTarget as Element).remove();
+  return html`<span class="qz-avatar ${size === 'large' ? 'is-large' : ''}" role="img" aria-label=${name} data-tooltip style="--peer: ${peerColor(id)}"
+    >${initials(name)}${picture ? html`<img src=${picture} alt="" @error=${dropPicture} />` : nothing}</span
+  >`;
+}
+
+/** Of many people the first few, and how many more there are. */
+export function avatars(people: Person[], most = 4): TemplateResult {
+  const more = people.length - most;
+  const others = people.slice(most).map((person) => person.name);
+  const rest = html`<span class="qz-avatar is-more" role="img" aria-label=${others.join(', ')} data-tooltip>+${more}</span>`;
+  return html`<span class="qz-avatars">${people.slice(0, most).map((person) => avatar(person))}${more > 0 ? rest : nothing}</span>`;
+}
+
+/** The same colour for a person in every window: avatar, cursor and selection. */
+export function peerColor(id: string): string {
+  let sum = 0;
+  for (const character of id.toLowerCase()) sum = (sum * 31 + (character.codePointAt(0) ?? 0)) % 1_000_003;
+  return `var(--qz-peer-${(sum % 8) + 1})`;
+}
+
+export function initials(name: string): string {
+  const words = name.trim().split(/\s+/);
+  const letters = words.length > 1 ? [words[0], words.at(-1)].map((word) => [...(word ?? '')][0]) : [...(words[0] ?? '')].slice(0, 2);
+  return letters.join('').toUpperCase();
+}

@@ -1,0 +1,57 @@
+import { html } from 'lit';
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { closeDialogs, isDialogOpen, openDialog } from './dialog.ts';
+import { alert, askText, confirm } from './questions.ts';
+
+const titles = () => [...document.querySelectorAll('dialog:modal')].map((dialog) => dialog.ariaLabel);
+const settle = () => new Promise((resolve) => setTimeout(resolve, 30));
+
+beforeEach(() => {
+  document.body.innerHTML = '<button id="opener">Open</button>';
+  document.querySelector<HTMLElement>('#opener')?.focus();
+});
+
+test('a second dialog waits until the first has gone, a question does not', async () => {
+  const first = openDialog({ title: 'First' });
+  const second = openDialog({ title: 'Second' });
+  const question = confirm('Sure?');
+  expect(titles()).toEqual(['First', 'Sure?']);
+  closeDialogs();
+  await first;
+  expect(titles()).toEqual(['Sure?']);
+  await userEvent.keyboard('{Enter}');
+  expect(await question).toBe(true);
+  expect(titles()).toEqual(['Second']);
+  await userEvent.keyboard('{Escape}');
+  expect(await second).toBe(undefined);
+  expect({ isOpen: isDialogOpen(), focus: document.activeElement?.id }).toEqual({ isOpen: false, focus: 'opener' });
+});
+
+test.each([
+  { ask: () => confirm('Go on?'), keys: '{Enter}', answer: true },
+  { ask: () => confirm('Go on?'), keys: '{Escape}', answer: false },
+  { ask: () => confirm('Delete?', { danger: true }), keys: '{Enter}', answer: false },
+  { ask: () => confirm('Delete?', { danger: true }), keys: '{Tab}{Enter}', answer: true },
+  { ask: () => alert('Saved'), keys: '{Enter}', answer: undefined },
+  { ask: () => askText('Rename', { label: 'Name', value: 'Cart' }), keys: ' Payment {Enter}', answer: 'Payment' },
+  { ask: () => askText('Rename', { label: 'Name', value: 'Cart' }), keys: '{Delete}{Enter}{Escape}', answer: undefined },
+])('$keys answers $answer', async ({ ask, keys, answer }) => {
+  const result = ask();
+  await settle();
+  await userEvent.keyboard(keys);
+  expect(await result).toBe(answer);
+});
+
+test('a dialog that stays ends by its own buttons alone', async () => {
+  const result = openDialog<string>({
+    title: 'Upload',
+    stays: true,
+    footer: (dialog) => html`<button @click=${() => dialog.close('stopped')}>Stop</button>`,
+  });
+  await userEvent.keyboard('{Escape}{Escape}');
+  closeDialogs();
+  expect(titles()).toEqual(['Upload']);
+  await userEvent.keyboard('{Enter}');
+  expect(await result).toBe('stopped');
+});

@@ -1,0 +1,130 @@
+import { html, nothing, render } from 'lit';
+import { icon } from '../icons.ts';
+
+export interface DialogOptions<Result> {
+  title: string;
+  /** Drawn when the dialog opens and at each `redraw()`. */
+  body?: (dialog: Dialog<Result>) => unknown;
+  /** Its buttons, the `is-main` one last: Enter in a field presses it. */
+  footer?: (dialog: Dialog<Result>) => unknown;
+  /** In pixels. */
+  width?: number;
+  /** Only its own buttons end it: neither Escape nor `closeDialogs()` does. */
+  stays?: boolean;
+  /** A question may lie over an open dialog; other dialogs wait until the page is free. */
+  isQuestion?: boolean;
+}
+
+type Turn = Pick<Dialog<never>, 'isQuestion' | 'stays' | 'show' | 'close'>;
+
+const open: Turn[] = [];
+const waiting: Turn[] = [];
+/** What had the focus before the first dialog; the browser loses it when dialogs end out of order. */
+let focusBefore: Element | null = null;
+
+/** Resolves to what `close()` is given, to `undefined` when the user leaves by Escape or the close button. */
+export function openDialog<Result = void>(options: DialogOptions<Result>): Promise<Result | undefined> {
+  const dialog = new Dialog(options);
+  waiting.push(dialog);
+  showNext();
+  return dialog.result;
+}
+
+/** Ends the open dialog; questions and dialogs that stay remain. */
+export function closeDialogs(): void {
+  for (const dialog of open) if (!dialog.isQuestion && !dialog.stays) dialog.close();
+}
+
+/** While one is open, the keyboard shortcuts of the page rest. */
+export const isDialogOpen = (): boolean => document.querySelector('dialog:modal') !== null;
+
+/** Where something that floats must hang to be used: the page behind an open dialog is inert. */
+export const floatingParent = (): Element => [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body;
+
+export class Dialog<Result> {
+  readonly isQuestion: boolean;
+  readonly stays: boolean;
+  readonly result: Promise<Result | undefined>;
+  readonly #options: DialogOptions<Result>;
+  readonly #element = document.createElement('dialog');
+  readonly #end = new AbortController();
+  #answer: Result | undefined;
+  #frame = 0;
+
+  constructor(options: DialogOptions<Result>) {
+    this.#options = options;
+    this.isQuestion = options.isQuestion ?? false;
+    this.stays = options.stays ?? false;
+    this.result = new Promise((resolve) => this.lifetime.addEventListener('abort', () => resolve(this.#answer), { once: true }));
+  }
+
+  /** Ends when the dialog has gone. */
+  get lifetime(): AbortSignal {
+    return this.#end.signal;
+  }
+
+  close(answer?: Result): void {
+    this.#answer = answer;
+    this.#element.close();
+  }
+
+  /** Draws body and footer again with the next frame. */
+  redraw(): void {
+    this.#frame ||= requestAnimationFrame(() => this.#draw());
+  }
+
+  show(): void {
+    const { title, width } = this.#options;
+    this.#element.className = 'qz-dialog';
+    this.#element.setAttribute('closedby', this.stays ? 'none' : 'closerequest');
+    this.#element.ariaLabel = title;
+    if (this.isQuestion) this.#element.role = 'alertdialog';
+    if (width) this.#element.style.width = `${width}px`;
+    this.#element.addEventListener('close', () => this.#leave(), { signal: this.lifetime });
+    this.#element.addEventListener('keydown', pressMainButton, { signal: this.lifetime });
+    this.#draw();
+    document.body.append(this.#element);
+    this.#element.showModal();
+  }
+
+  #draw(): void {
+    this.#frame = 0;
+    const { title, body, footer } = this.#options;
+    const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${() => this.close()}>${icon('x')}</button>`;
+    // The close button comes last, so that the focus starts in the content.
+    render(
+      html`<h2 class="qz-dialog-title">${title}</h2>
+        ${body ? html`<div class="qz-dialog-body qz-scroll">${body(this)}</div>` : nothing}
+        ${footer ? html`<div class="qz-dialog-footer">${footer(this)}</div>` : nothing}
+        ${this.stays || this.isQuestion ? nothing : closeButton}`,
+      this.#element,
+    );
+  }
+
+  #leave(): void {
+    cancelAnimationFrame(this.#frame);
+    this.#element.remove();
+    open.splice(open.indexOf(this), 1);
+    if (open.length === 0 && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
+    this.#end.abort();
+    showNext();
+  }
+}
+
+function showNext(): void {
+  const questionIsOpen = open.some((dialog) => dialog.isQuestion);
+  const next = waiting.findIndex((dialog) => open.length === 0 || (dialog.isQuestion && !questionIsOpen));
+  const [dialog] = next < 0 ? [] : waiting.splice(next, 1);
+  if (!dialog) return;
+  if (open.length === 0) focusBefore = document.activeElement;
+  open.push(dialog);
+  dialog.show();
+}
+
+/** Enter in a field. The field first reports its change. */
+function pressMainButton(event: KeyboardEvent): void {
+  const [field] = event.composedPath();
+  if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !(field instanceof HTMLInputElement)) return;
+  const footer = (event.currentTarget as Element).querySelector('.qz-dialog-footer');
+  setTimeout(() => footer?.querySelector<HTMLButtonElement>(':is(.is-main, .is-danger)')?.click());
+}

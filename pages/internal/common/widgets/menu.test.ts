@@ -1,0 +1,48 @@
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../../styles/index.css';
+import { type MenuItem, openMenu } from './menu.ts';
+
+let chosen: string[] = [];
+const action = (label: string, more: object = {}) => ({ label, run: () => chosen.push(label), ...more });
+const items: MenuItem[] = [
+  'line',
+  action('Copy'),
+  false,
+  'line',
+  'line',
+  action('Paste', { disabled: true }),
+  { label: 'Export', items: [action('As picture'), action('As page')] },
+  'line',
+];
+const button = () => document.querySelector('button') as HTMLButtonElement;
+const rows = () =>
+  [...document.querySelectorAll('.qz-menu > *')].filter((row) => !row.matches('.qz-menu')).map((row) => row.textContent?.trim());
+
+beforeEach(() => {
+  chosen = [];
+  document.body.innerHTML = '<button style="position: fixed; right: 0; bottom: 0">Menu</button>';
+  button().focus();
+  button().onclick = () => openMenu(button(), items);
+});
+
+test.each([
+  { keys: '{ArrowDown}{Enter}', result: ['Copy'] },
+  { keys: '{ArrowDown}{ArrowDown}{Enter}{Escape}', result: [] },
+  { keys: 'e{ArrowRight}{ArrowDown}{Enter}', result: ['As page'] },
+  { keys: '{ArrowUp}{Enter}{ArrowLeft}{Home} ', result: ['Copy'] },
+])('$keys chooses $result and gives the focus back', async ({ keys, result }) => {
+  await userEvent.keyboard('{Enter}');
+  expect(rows()).toEqual(['Copy', '', 'Paste', 'Export']);
+  await userEvent.keyboard(keys);
+  expect({ chosen, rows: rows(), focus: document.activeElement }).toEqual({ chosen: result, rows: [], focus: button() });
+});
+
+test('the button opens and closes it, inside the window', async () => {
+  await userEvent.click(button());
+  const { left, top, right, bottom } = (document.querySelector('.qz-menu') as Element).getBoundingClientRect();
+  expect(left >= 0 && top >= 0 && right <= innerWidth && bottom <= button().getBoundingClientRect().top).toBe(true);
+  expect(button().ariaExpanded).toBe('true');
+  await userEvent.click(button());
+  expect({ rows: rows(), expanded: button().ariaExpanded }).toEqual({ rows: [], expanded: 'false' });
+});

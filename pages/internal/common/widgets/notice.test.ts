@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openDialog } from './dialog.ts';
+import { notice } from './notice.ts';
+
+const shown = () => document.querySelector('.qz-notice')?.textContent?.trim();
+
+test('a notice goes after its time, and the newest is the one that shows', () => {
+  vi.useFakeTimers();
+  notice('Copied');
+  vi.advanceTimersByTime(1500);
+  notice('<b>Moved</b>');
+  vi.advanceTimersByTime(2400);
+  expect(shown()).toBe('<b>Moved</b>');
+  vi.advanceTimersByTime(200);
+  expect(shown()).toBe(undefined);
+  vi.useRealTimers();
+});
+
+test('its action works over a dialog, and it outlives the dialog', async () => {
+  const dialog = openDialog({ title: 'Share' });
+  notice('Link copied');
+  expect(document.querySelector('dialog .qz-notice')).not.toBe(null);
+  await userEvent.keyboard('{Escape}');
+  await dialog;
+  expect(shown()).toBe('Link copied');
+  const undo = vi.fn();
+  notice('Page deleted', { action: 'Undo', run: undo });
+  await userEvent.click(document.querySelector('.qz-notice button') as Element);
+  expect({ calls: undo.mock.calls.length, shown: shown() }).toEqual({ calls: 1, shown: undefined });
+});

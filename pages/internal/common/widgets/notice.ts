@@ -1,0 +1,59 @@
+import { html, render } from 'lit';
+import { type IconName, icon } from '../icons.ts';
+import { floatingParent } from './dialog.ts';
+
+export interface NoticeOptions {
+  icon?: IconName;
+  /** The name of its one button. */
+  action?: string;
+  run?: () => void;
+  /** In milliseconds; the pointer or the focus on the notice holds it. */
+  time?: number;
+}
+
+let region: HTMLElement | undefined;
+let timer = 0;
+
+/** Says one sentence for a moment. A newer notice takes the place of the older. */
+export function notice(text: string, { icon: iconName, action, run, time = action ? 6000 : 2500 }: NoticeOptions = {}): void {
+  region ??= createRegion();
+  const act = () => {
+    hide();
+    run?.();
+  };
+  const content = html`<div class="qz-notice">
+    ${iconName && icon(iconName)}<span class="qz-clip">${text}</span>${action && html`<button @click=${act}>${action}</button>`}
+  </div>`;
+  place();
+  render(content, region);
+  const hideLater = () => {
+    clearTimeout(timer);
+    timer = window.setTimeout(() => (region?.matches(':hover, :focus-within') ? hideLater() : hide()), time);
+  };
+  hideLater();
+}
+
+function hide(): void {
+  clearTimeout(timer);
+  if (region) render('', region);
+}
+
+function createRegion(): HTMLElement {
+  const element = document.createElement('div');
+  element.className = 'qz-notices';
+  element.role = 'status';
+  element.popover = 'manual';
+  // A dialog that opens or closes takes the notice with it.
+  for (const type of ['toggle', 'close']) document.addEventListener(type, () => place(), { capture: true });
+  return element;
+}
+
+/** Above all else, in the middle of the work. */
+function place(): void {
+  if (!region) return;
+  const parent = floatingParent();
+  if (region.parentElement !== parent) parent.append(region);
+  if (!region.matches(':popover-open')) region.showPopover();
+  const well = document.querySelector('.qz-well')?.getBoundingClientRect();
+  region.style.left = well ? `${well.left + well.width / 2}px` : '50%';
+}

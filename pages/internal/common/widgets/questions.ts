@@ -1,0 +1,65 @@
+import { html } from 'lit';
+import { openDialog } from './dialog.ts';
+
+export interface QuestionOptions {
+  /** What the main button says: the deed, not "Yes". */
+  action?: string;
+  /** A second, quieter text. */
+  detail?: string;
+}
+
+/** Resolves when the user has read it. */
+export async function alert(text: string, { action = 'OK', detail }: QuestionOptions = {}): Promise<void> {
+  await openDialog({
+    title: text,
+    isQuestion: true,
+    width: 400,
+    body: detail === undefined ? undefined : () => detail,
+    footer: (dialog) => html`<button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close()}>${action}</button>`,
+  });
+}
+
+/** `danger` marks what destroys: the button is red and Cancel has the focus. */
+export async function confirm(
+  text: string,
+  { action = 'OK', detail, danger = false }: QuestionOptions & { danger?: boolean } = {},
+): Promise<boolean> {
+  const answer = await openDialog<boolean>({
+    title: text,
+    isQuestion: true,
+    width: 400,
+    body: detail === undefined ? undefined : () => detail,
+    footer: (dialog) =>
+      html`<button class="qz-btn is-large" ?autofocus=${danger} @click=${() => dialog.close(false)}>Cancel</button>
+        <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?autofocus=${!danger} @click=${() => dialog.close(true)}>
+          ${action}
+        </button>`,
+  });
+  return answer === true;
+}
+
+/** Asks for one line of text, trimmed; `undefined` when the user cancels. An empty text is refused. */
+export function askText(
+  title: string,
+  { label, value = '', action = 'OK' }: { label: string; value?: string; action?: string },
+): Promise<string | undefined> {
+  let text = value;
+  return openDialog<string>({
+    title,
+    width: 400,
+    body: (dialog) => {
+      const write = ({ currentTarget }: Event) => {
+        text = (currentTarget as HTMLInputElement).value;
+        dialog.redraw();
+      };
+      return html`<label class="qz-label">
+        ${label}<span class="qz-field is-large"><input autofocus value=${value} @input=${write} @focus=${selectAll} /></span>
+      </label>`;
+    },
+    footer: (dialog) =>
+      html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
+        <button class="qz-btn is-main is-large" ?disabled=${text.trim() === ''} @click=${() => dialog.close(text.trim())}>${action}</button>`,
+  });
+}
+
+const selectAll = ({ currentTarget }: Event): void => (currentTarget as HTMLInputElement).select();
