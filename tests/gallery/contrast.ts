@@ -35,7 +35,9 @@ export function weakTexts(): string[] {
       if (element.shadowRoot) walk(element.shadowRoot);
       if (!element.checkVisibility({ visibilityProperty: true })) continue;
       const texts = [...element.childNodes].filter((node) => node.nodeType === Node.TEXT_NODE).map((node) => node.textContent);
-      const text = element instanceof HTMLInputElement ? element.value : texts.join('');
+      const text = element.matches('input:not([type=checkbox], [type=radio], [type=range])')
+        ? (element as HTMLInputElement).value
+        : texts.join('');
       if (text.trim() && !/^(STYLE|SCRIPT|TITLE)$/i.test(element.tagName)) check(element, text);
     }
   };

@@ -3,7 +3,8 @@ import { html, render, type TemplateResult } from 'lit';
 /** What a file of `sections/` exports: its samples lie in `<section>` columns, each under a `qz-heading`. */
 interface Section {
   readonly title: string;
-  readonly template: () => TemplateResult;
+  /** `refill` shows changed values, as an editor fills its panel again. */
+  readonly template: (refill: () => void) => TemplateResult;
 }
 
 const files = import.meta.glob<Section>('./sections/*.ts');
@@ -18,14 +19,18 @@ async function show(): Promise<void> {
   const link = (other: string) =>
     html`<a class="qz-row" href="#${other}" aria-current=${other === name ? 'page' : 'false'}>${other.replaceAll('-', ' ')}</a>`;
   const themes = ['light', 'dark'].map((other) => html`<a class="qz-btn is-plain" href="?theme=${other}#${name}">${other}</a>`);
+  const main = document.createElement('main');
+  main.className = 'qz-well';
   render(
     html`
       <header class="qz-bar"><h1 class="qz-heading qz-grow">${section?.title}</h1>${themes}</header>
       <nav class="qz-side"><div class="qz-list">${names.map(link)}</div></nav>
-      <main class="qz-well"><div class="qz-scroll qz-parts">${section?.template()}</div></main>
+      ${main}
     `,
     document.body,
   );
+  const refill = () => render(html`<div class="qz-scroll qz-parts">${section?.template(refill)}</div>`, main);
+  refill();
 }
 
 window.addEventListener('hashchange', () => location.reload());

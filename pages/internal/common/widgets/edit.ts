@@ -1,0 +1,165 @@
+import { noChange } from 'lit';
+import { Directive, directive, type PropertyPart } from 'lit/directive.js';
+import { focusCanvas, restShortcuts } from './canvas-focus.ts';
+import type { Property } from './property.ts';
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+/** How values of one kind stand in a field. */
+export interface Notation<Value> {
+  readonly toText: (value: Value) => string;
+  /** `undefined` for a text that is no value: nothing is written, and the last value comes back. */
+  readonly toValue: (text: string) => Value | undefined;
+  /** Half a word is a text, half a number is another number: only the first is previewed. */
+  readonly isPreviewedTyping?: boolean;
+}
+
+const stepKeys = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown', 'Home', 'End']);
+
+/**
+ * The change of one property in one field, from focus to blur. Typing, spinning, dragging and turning the wheel only change
+ * the field; what comes of it is written once: on Enter, when the button or key is released, or when the user goes elsewhere.
+ */
+class Edit<Value> {
+  /** The text that was shown or written last. */
+  settledText: string;
+  private readonly end = new AbortController();
+  private isStepped = false;
+  private isPreviewed = false;
+  private isKeyDown = false;
+  private pause = 0;
+
+  constructor(
+    readonly field: Field,
+    private readonly property: Property<Value>,
+    private readonly notation: Notation<Value>,
+  ) {
+    this.settledText = field.value;
+    const { signal } = this.end;
+    restShortcuts(signal);
+    field.addEventListener('input', (event) => this.input(event), { signal });
+    field.addEventListener('change', () => this.release(), { signal });
+    field.addEventListener('keydown', (event) => this.press(event as KeyboardEvent), { signal });
+    field.addEventListener('keyup', () => this.lift(), { signal });
+    field.addEventListener('wheel', (event) => this.turn(event as WheelEvent), { signal, passive: false });
+    field.addEventListener('blur', () => this.finish(), { signal });
+    // A press on the canvas selects another component before this field loses the focus.
+    window.addEventListener('pointerdown', ({ target }) => target !== field && this.commit(), { signal, capture: true });
+  }
+
+  get isUnsettled(): boolean {
+    return this.field.value !== this.settledText;
+  }
+
+  private input(event: Event): void {
+    const isTyped = event instanceof InputEvent;
+    this.isStepped = !isTyped;
+    if (!isTyped || this.notation.isPreviewedTyping) this.preview();
+  }
+
+  /** The browser reports a change when a spin button or slider is released, and at each key that moves a slider. */
+  private release(): void {
+    if (this.isKeyDown) return;
+    const isPointer = this.isStepped;
+    this.commit();
+    if (isPointer) focusCanvas();
+  }
+
+  private press(event: KeyboardEvent): void {
+    const { field } = this;
+    if (event.key === 'Enter' && field instanceof HTMLInputElement) {
+      this.commit();
+      focusCanvas();
+    } else if (event.key === 'Escape' && this.isUnsettled) {
+      event.stopPropagation();
+      event.preventDefault();
+      field.value = this.settledText;
+      this.commit();
+    } else if (stepKeys.has(event.key) && field instanceof HTMLInputElement && ['number', 'range'].includes(field.type)) {
+      this.isKeyDown = true;
+      if (field.type !== 'number' || !/Up|Down/.test(event.key)) return;
+      event.preventDefault();
+      this.step(event.key.endsWith('Up'));
+    }
+  }
+
+  private lift(): void {
+    this.isKeyDown = false;
+    if (this.isStepped) this.commit();
+  }
+
+  private turn(event: WheelEvent): void {
+    if (!(this.field instanceof HTMLInputElement) || this.field.type !== 'number' || !event.deltaY) return;
+    event.preventDefault();
+    this.step(event.deltaY < 0);
+    clearTimeout(this.pause);
+    this.pause = window.setTimeout(() => this.commit(), 300);
+  }
+
+  private step(isUp: boolean): void {
+    const field = this.field as HTMLInputElement;
+    if (isUp) field.stepUp();
+    else field.stepDown();
+    this.isStepped = true;
+    this.preview();
+  }
+
+  private preview(): void {
+    const value = this.notation.toValue(this.field.value);
+    if (value === undefined || !this.property.preview) return;
+    this.isPreviewed = true;
+    this.property.preview(value);
+  }
+
+  private commit(): void {
+    clearTimeout(this.pause);
+    if (!this.isUnsettled && !this.isPreviewed) return;
+    const { toText, toValue } = this.notation;
+    const entered = toValue(this.field.value);
+    const text = entered === undefined ? this.settledText : toText(entered);
+    const value = entered ?? toValue(text);
+    const isChange = this.isPreviewed || text !== this.settledText;
+    this.isStepped = this.isPreviewed = false;
+    this.field.value = this.settledText = text;
+    if (isChange && value !== undefined) this.property.write(value);
+  }
+
+  private finish(): void {
+    this.commit();
+    this.end.abort();
+    current = undefined;
+  }
+}
+
+/** The edit of the field with the focus. */
+let current: Pick<Edit<unknown>, 'field' | 'settledText' | 'isUnsettled'> | undefined;
+
+/** The `focus` listener of a field that edits a property. */
+export function edits<Value>(property: Property<Value>, notation: Notation<Value>): (event: Event) => void {
+  return ({ currentTarget }) => {
+    current = new Edit(currentTarget as Field, property, notation);
+  };
+}
+
+/** The `value` of such a field. What the user is typing stays when the panel is filled again meanwhile. */
+class Settled extends Directive {
+  render(text: string): string {
+    return text;
+  }
+
+  override update({ element }: PropertyPart, [text]: [string]): unknown {
+    const field = element as Field;
+    if (current?.field === field) {
+      if (current.isUnsettled) return noChange;
+      current.settledText = text;
+    }
+    if (field.value !== text) field.value = text;
+    return noChange;
+  }
+}
+
+export const settled = directive(Settled);
+
+/** The value as text, nothing where components differ. */
+export const textOf = <Value>({ value }: Property<Value>, { toText }: Notation<Value>): string =>
+  value === undefined ? '' : toText(value);

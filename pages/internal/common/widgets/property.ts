@@ -1,0 +1,20 @@
+/** What a control shows, and what it does with a new value. */
+export interface Property<Value> {
+  /** `undefined` where the selected components differ: the control then shows "Mixed". */
+  readonly value: Value | undefined;
+  /** Called once for one change, however long the user spins, drags or types. */
+  readonly write: (value: Value) => void;
+  /** Shows a value that still changes, without storing it; a `write` follows. */
+  readonly preview?: (value: Value) => void;
+}
+
+/** What all controls can be told about their place in a panel. */
+export interface Placing {
+  /** The id of the input itself, for code that reaches the control from outside. */
+  readonly id?: string;
+  /** Of the four columns of a section a control takes two, `wide` all and `narrow` one. */
+  readonly width?: 'wide' | 'narrow';
+  readonly disabled?: boolean;
+}
+
+export const widthClass = ({ width }: Placing): string => (width ? `is-${width}` : '');

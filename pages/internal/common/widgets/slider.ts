@@ -1,0 +1,42 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { live } from 'lit/directives/live.js';
+import { edits, type Notation, settled, textOf } from './edit.ts';
+import { type Placing, type Property, widthClass } from './property.ts';
+
+export interface SliderOptions extends Placing {
+  readonly min?: number;
+  readonly max?: number;
+  readonly step?: number;
+  /** The number beside the slider. */
+  readonly toText?: (value: number) => string;
+}
+
+const notation: Notation<number> = { toText: String, toValue: Number };
+
+/** From 0 to 1, shown in per cent, unless the options say otherwise. */
+export function slider(label: string, property: Property<number>, options: SliderOptions = {}): TemplateResult {
+  const { id, min = 0, max = 1, step = 0.01, disabled = false, toText = percent } = options;
+  const { value } = property;
+  const follow = ({ currentTarget }: Event) => {
+    const input = currentTarget as HTMLInputElement;
+    (input.nextElementSibling as Element).textContent = toText(input.valueAsNumber);
+  };
+  return html`<label class="qz-slider ${widthClass({ width: 'wide', ...options })}">
+    <span>${label}</span>
+    <input
+      id=${id ?? nothing}
+      class="qz-range"
+      type="range"
+      aria-label=${label}
+      min=${min}
+      max=${max}
+      step=${step}
+      ?disabled=${disabled}
+      .value=${settled(textOf(property, notation))}
+      @focus=${edits(property, notation)}
+      @input=${follow}
+    /><output .textContent=${live(value === undefined ? 'Mixed' : toText(value))}></output>
+  </label>`;
+}
+
+const percent = (value: number) => `${Math.round(value * 100)}%`;
