@@ -38,7 +38,7 @@ export const template = (): TemplateResult => {
     <section>
       <div class="qz-line">
         <button class="qz-btn" @click=${say}>Notice</button><button class="qz-tool" aria-label="Draw">${icon('pencil')}</button>
-        <span data-tooltip="Edited by Mara Olsen">Tooltip</span>
+        <span title="Edited by Mara Olsen">Tooltip</span>
       </div>
     </section>`;
 };

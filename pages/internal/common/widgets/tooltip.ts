@@ -1,11 +1,12 @@
 import { floatingParent } from './dialog.ts';
 
 const delay = 500;
-const owners = '[data-tooltip], .qz-tool[aria-label]';
+const owners = '[title], .qz-tool[aria-label]';
+const typedIn = 'input, textarea, select, [contenteditable]';
 
 /**
- * One tooltip for the whole page, started at boot: it shows the `data-tooltip` of what the pointer or the
- * keyboard is on. An icon button needs none, its `aria-label` shows.
+ * One tooltip for the whole page, started at boot: it shows the `title` of what the pointer or the keyboard is on.
+ * An icon button needs no `title`, its `aria-label` shows.
  */
 export function startTooltips(lifetime: AbortSignal): void {
   const tooltip = document.createElement('div');
@@ -14,30 +15,35 @@ export function startTooltips(lifetime: AbortSignal): void {
   tooltip.id = 'qz-tooltip';
   tooltip.popover = 'manual';
   let owner: HTMLElement | undefined;
+  let title = '';
   let timer = 0;
   let lastShown = -delay;
 
   const hide = () => {
     clearTimeout(timer);
     if (tooltip.isConnected) lastShown = performance.now();
-    owner?.removeAttribute('aria-describedby');
-    owner = undefined;
     tooltip.remove();
+    if (owner && title && !owner.title) owner.title = title;
+    if (owner?.getAttribute('aria-describedby') === tooltip.id) owner.removeAttribute('aria-describedby');
+    owner = undefined;
   };
   const show = () => {
-    const text = owner && textOf(owner);
+    const text = title || owner?.ariaLabel;
     if (!owner?.isConnected || !text) return;
     tooltip.textContent = text;
     floatingParent().append(tooltip);
     tooltip.showPopover({ source: owner });
-    if (text !== owner.ariaLabel) owner.setAttribute('aria-describedby', tooltip.id);
+    if (text !== owner.ariaLabel && !owner.hasAttribute('aria-describedby')) owner.setAttribute('aria-describedby', tooltip.id);
   };
   const follow = (event: Event) => {
     const next = (event.target as Element).closest?.<HTMLElement>(owners) ?? undefined;
     if (next === owner) return;
     hide();
-    if (!next || (event.type === 'focusin' && !next.matches(':focus-visible'))) return;
+    if (!next || (event.type === 'focusin' && (next.matches(typedIn) || !next.matches(':focus-visible')))) return;
     owner = next;
+    title = next.title;
+    // With a title left, the browser would show its own tooltip beside this one.
+    if (title) next.title = '';
     // Moving on to the next button shows its text at once.
     timer = window.setTimeout(show, performance.now() - lastShown < delay ? 0 : delay);
   };
@@ -47,5 +53,3 @@ export function startTooltips(lifetime: AbortSignal): void {
   document.documentElement.addEventListener('pointerleave', hide, options);
   lifetime.addEventListener('abort', hide);
 }
-
-const textOf = (owner: Element): string | null => owner.getAttribute('data-tooltip') || owner.ariaLabel;
