@@ -20,7 +20,15 @@ export default defineConfig({
           },
         },
       },
-      { test: { name: 'application', include: ['tests/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 } },
+      {
+        test: {
+          name: 'application',
+          include: ['tests/**/*.test.ts'],
+          globalSetup: 'tests/bench/build.ts',
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
     ],
   },
 });

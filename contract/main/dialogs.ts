@@ -38,3 +38,9 @@ export interface DialogOperations {
   /** Answers the real path; undefined when cancelled. An existing file is replaced only after the user agreed. */
   showSaveDialog(dialog?: SaveDialog): Promise<string | undefined>;
 }
+
+/** What the pages of these dialogs call. */
+export interface DialogPageOperations {
+  /** Gives the user's answer and closes the dialog; rejects with a sentence for the user when it cannot be taken. */
+  answerDialog(answer: unknown): Promise<void>;
+}

@@ -2,4 +2,6 @@
 export interface MainMessages {
   /** The user wants to close the window, and the page guards it. */
   'close-requested': null;
+  /** A download lies complete in the user's folder. */
+  'download-finished': { path: string };
 }

@@ -25,10 +25,10 @@ export const initialSharedValues: SharedValues = {
   remoteWindowId: { id: null },
 };
 
-/** What pages write. Every other window has the new value by the time the promise resolves. */
+/** What pages write. All windows have the new value a moment later, the asking one by the time the promise resolves. */
 export interface SharedValueOperations {
   setOffline(isOffline: boolean): Promise<void>;
-  /** Clears `wireFilePath`, so that a reload does not open the file again. */
+  /** Clears `wireFilePath` once its file is open, so that a reload does not open it again; the next waiting file takes its place. */
   forgetLaunchFile(): Promise<void>;
   setRemoteWindow(windowId: string | null): Promise<void>;
 }

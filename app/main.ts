@@ -1,0 +1,60 @@
+import { join, resolve } from 'node:path';
+import { openLaunchFile } from './launch-files.ts';
+import { LocalService } from './local-service.ts';
+import { operate } from './operations/operations.ts';
+import { settings } from './settings.ts';
+import { receiveScriptedAnswers } from './shell/scripted-answers.ts';
+import { Shell } from './shell/shell.ts';
+import { claimProfile, type Launch } from './shell/single-instance.ts';
+
+// npm starts programs in the project's folder and names the user's own here.
+const launch: Launch = { files: process.argv.slice(2).map((file) => resolve(process.env.INIT_CWD ?? '', file)) };
+const service = new LocalService(settings.profileFolder);
+const shell = new Shell(
+  {
+    ...settings,
+    program: settings.browser,
+    pagesFolder: join(import.meta.dirname, '..', 'pages'),
+    firstPage: 'launch.html',
+  },
+  operate,
+);
+
+try {
+  if (await claimProfile(settings.profileFolder, launch, open)) await start();
+  else console.log('Quazel is running already: its window comes to the front.');
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  await end(1);
+}
+
+async function start(): Promise<void> {
+  receiveScriptedAnswers();
+  shell.once('closed', () => end(0));
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0));
+  // The windows hold unsaved work: a background task that fails must not close them.
+  process.on('unhandledRejection', (error) => console.error(error));
+  await Promise.all([shell.start(), findService()]);
+  shell.openPages();
+  shell.bridge.share('appopen', { prop: true });
+  open(launch);
+}
+
+async function findService(): Promise<void> {
+  try {
+    shell.bridge.share('service', { url: settings.serviceUrl ?? (await service.start()) });
+  } catch (error) {
+    // Local files and the last login work without it.
+    console.error((error as Error).message);
+  }
+}
+
+function open({ files }: Launch): void {
+  for (const file of files) void openLaunchFile(shell, file);
+  if (!files.length) void shell.mainWindow?.focus();
+}
+
+async function end(code: number): Promise<void> {
+  await Promise.all([shell.quit(), service.end()]);
+  process.exit(code);
+}

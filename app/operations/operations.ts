@@ -1,0 +1,21 @@
+import type { MainOperations } from '../../contract/main/main-operations.ts';
+import type { Shell } from '../shell/shell.ts';
+import type { Asker, Implementation } from './asker.ts';
+import { dialogOperations } from './dialogs.ts';
+import { loginOperations } from './login.ts';
+import { sharedValueOperations } from './shared-values.ts';
+import { windowOperations } from './windows.ts';
+
+const operations: Implementation<MainOperations> = {
+  ...dialogOperations,
+  ...loginOperations,
+  ...sharedValueOperations,
+  ...windowOperations,
+};
+
+/** Runs the operation that a page of ours asked for. */
+export async function operate(shell: Shell, windowId: string, name: string, given: unknown[]): Promise<unknown> {
+  if (!Object.hasOwn(operations, name)) throw new Error(`The main process has no operation "${name}"`);
+  const operation = operations[name as keyof MainOperations] as (asker: Asker, ...given: unknown[]) => unknown;
+  return operation({ shell, window: shell.findWindow(windowId) }, ...given);
+}

@@ -1,0 +1,22 @@
+import type { WindowOperations } from '../../contract/main/windows.ts';
+import { openInSystemBrowser } from '../shell/open-in-system-browser.ts';
+import type { Asker, Implementation } from './asker.ts';
+
+export const windowOperations: Implementation<WindowOperations> = {
+  async openWindow({ shell }, page, options) {
+    return (await shell.openWindow(page, options)).id;
+  },
+  listWindows: ({ shell }) =>
+    Promise.all(shell.windows.map(async (window) => ({ id: window.id, page: window.page, title: await window.title() }))),
+  focusWindow: (asker, id) => find(asker, id).focus(),
+  closeWindow: (asker, id) => find(asker, id).close(),
+  destroyWindow: (asker, id) => find(asker, id).destroy(),
+  getWindowBounds: (asker, id) => find(asker, id).bounds(),
+  setWindowBounds: (asker, bounds, id) => find(asker, id).setBounds(bounds),
+  sendToWindow: ({ shell }, id, name, value) => shell.bridge.tell(name, value, id),
+  takePicture: (asker, id, part) => find(asker, id).takePicture(part),
+  printToPdf: (asker, options, id) => find(asker, id).printToPdf(options),
+  openInSystemBrowser: (_asker, address) => openInSystemBrowser(address),
+};
+
+const find = ({ shell, window }: Asker, id?: string) => (id ? shell.findWindow(id) : window);

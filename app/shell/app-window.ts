@@ -1,0 +1,88 @@
+import { EventEmitter } from 'node:events';
+import type { Bounds, PdfOptions, WindowOptions, WindowState } from '../../contract/main/windows.ts';
+import { pageOrigin } from './guard.ts';
+import type { ProtocolRecord, ProtocolSession } from './protocol.ts';
+
+/** One window of the application. Emits `closed`. */
+export class AppWindow extends EventEmitter {
+  isClosed = false;
+  /** Hidden windows do not keep the application running. */
+  isHidden = false;
+  /** The file name of the page, with its query. */
+  page = '';
+
+  constructor(
+    readonly id: string,
+    readonly session: ProtocolSession,
+    private readonly browser: ProtocolSession,
+  ) {
+    super();
+  }
+
+  /** Runs a script in the page and answers its awaited result. */
+  async evaluate(expression: string): Promise<unknown> {
+    const options = { expression, awaitPromise: true, returnByValue: true, userGesture: true };
+    const { result, exceptionDetails: failure } = await this.session.send('Runtime.evaluate', options);
+    if (failure) throw new Error(failure.exception?.description ?? failure.text);
+    return result.value;
+  }
+
+  async bounds(): Promise<Bounds & { state: WindowState }> {
+    const { bounds } = await this.browser.send('Browser.getWindowForTarget', { targetId: this.id });
+    const { left, top, width, height, windowState: state } = bounds;
+    return { left, top, width, height, state };
+  }
+
+  async setBounds({ state, left, top, width, height }: WindowOptions): Promise<void> {
+    const { windowId } = await this.browser.send('Browser.getWindowForTarget', { targetId: this.id });
+    const set = (bounds: ProtocolRecord) => this.browser.send('Browser.setWindowBounds', { windowId, bounds });
+    const hasPlace = [left, top, width, height].some((value) => value !== undefined);
+    // The browser takes a place only for a window in its normal state, and never together with a state.
+    if (hasPlace || state === 'normal') await set({ windowState: 'normal' });
+    if (hasPlace) await set({ left, top, width, height });
+    if (state && state !== 'normal') await set({ windowState: state });
+  }
+
+  async title(): Promise<string> {
+    return (await this.browser.send('Target.getTargetInfo', { targetId: this.id })).targetInfo.title;
+  }
+
+  async focus(): Promise<void> {
+    await this.session.send('Page.bringToFront');
+  }
+
+  async takePicture(part?: Bounds): Promise<Buffer<ArrayBuffer>> {
+    const clip = part && { x: part.left, y: part.top, width: part.width, height: part.height, scale: 1 };
+    const { data } = await this.session.send('Page.captureScreenshot', { format: 'png', clip, captureBeyondViewport: !!part });
+    return Buffer.from(data, 'base64');
+  }
+
+  async printToPdf(options: PdfOptions = {}): Promise<Buffer<ArrayBuffer>> {
+    const { data } = await this.session.send('Page.printToPDF', { printBackground: true, preferCSSPageSize: true, ...options });
+    return Buffer.from(data, 'base64');
+  }
+
+  /** Keeps mouse and keyboard from the page while a dialog of its own is open. */
+  async setInputIgnored(ignore: boolean): Promise<void> {
+    await this.session.send('Input.setIgnoreInputEvents', { ignore });
+  }
+
+  /** Asks the page's close guard first. */
+  async close(): Promise<void> {
+    await this.session.send('Page.close');
+  }
+
+  async destroy(): Promise<void> {
+    await this.browser.send('Target.closeTarget', { targetId: this.id });
+  }
+
+  /** The browser's news of this window. */
+  showsAddress(url: string): void {
+    if (url.startsWith(`${pageOrigin}/`)) this.page = url.slice(pageOrigin.length + 1);
+  }
+
+  hasClosed(): void {
+    this.isClosed = true;
+    this.emit('closed');
+  }
+}

@@ -1,0 +1,77 @@
+import type { IncomingMessage } from 'node:http';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { ToMain, ToPage } from '../../contract/main/bridge.ts';
+import type { MainMessages } from '../../contract/main/main-messages.ts';
+import { initialSharedValues, type SharedValues } from '../../contract/main/shared-values.ts';
+import { pageOrigin, refusal } from './guard.ts';
+import type { PageServer } from './page-server.ts';
+
+/** Runs the operation that a page asked for. */
+export type Operate = (windowId: string, operation: string, given: unknown[]) => Promise<unknown>;
+
+/** The main process's end of the sockets that our pages open. */
+export class Bridge {
+  /** Read freely, write by `share`. */
+  readonly values: Readonly<SharedValues> = structuredClone(initialSharedValues);
+  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 1 << 30 });
+  private readonly windowOf = new Map<WebSocket, string>();
+
+  constructor(private readonly operate: Operate) {}
+
+  /** Takes the sockets that pages open on this server. */
+  attachTo(server: PageServer): void {
+    server.http.on('upgrade', (request: IncomingMessage, socket, head) => {
+      const address = new URL(request.url ?? '/', pageOrigin);
+      if (address.pathname !== '/shell/bridge' || refusal(request.headers, server.secret, true)) {
+        socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+        return;
+      }
+      this.sockets.handleUpgrade(request, socket, head, (page) => this.welcome(page, address.searchParams.get('window') ?? ''));
+    });
+  }
+
+  /** Gives every window the new value; resolves at once, the pages have it a moment later. */
+  share<Name extends keyof SharedValues>(name: Name, value: SharedValues[Name]): void {
+    Object.assign(this.values, { [name]: value });
+    for (const page of this.windowOf.keys()) send(page, { shared: name, value });
+  }
+
+  /** Tells one window, or all of them. */
+  tell<Name extends keyof MainMessages>(message: Name, value: MainMessages[Name], windowId?: string): void {
+    for (const [page, id] of this.windowOf) if (id === (windowId ?? id)) send(page, { message, value });
+  }
+
+  close(): void {
+    for (const page of this.windowOf.keys()) page.terminate();
+  }
+
+  private welcome(page: WebSocket, windowId: string): void {
+    this.windowOf.set(page, windowId);
+    page.on('close', () => this.windowOf.delete(page));
+    page.on('message', async (text) => send(page, await this.answer(windowId, JSON.parse(String(text), decodeBytes))));
+    // A value may have changed between the page's snapshot and its socket.
+    for (const [name, value] of Object.entries(this.values)) send(page, { shared: name as keyof SharedValues, value });
+  }
+
+  private async answer(windowId: string, { call, operation, given }: ToMain): Promise<ToPage> {
+    try {
+      return { answer: call, value: await this.operate(windowId, operation, given) };
+    } catch (error) {
+      return { answer: call, error: error instanceof Error ? error.message : String(error) };
+    }
+  }
+}
+
+function send(page: WebSocket, message: ToPage): void {
+  page.send(JSON.stringify(message, encodeBytes));
+}
+
+/** Reads the original value: a buffer has already turned itself into a list of numbers. */
+function encodeBytes(this: Record<string, unknown>, name: string, value: unknown): unknown {
+  const original = this[name];
+  return original instanceof Uint8Array ? { $bytes: Buffer.from(original).toString('base64') } : value;
+}
+
+function decodeBytes(_name: string, value: { $bytes?: unknown } | null): unknown {
+  return typeof value?.$bytes === 'string' ? Buffer.from(value.$bytes, 'base64') : value;
+}

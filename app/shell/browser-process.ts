@@ -1,0 +1,139 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { access, mkdir, readFile, readlink, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
+import { pageHost } from './guard.ts';
+import { BrowserProtocol } from './protocol.ts';
+
+export interface BrowserSettings {
+  /** The Chromium to start. */
+  program: string;
+  profileFolder: string;
+  isHeadless: boolean;
+  /** False keeps the browser from every address but this machine's own. */
+  isOnline: boolean;
+  /** Opens a port on which any local program can drive the browser: for tests. */
+  debuggingPort?: string | undefined;
+}
+
+export interface RunningBrowser {
+  process: ChildProcess;
+  protocol: BrowserProtocol;
+}
+
+/** Starts a Chromium that shows one window with `address`, and finds our pages on `port`. Rejects when it ends at once. */
+export async function startBrowser(settings: BrowserSettings, port: number, address: string): Promise<RunningBrowser> {
+  await waitForFormerBrowser(settings.profileFolder);
+  await writeFirstPreferences(settings.profileFolder);
+  const browser = spawn(settings.program, [...flags(settings, port), `--app=${address}`], {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // Ctrl+C in a terminal goes to the main process, which then closes the windows in order.
+    detached: true,
+  });
+  const protocol = new BrowserProtocol(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
+  let complaints = '';
+  browser.stderr?.on('data', (text) => {
+    complaints = (complaints + text).slice(-4000);
+  });
+  const ended = new Promise<never>((_resolve, reject) => {
+    browser.once('error', () => reject(new Error(`The browser "${settings.program}" cannot be started. QZ_BROWSER names another one.`)));
+    browser.once('exit', () => reject(new Error(whyItEnded(complaints))));
+  });
+  ended.catch(() => {});
+  await Promise.race([protocol.browser.send('Browser.getVersion'), ended]).catch(() => ended);
+  return { process: browser, protocol };
+}
+
+/** Hands a further window over to the running browser of the same profile. */
+export function handOverWindow({ program, profileFolder }: BrowserSettings, address: string): void {
+  const options = [`--user-data-dir=${profileFolder}`, '--test-type', ...sandboxFlags(), `--app=${address}`];
+  spawn(program, options, { stdio: 'ignore' }).on('error', (error) => console.error(error.message));
+}
+
+function flags({ profileFolder, isHeadless, isOnline, debuggingPort }: BrowserSettings, port: number): string[] {
+  // The second rule keeps the name from ever meaning another port, whose program could read the cookie.
+  const names = [`MAP ${pageHost}:80 127.0.0.1:${port}`, `MAP ${pageHost} ^NOTFOUND`];
+  if (!isOnline) names.push('MAP * ^NOTFOUND', 'EXCLUDE localhost', 'EXCLUDE 127.0.0.1');
+  return [
+    `--user-data-dir=${profileFolder}`,
+    `--host-resolver-rules=${names.join(', ')}`,
+    '--remote-debugging-pipe',
+    ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
+    ...(isHeadless ? ['--headless=new', '--screen-info={1600x1000}', '--window-size=1280,800'] : []),
+    ...sandboxFlags(),
+    ...quiet,
+  ];
+}
+
+/** Chromium refuses to sandbox itself when it runs as root. */
+const sandboxFlags = () => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
+
+/** An application's windows: none of a browser's own pages, questions, background work and reports. */
+const quiet = [
+  '--test-type',
+  '--class=quazel',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-service-autorun',
+  '--no-pings',
+  '--password-store=basic',
+  '--autoplay-policy=no-user-gesture-required',
+  '--hide-crash-restore-bubble',
+  '--metrics-recording-only',
+  '--disable-background-mode',
+  '--disable-background-networking',
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-hang-monitor',
+  '--disable-renderer-backgrounding',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  `--disable-features=${['Translate', 'MediaRouter', 'OptimizationHints', 'AutofillServerCommunication', 'DialMediaRouteProvider'].join()}`,
+];
+
+function whyItEnded(complaints: string): string {
+  if (/missing x server|ozone platform|cannot open display/i.test(complaints)) {
+    return 'There is no display to open a window on. Start the application in a desktop session, or with QZ_HEADLESS=1 without windows.';
+  }
+  return `The browser ended while it started.\n${complaints.trim()}`;
+}
+
+/** After a crash of the main process its browser may still be closing; a new one would hand its window over to it and vanish. */
+async function waitForFormerBrowser(profileFolder: string): Promise<void> {
+  for (let attempt = 0; attempt < 100; attempt++) {
+    const owner = await readlink(join(profileFolder, 'SingletonLock')).catch(() => '');
+    const command = await readFile(`/proc/${owner.split('-').pop()}/cmdline`, 'utf8').catch(() => '');
+    if (!command.includes(`--user-data-dir=${profileFolder}\0`)) return;
+    await wait(50);
+  }
+  throw new Error(`The profile ${profileFolder} is in use by another browser. QZ_PROFILE names another one.`);
+}
+
+async function writeFirstPreferences(profileFolder: string): Promise<void> {
+  const file = join(profileFolder, 'Default', 'Preferences');
+  const exists = await access(file).then(
+    () => true,
+    () => false,
+  );
+  if (exists) return;
+  await mkdir(join(profileFolder, 'Default'), { recursive: true });
+  await writeFile(file, JSON.stringify(firstPreferences));
+}
+
+const firstPreferences = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  search: { suggest_enabled: false },
+  browser: { custom_chrome_frame: false },
+  download: { prompt_for_download: false },
+  // Its bubble would cover the page.
+  download_bubble: { partial_view_enabled: false },
+};

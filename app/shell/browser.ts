@@ -1,0 +1,136 @@
+import { randomUUID } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
+import type { WindowOptions } from '../../contract/main/windows.ts';
+import { AppWindow } from './app-window.ts';
+import { type BrowserSettings, handOverWindow, type RunningBrowser, startBrowser } from './browser-process.ts';
+import { cookieName, pageOrigin } from './guard.ts';
+import type { PageServer } from './page-server.ts';
+import type { ProtocolRecord } from './protocol.ts';
+
+/**
+ * A running Chromium and its windows. Emits `window-closed` with the window, `close-requested` with a window whose page guards it,
+ * `foreign-address` when a page leads out of the application, and `exit` when the browser has ended.
+ */
+export class Browser extends EventEmitter {
+  readonly windows = new Map<string, AppWindow>();
+  private readonly awaited = new Map<string, (window: AppWindow) => void>();
+  readonly firstWindow = this.windowOf(firstTicket);
+
+  private constructor(
+    private readonly settings: BrowserSettings,
+    private readonly server: PageServer,
+    private readonly running: RunningBrowser,
+  ) {
+    super();
+  }
+
+  /** The first window, which shows `page`, waits at the server's gate until that is opened. */
+  static async start(settings: BrowserSettings, server: PageServer, port: number, page = ''): Promise<Browser> {
+    const running = await startBrowser(settings, port, page ? server.gateAddress(page, firstTicket) : 'about:blank');
+    const browser = new Browser(settings, server, running);
+    running.process.once('exit', () => browser.emit('exit'));
+    await browser.prepare();
+    return browser;
+  }
+
+  /** Everything that the browser tells and needs, for downloads and the like. */
+  get session(): RunningBrowser['protocol']['browser'] {
+    return this.running.protocol.browser;
+  }
+
+  async open(page: string, options: WindowOptions = {}): Promise<AppWindow> {
+    const ticket = randomUUID();
+    const address = this.server.gateAddress(page, ticket);
+    const opened = this.windowOf(ticket);
+    // Only a headless browser opens a window without bars by itself.
+    if (this.settings.isHeadless) await this.session.send('Target.createTarget', { url: address, newWindow: true });
+    else handOverWindow(this.settings, address);
+    const window = await opened;
+    window.isHidden = !!options.hidden;
+    await window.setBounds(options);
+    return window;
+  }
+
+  async end(): Promise<void> {
+    if (this.running.process.exitCode !== null || this.running.process.signalCode !== null) return;
+    const exited = once(this.running.process, 'exit');
+    await this.session.send('Browser.close').catch(() => {});
+    await exited;
+  }
+
+  private async prepare(): Promise<void> {
+    const { session } = this;
+    session.on('Target.attachedToTarget', (event) => this.take(event).catch(ignoreClosed));
+    session.on('Target.targetInfoChanged', ({ targetInfo }) => this.windows.get(targetInfo.targetId)?.showsAddress(targetInfo.url));
+    session.on('Target.targetDestroyed', ({ targetId }) => this.forget(targetId));
+    const cookie = { name: cookieName, value: this.server.secret, url: `${pageOrigin}/`, httpOnly: true, sameSite: 'Strict' };
+    await Promise.all([
+      session.send('Storage.setCookies', { cookies: [cookie] }),
+      session.send('Target.setDiscoverTargets', { discover: true }),
+      session.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter: [{ type: 'page' }] }),
+      ...permissions.map((name) =>
+        session.send('Browser.setPermission', { origin: pageOrigin, permission: { name }, setting: 'granted' }).catch(() => {}),
+      ),
+    ]);
+  }
+
+  private async take({ targetInfo: { targetId, url }, sessionId }: ProtocolRecord): Promise<void> {
+    const session = this.running.protocol.session(sessionId);
+    const window = new AppWindow(targetId, session, this.session);
+    this.windows.set(targetId, window);
+    session.on('Page.javascriptDialogOpening', async ({ type }) => {
+      if (type !== 'beforeunload') return;
+      await session.send('Page.handleJavaScriptDialog', { accept: false }).catch(ignoreClosed);
+      this.emit('close-requested', window);
+    });
+    // A page may hold its window open only after the user touched it: an evaluation counts as a touch.
+    session.on('Page.domContentEventFired', () => window.evaluate('0').catch(ignoreClosed));
+    session.on('Fetch.requestPaused', (request) => this.decide(window, request).catch(ignoreClosed));
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: `globalThis.shellWindowId = '${targetId}'`, runImmediately: true }),
+      session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+      session.send('Runtime.runIfWaitingForDebugger'),
+    ]);
+    // The first request of a window is never paused, but its address is known here.
+    if (isForeign(url)) return this.refuse(window, url);
+    const ticket = new URL(url || 'about:blank').searchParams.get('ticket') ?? '';
+    this.awaited.get(ticket)?.(window);
+    this.awaited.delete(ticket);
+  }
+
+  /** A page of another origin may fill a frame, never a window of ours. */
+  private async decide(window: AppWindow, { requestId, request, frameId }: ProtocolRecord): Promise<void> {
+    const session = window.session;
+    if (frameId !== window.id || !isForeign(request.url)) return void (await session.send('Fetch.continueRequest', { requestId }));
+    await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    await this.refuse(window, request.url);
+  }
+
+  private async refuse(window: AppWindow, url: string): Promise<void> {
+    this.emit('foreign-address', url);
+    // The window was opened for this address alone.
+    if (!window.page) await window.destroy();
+  }
+
+  private windowOf(ticket: string): Promise<AppWindow> {
+    return new Promise((resolve) => this.awaited.set(ticket, resolve));
+  }
+
+  private forget(targetId: string): void {
+    const window = this.windows.get(targetId);
+    if (!window) return;
+    this.windows.delete(targetId);
+    window.hasClosed();
+    this.emit('window-closed', window);
+  }
+}
+
+const firstTicket = 'first';
+
+const permissions = ['notifications', 'clipboard-read', 'clipboard-write', 'microphone', 'camera', 'local-fonts'];
+
+const isForeign = (url: string) => /^https?:/.test(url) && new URL(url).origin !== pageOrigin;
+
+/** A window may close while it is asked for something. */
+function ignoreClosed(): void {}

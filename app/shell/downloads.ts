@@ -1,0 +1,40 @@
+import { constants } from 'node:fs';
+import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { basename, join, parse } from 'node:path';
+import type { ProtocolSession } from './protocol.ts';
+
+/** Lets a browser save downloads into `folder`, each under a free name, and calls `done` with the path of each. */
+export async function receiveDownloads(browser: ProtocolSession, folder: string, done: (path: string) => void): Promise<void> {
+  await mkdir(folder, { recursive: true });
+  const names = new Map<string, string>();
+  browser.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => names.set(guid, suggestedFilename));
+  browser.on('Browser.downloadProgress', async ({ guid, state }) => {
+    if (state === 'inProgress') return;
+    const name = names.get(guid);
+    names.delete(guid);
+    if (!name || state !== 'completed') return;
+    try {
+      done(await moveToFreeName(join(folder, guid), name));
+    } catch (error) {
+      console.error(`The download "${name}" could not be saved:`, error);
+    }
+  });
+  // The browser's other way, a name of its own choice, overwrites older files.
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'allowAndName', downloadPath: folder, eventsEnabled: true });
+}
+
+/** Moves a file beside itself to `name`, or to `name (1)` and so on when that is taken. */
+export async function moveToFreeName(file: string, name: string): Promise<string> {
+  const { name: stem, ext } = parse(basename(name) || 'download');
+  for (let count = 0; ; count++) {
+    const target = join(file, '..', count ? `${stem} (${count})${ext}` : stem + ext);
+    try {
+      await copyFile(file, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
+      throw error;
+    }
+    await rm(file);
+    return target;
+  }
+}

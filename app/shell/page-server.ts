@@ -1,0 +1,127 @@
+import { randomBytes } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, sep } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { BridgeSnapshot } from '../../contract/main/bridge.ts';
+import { pageOrigin, refusal } from './guard.ts';
+
+/** Serves the page files to our own browser, and to nobody else. */
+export class PageServer {
+  /** What the browser's cookie must hold. */
+  readonly secret = randomBytes(32).toString('base64url');
+  readonly http = createServer((request, response) => {
+    this.answer(request, response).catch((error) => {
+      if (!response.headersSent) response.writeHead(error.code === 'ENOENT' ? 404 : 500);
+      response.end();
+    });
+  });
+  private readonly folders = new Map<string, string>();
+  /** Lets the first page load: until then the browser lacks its cookie and its permissions. */
+  openGate = (): void => {};
+  private readonly gate = new Promise<void>((resolve) => {
+    this.openGate = resolve;
+  });
+
+  constructor(
+    private readonly pagesFolder: string,
+    private readonly snapshot: () => BridgeSnapshot,
+  ) {}
+
+  async listen(): Promise<number> {
+    await new Promise<void>((resolve, reject) => this.http.once('error', reject).listen(0, '127.0.0.1', resolve));
+    return (this.http.address() as AddressInfo).port;
+  }
+
+  /** Where a window waits until it is prepared, before it goes on to `page`. */
+  gateAddress(page: string, ticket: string): string {
+    return `${pageOrigin}/shell/gate?${new URLSearchParams({ ticket, page })}`;
+  }
+
+  /** Lets pages load the files of a folder, as pictures; answers the address that stands for the folder, with a slash at its end. */
+  serveFolder(folder: string): string {
+    const address = `/folders/${randomBytes(9).toString('base64url')}/`;
+    this.folders.set(address, folder);
+    return address;
+  }
+
+  stopServingFolder(address: string): void {
+    this.folders.delete(address);
+  }
+
+  close(): void {
+    this.http.close();
+    this.http.closeAllConnections();
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const address = new URL(request.url ?? '/', pageOrigin);
+    if (address.pathname === '/shell/gate') return this.answerGate(address, response);
+    if (refusal(request.headers, this.secret, false) || request.method !== 'GET') return void response.writeHead(403).end();
+    const file = this.fileOf(decodeURIComponent(address.pathname));
+    if (!file) return void response.writeHead(404).end();
+    response.setHeaders(new Headers({ 'content-type': typeOf(file), 'x-content-type-options': 'nosniff' }));
+    if (file.startsWith(this.pagesFolder) && file.endsWith('.html')) return this.sendPage(file, response);
+    // The build names these files after their content.
+    response.setHeader('cache-control', address.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
+    response.setHeader('content-length', (await stat(file)).size);
+    await pipeline(createReadStream(file), response);
+  }
+
+  private async answerGate({ searchParams }: URL, response: ServerResponse): Promise<void> {
+    await this.gate;
+    const target = new URL(searchParams.get('page') ?? '', `${pageOrigin}/`);
+    const location = target.origin === pageOrigin ? target.href : pageOrigin;
+    response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
+  }
+
+  private async sendPage(file: string, response: ServerResponse): Promise<void> {
+    const page = await readFile(file, 'utf8');
+    const values = JSON.stringify(this.snapshot()).replaceAll('<', '\\u003c');
+    response.setHeader('cache-control', 'no-store');
+    response.setHeader('content-security-policy', contentSecurityPolicy);
+    response.end(page.replace('<head>', () => `<head><script id="main-process" type="application/json">${values}</script>`));
+  }
+
+  private fileOf(path: string): string | undefined {
+    const [address, served] = [...this.folders].find(([address]) => path.startsWith(address)) ?? ['/', this.pagesFolder];
+    const file = join(served, path.slice(address.length));
+    return file.startsWith(served + sep) && !file.includes('\0') ? file : undefined;
+  }
+}
+
+/** Scripts come only from our own pages; the outside world may be shown and spoken to, not run. */
+const contentSecurityPolicy = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  ...['img-src', 'font-src', 'media-src', 'connect-src', 'frame-src'].map((kind) => `${kind} * data: blob:`),
+  "object-src 'none'",
+  "base-uri 'self'",
+  "frame-ancestors 'self'",
+].join('; ');
+
+const types: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.jpeg': 'image/jpeg',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
+  '.pdf': 'application/pdf',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.webm': 'video/webm',
+  '.webp': 'image/webp',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+};
+
+const typeOf = (file: string) => types[extname(file).toLowerCase()] ?? 'application/octet-stream';

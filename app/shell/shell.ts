@@ -1,0 +1,109 @@
+import { EventEmitter } from 'node:events';
+import { join } from 'node:path';
+import type { WindowOptions } from '../../contract/main/windows.ts';
+import type { AppWindow } from './app-window.ts';
+import { Bridge, type Operate } from './bridge.ts';
+import { Browser } from './browser.ts';
+import type { BrowserSettings } from './browser-process.ts';
+import { Dialogs } from './dialogs.ts';
+import { receiveDownloads } from './downloads.ts';
+import { openInSystemBrowser } from './open-in-system-browser.ts';
+import { PageServer } from './page-server.ts';
+
+export interface ShellSettings extends BrowserSettings {
+  pagesFolder: string;
+  downloadsFolder: string;
+  firstPage: string;
+}
+
+/**
+ * The windows of the application and what they share. Emits `closed` when the last window that a user can see has gone,
+ * however it went.
+ */
+export class Shell extends EventEmitter {
+  readonly bridge: Bridge;
+  readonly server: PageServer;
+  readonly dialogs: Dialogs;
+  /** The first window; undefined before it exists and after it closed. */
+  mainWindow: AppWindow | undefined;
+  private readonly browsers: Browser[] = [];
+  private renderer: Promise<Browser> | undefined;
+  private port = 0;
+
+  constructor(
+    private readonly settings: ShellSettings,
+    operate: (shell: Shell, ...asked: Parameters<Operate>) => ReturnType<Operate>,
+  ) {
+    super();
+    this.dialogs = new Dialogs(this, settings.isHeadless);
+    this.bridge = new Bridge((...asked) => operate(this, ...asked));
+    this.server = new PageServer(settings.pagesFolder, () => ({ values: this.bridge.values }));
+    this.bridge.attachTo(this.server);
+  }
+
+  async start(): Promise<void> {
+    this.port = await this.server.listen();
+    const browser = await this.startBrowser('browser', this.settings, this.settings.firstPage);
+    browser.on('exit', () => this.emit('closed'));
+    browser.on('window-closed', (window) => {
+      if (window === this.mainWindow) this.mainWindow = undefined;
+      if ([...browser.windows.values()].every((window) => window.isHidden)) this.emit('closed');
+    });
+    this.mainWindow = await browser.firstWindow;
+  }
+
+  /** Lets the first page load, once the shared values are complete. */
+  openPages(): void {
+    this.server.openGate();
+  }
+
+  get windows(): AppWindow[] {
+    return this.browsers.flatMap((browser) => [...browser.windows.values()]);
+  }
+
+  findWindow(id: string): AppWindow {
+    const window = this.windows.find((window) => window.id === id);
+    if (!window) throw new Error('The window has closed');
+    return window;
+  }
+
+  async openWindow(page: string, options: WindowOptions = {}): Promise<AppWindow> {
+    const browser = options.hidden ? await this.hiddenBrowser() : this.browsers[0];
+    if (!browser) throw new Error('The browser has not started');
+    return browser.open(page, options);
+  }
+
+  /**
+   * Runs a script in the main window and gives back its pending result; null when there is no such window.
+   * A failure is written to the console and never becomes an uncaught error.
+   */
+  runInMainWindow(code: string): Promise<unknown> | null {
+    if (!this.mainWindow) return null;
+    const result = this.mainWindow.evaluate(code);
+    result.catch((error) => console.error(error));
+    return result;
+  }
+
+  async quit(): Promise<void> {
+    await Promise.all(this.browsers.map((browser) => browser.end()));
+    this.bridge.close();
+    this.server.close();
+  }
+
+  private async startBrowser(folder: string, settings: BrowserSettings, page?: string): Promise<Browser> {
+    const profileFolder = join(settings.profileFolder, folder);
+    const browser = await Browser.start({ ...settings, profileFolder }, this.server, this.port, page);
+    this.browsers.push(browser);
+    browser.on('close-requested', (window: AppWindow) => this.bridge.tell('close-requested', null, window.id));
+    browser.on('foreign-address', openInSystemBrowser);
+    await receiveDownloads(browser.session, this.settings.downloadsFolder, (path) => this.bridge.tell('download-finished', { path }));
+    return browser;
+  }
+
+  /** A window that paints without being seen needs a headless browser: a visible one shows it or never paints. */
+  private hiddenBrowser(): Promise<Browser | undefined> {
+    if (this.settings.isHeadless) return Promise.resolve(this.browsers[0]);
+    this.renderer ??= this.startBrowser('hidden-browser', { ...this.settings, isHeadless: true, debuggingPort: undefined });
+    return this.renderer;
+  }
+}

@@ -1,0 +1,80 @@
+import { link, mkdir, rename, rm } from 'node:fs/promises';
+import { connect, createServer, type Server } from 'node:net';
+import { join } from 'node:path';
+
+/** What a further start of the application hands to the running one. */
+export interface Launch {
+  /** Absolute paths. */
+  files: string[];
+}
+
+/**
+ * True when this process is the first one of the profile; false when a running one has taken over the launch.
+ * The first one then gets every later launch by `receive`.
+ */
+export async function claimProfile(profileFolder: string, launch: Launch, receive: (launch: Launch) => void): Promise<boolean> {
+  await mkdir(profileFolder, { recursive: true, mode: 0o700 });
+  const path = (name: string) => join(profileFolder, name);
+  const own = path(`instance-${process.pid}`);
+  const server = listenFor(receive);
+  await rm(own, { force: true });
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(own, resolve));
+  server.unref();
+  for (;;) {
+    if (await isFree(own, path('instance'))) return true;
+    if (await handOver(path('instance'), launch)) break;
+    // Nobody listens: a crash left it behind. Another start may have replaced it meanwhile, so it is moved away and asked again.
+    const former = path(`former-${process.pid}`);
+    if (
+      !(await rename(path('instance'), former).then(
+        () => true,
+        () => false,
+      ))
+    )
+      continue;
+    const isTaken = await handOver(former, launch);
+    if (isTaken) await link(former, path('instance')).catch(() => {});
+    await rm(former, { force: true });
+    if (isTaken) break;
+  }
+  server.close();
+  return false;
+}
+
+function listenFor(receive: (launch: Launch) => void): Server {
+  return createServer({ allowHalfOpen: true }, (socket) => {
+    let text = '';
+    socket.setEncoding('utf8');
+    socket.on('data', (part) => {
+      text += part;
+    });
+    socket.on('end', () => {
+      receive(JSON.parse(text));
+      socket.end('taken');
+    });
+    socket.on('error', () => {});
+  });
+}
+
+/** A second name for the same socket can be given only once: that decides between several starts. */
+async function isFree(own: string, name: string): Promise<boolean> {
+  try {
+    await link(own, name);
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    return false;
+  }
+}
+
+function handOver(path: string, launch: Launch): Promise<boolean> {
+  return new Promise((resolve) => {
+    let answer = '';
+    const socket = connect({ path, allowHalfOpen: true }, () => socket.end(JSON.stringify(launch)));
+    socket.on('data', (part) => {
+      answer += part;
+    });
+    socket.on('close', () => resolve(answer === 'taken'));
+    socket.on('error', () => resolve(false));
+  });
+}

@@ -1,0 +1,25 @@
+import { html, render } from 'lit';
+import type { MessageBox } from '../../../contract/main/dialogs.ts';
+import { shell } from '../common/shell.ts';
+
+const box: MessageBox = JSON.parse(decodeURIComponent(location.search.slice(1)));
+const { message, detail = '', buttons = ['OK'], cancelId = 0, defaultId = buttons.length - 1 } = box;
+
+const button = (label: string, index: number) => html`
+  <button class="qz-btn is-large ${index === defaultId ? 'is-main' : ''}" @click=${() => shell.answerDialog(index)}>${label}</button>
+`;
+
+render(
+  html`
+    <main class="dialog-window" role="alertdialog" aria-labelledby="message" aria-describedby="detail">
+      <h1 id="message">${message}</h1>
+      <p id="detail" class="detail">${detail}</p>
+      <div class="buttons">${buttons.map(button)}</div>
+    </main>
+  `,
+  document.body,
+);
+document.querySelector<HTMLElement>('.is-main')?.focus();
+document.addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape') void shell.answerDialog(cancelId);
+});

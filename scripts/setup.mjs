@@ -1,0 +1,65 @@
+// Runs before any package is installed: only Node's own modules here.
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { findBrowser } from './browser.mjs';
+import { findBuild, finishBuild } from './builds.mjs';
+
+const root = join(import.meta.dirname, '..');
+
+/** Does what is still missing before the application can run; answers the folder of the built pages and programs. */
+export async function setUp() {
+  if (!hasPackages()) run('Installing packages', 'npm', ['install', '--no-audit', '--no-fund']);
+  process.env.QZ_BROWSER = findBrowser() ?? installBrowser();
+  const build = findBuild();
+  if (!build.isFinished) {
+    console.log('Building the application');
+    await Promise.all([
+      bundle('vite.config.ts', join(build.workFolder, 'pages')),
+      bundle('vite.node.config.ts', join(build.workFolder, 'node')),
+    ]);
+    finishBuild(build);
+  }
+  return build.folder;
+}
+
+/** True when the installed packages are those of the lock file; ones for other systems may be missing. */
+function hasPackages() {
+  const installed = join(root, 'node_modules', '.package-lock.json');
+  if (!existsSync(installed)) return false;
+  const { packages } = JSON.parse(readFileSync(installed, 'utf8'));
+  const wanted = Object.entries(JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages);
+  return wanted.every(([path, { version, optional }]) => !path || (packages[path]?.version ?? (optional && version)) === version);
+}
+
+function installBrowser() {
+  const options = ['install', '--yes', '--no-install-recommends', 'chromium'];
+  if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) {
+    fail(`There is no Chromium here. Install one, on Debian with "sudo apt-get ${options.join(' ')}", or name it in QZ_BROWSER.`);
+  }
+  run('Installing Chromium', 'apt-get', ['update', '--quiet']);
+  run('', 'apt-get', options);
+  return findBrowser();
+}
+
+/** @param {string} config @param {string} folder */
+async function bundle(config, folder) {
+  const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
+  const options = ['build', '--config', config, '--outDir', folder, '--emptyOutDir', '--logLevel', 'warn'];
+  const [code] = await once(spawn(process.execPath, [vite, ...options], { cwd: root, stdio: 'inherit' }), 'exit');
+  if (code) fail(`The application cannot be built with ${config}.`);
+}
+
+/** @param {string} what @param {string} program @param {string[]} options */
+function run(what, program, options) {
+  if (what) console.log(what);
+  const { status } = spawnSync(program, options, { cwd: root, stdio: 'inherit' });
+  if (status !== 0) fail(`"${program} ${options.join(' ')}" has failed.`);
+}
+
+/** @param {string} reason @returns {never} */
+function fail(reason) {
+  console.error(reason);
+  process.exit(1);
+}
