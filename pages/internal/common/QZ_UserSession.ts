@@ -1,0 +1,20 @@
+import { QZ_User } from './records/QZ_User.ts';
+
+const user = new QZ_User();
+
+/** Who is signed in to this page. */
+export const QZ_UserSession = {
+  /** The same object for the page's life; its texts are empty while nobody is signed in. */
+  getUser: (): QZ_User => user,
+
+  isSignedIn: (): boolean => Boolean(user.username),
+
+  /** Whether a user id is the signed-in user's, in whatever spelling. */
+  isUser: (userid: string | null): boolean => Boolean(userid) && userid?.toLowerCase() === user.username?.toLowerCase(),
+
+  /** Takes the answer of a sign-in, whose e-mail alert settings may come as text and leave as an object. */
+  setUser(answer: Parameters<QZ_User['cast']>[0]): void {
+    user.cast(answer);
+    answer.emailAlert = user.emailAlert;
+  },
+};

@@ -1,0 +1,49 @@
+import { QZ_UserSession } from '../QZ_UserSession.ts';
+import { safeMessageHtml } from '../utils/sanitise.ts';
+import { resolveUrls } from '../utils/text.ts';
+import { assetURL } from './asset-addresses.ts';
+import { ageText, date, dayText } from './dates.ts';
+import { own, record, text } from './record.ts';
+
+/** A comment on a page. */
+export class QZ_Feedback extends record(
+  {
+    id: text,
+    projectid: text,
+    clientid: own(text),
+    pageid: text,
+    message: text,
+    creator: text,
+    creatorName: text,
+    createDate: date,
+    /** Where the comment's pin lies on the page. */
+    pos: text,
+    /** For a reply, the first comment of its thread. */
+    reply: text,
+    parentReply: text,
+    comment: text,
+    /** The file extension of the attachment, or "suggest" for a suggested design. */
+    attached: text,
+    /** The whole thread is resolved. */
+    resolved: null as boolean | null,
+  },
+  {
+    /** The message as safe markup, with line breaks and links. */
+    messageStr: ({ message }) => safeMessageHtml(resolveUrls((message ?? '').replace(/\r\n|\n|\r/g, '<br/>'))),
+    createDateStr: ({ createDate }) => dayText(createDate),
+    createDatePast: ({ createDate }) => ageText(createDate),
+    creatorNameStr: ({ creator, creatorName }) => (QZ_UserSession.isUser(creator) ? 'Me' : creatorName),
+    canDelete({ creator }): boolean {
+      if (qz_main.PUBLIC || !QZ_UserSession.isSignedIn()) return false;
+      return QZ_UserSession.isUser(creator) || qz_main.PERMISSION === 'Owner' || qz_main.PERMISSION === 'Admin';
+    },
+    attachURL: (comment): string => attachmentURL(comment, 'feedback'),
+    thumbnailURL: (comment): string => attachmentURL(comment, 'feedback/thumbnail'),
+  },
+) {}
+
+function attachmentURL({ id, pageid, attached }: { id: string | null; pageid: string | null; attached: string | null }, folder: string) {
+  const project = qz_main.editorController?.projectObj;
+  const extension = attached === 'suggest' ? 'png' : attached;
+  return assetURL.storage(`company/${project?.company}/projects/${project?.id}/pages/${pageid}/${folder}/${id}.${extension}`);
+}

@@ -1,0 +1,35 @@
+import { get_gravatar } from '../utils/addresses.ts';
+import { date, dayText } from './dates.ts';
+import { jsonObject } from './json.ts';
+import { Field, own, record } from './record.ts';
+
+type EmailAlert = { flag: { [application: string]: boolean } };
+
+/** The signed-in user, whom most calls to the service carry as their first argument. Before a sign-in the texts are empty. */
+export class QZ_User extends record(
+  {
+    firstName: '',
+    lastName: '',
+    /** The e-mail address, which is the user id everywhere. */
+    username: '',
+    /** The session credential that the service issued. */
+    password: '',
+    /** The id of the company that owns the user's projects and workspaces. */
+    company: '',
+    type: '',
+    accountType: '',
+    pid: '',
+    tokenKey: '',
+    createDate: date,
+    ipaddress: own(''),
+    emailAlert: new Field<EmailAlert, EmailAlert | string>(
+      () => ({ flag: {} }),
+      (given) => (typeof given === 'string' ? { flag: {}, ...jsonObject(given) } : given),
+    ),
+  },
+  {
+    profileImage: (user) => get_gravatar(user.username),
+    /** The day the user joined. */
+    createDateStr: (user) => dayText(user.createDate),
+  },
+) {}

@@ -1,0 +1,40 @@
+import { getMonthByName } from '../utils/text.ts';
+import { Field } from './record.ts';
+
+/** A field that holds a date and is also cast from the text of one. */
+export const date = new Field<Date | null, Date | string | null>(null, (given) => (typeof given === 'string' ? dateOf(given) : given));
+
+/** The first value of a date that stays as the source gives it. */
+export const givenDate = null as Date | string | null;
+
+/** A missing date stays what it is, and a broken one is none. */
+export function dateOf(value: Date | string | null): Date | null {
+  if (!value) return value as null;
+  const date = new Date(value);
+  return Number.isNaN(date.getTime()) ? null : date;
+}
+
+/** "5 Mar 2024" */
+export function dayText(value: Date | string | null): string | null {
+  const date = dateOf(value);
+  return date && `${date.getDate()} ${getMonthByName(date.getMonth())} ${date.getFullYear()}`;
+}
+
+/** "5 Mar 2024 - 14:05". Also leaves a date in the field, where a text may have been assigned. */
+export function dateTimeText<Name extends string>(record: Record<Name, Date | null>, name: Name): string | null {
+  const date = dateOf(record[name]);
+  record[name] = date;
+  return date && `${dayText(date)} - ${date.getHours()}:${String(date.getMinutes()).padStart(2, '0')}`;
+}
+
+/** "2 hours ago", in the largest unit that has passed; a date to come has just been. */
+export function ageText(date: Date | null): string {
+  const seconds = (Date.now() - Number(date ?? Number.NaN)) / 1000;
+  for (const [unit, length] of Object.entries(secondsOf)) {
+    const count = Math.floor(seconds / length);
+    if (count >= 1) return `${count} ${unit}${count > 1 ? 's' : ''} ago`;
+  }
+  return 'few seconds ago';
+}
+
+const secondsOf = { year: 31536000, month: 2592000, day: 86400, hour: 3600, minute: 60 };

@@ -1,0 +1,87 @@
+import { differenceInDays, format, formatDistanceToNow } from 'date-fns';
+import { date, dateOf, givenDate } from './dates.ts';
+import { jsonObject } from './json.ts';
+import { avatarURL, systemAccount } from './people.ts';
+import { Field, list, record, text } from './record.ts';
+
+/** One version of a design file; `width` and `height` are the picture's own size, by which comment markers are scaled. */
+export class QZ_DesignFileVersion extends record({
+  id: '',
+  designfileid: '',
+  /** The label. */
+  version: '',
+  /** The place among the versions, from 1. */
+  sort: 0,
+  filetype: '',
+  previewURL: '',
+  width: 0,
+  height: 0,
+  notes: '',
+  hasComments: false,
+  comments: list<QZ_DesignFileCommentMarker>(),
+}) {}
+
+/** Where a thread of comments stands on a version. */
+export class QZ_DesignFileCommentMarker extends record({
+  id: '',
+  designfileid: '',
+  designfileversionid: '',
+  /** The position on the picture. */
+  marker: '',
+  createDate: date,
+  messages: list<QZ_DesignFileCommentMessage>(),
+}) {}
+
+/** One message of a marker's thread. */
+export class QZ_DesignFileCommentMessage extends record(
+  {
+    id: text,
+    markerid: text,
+    clientid: text,
+    spaceid: text,
+    creator: text,
+    creatorName: text,
+    message: '',
+    /** The first message of its thread. */
+    isparent: true,
+    createDate: givenDate,
+    commentCount: 0,
+  },
+  {
+    /** How long ago, and from 30 days on the day. */
+    displayDateTime({ createDate }) {
+      const date = dateOf(createDate);
+      if (!date) return '';
+      return differenceInDays(new Date(), date) < 30 ? formatDistanceToNow(date, { addSuffix: true }) : format(date, 'd MMM yy');
+    },
+    profileImage: ({ creator }) => avatarURL(creator, 60, systemAccount),
+  },
+) {}
+
+/** An uploaded design file with its versions. */
+export class QZ_DesignFile extends record({
+  id: text,
+  title: text,
+  status: text,
+  additionaldata: text,
+  masterfileid: text,
+  creator: text,
+  clientid: text,
+  spaceid: 'default',
+  createDate: date,
+  versions: new Field<QZ_DesignFileVersion[], Parameters<QZ_DesignFileVersion['cast']>[0][]>(
+    () => [],
+    (given) => (Array.isArray(given) ? given.map((version) => new QZ_DesignFileVersion().cast(version)) : given),
+  ),
+  options: text,
+  thirdpartyapp: text,
+}) {
+  /** The options behind their JSON text; to change one, assign the whole changed object. */
+  get optionsJSON(): object {
+    return jsonObject(this.options);
+  }
+
+  set optionsJSON(options: object) {
+    this.options = JSON.stringify(options);
+  }
+}

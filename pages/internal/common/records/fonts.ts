@@ -1,0 +1,33 @@
+import { Field, record, text } from './record.ts';
+
+/** Taken from the source only when it is an uploaded font. */
+const uploaded = <Value>(first: Value) => new Field<Value>(first, (given, source) => (source.isCustomFont ? given : first));
+
+/** A font that the project can use; `type` is the family name in text styles. */
+export class QZ_Font extends record({
+  type: text,
+  id: text,
+  name: text,
+  /** From the public directory of web fonts. */
+  isGoogleFont: false,
+  isCustomFont: uploaded(false),
+  projectid: uploaded(text),
+  clientid: uploaded(text),
+  customFontId: uploaded(text),
+}) {
+  declare fontFamily?: string;
+  /** Comes with the application or the directory. */
+  declare embedded?: boolean;
+}
+
+/** An uploaded font file. */
+export class QZ_CustomFont extends record({
+  id: text,
+  projectid: text,
+  clientid: text,
+  filename: text,
+  filetype: text,
+  filesize: null as number | null,
+  creator: text,
+  preview: false,
+}) {}
