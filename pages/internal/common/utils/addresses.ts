@@ -1,0 +1,42 @@
+import { md5 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { QZ_Global } from '../QZ_Global.ts';
+
+/** The value of a query parameter; without a value the empty text, without the parameter null. */
+export function getParameterByName(name: string, url = location.href): string | null {
+  return new URLSearchParams(/\?([^#]*)/.exec(url)?.[1]).get(name);
+}
+
+/** True once when the page's address says `name=1`, which then leaves the address. */
+export function consumeUrlFlag(name: string): boolean {
+  const address = new URL(location.href);
+  if (address.searchParams.get(name) !== '1') return false;
+  address.searchParams.delete(name);
+  history.replaceState(history.state, '', address);
+  return true;
+}
+
+/** The address of a person's picture; without an e-mail address the empty text. */
+export function get_gravatar(email: string | null | undefined, size = 80): string {
+  if (!email) return '';
+  return `${QZ_Global.websiteURL()}userProfileImage.jsp?userName=${getMD5(email)}&imageSize=${size}&email=${email}`;
+}
+
+export function getMD5(text: string): string {
+  return bytesToHex(md5(utf8ToBytes(text)));
+}
+
+/** Whether boards have short addresses, "board/" or "wire/" and the project's id: a service on this machine has none. */
+export function urlRewrite(): boolean {
+  return !QZ_Global.getAppDomain().includes('localhost');
+}
+
+/** The link that opens the open project for another person. A file on this machine has none. */
+export function projectShareURL(): string {
+  const project = qz_main.FILEMODE ? undefined : qz_main.editorController?.projectObj;
+  if (!project?.id) return '';
+  const isBoard = project.drawingType === 'mindcove' || qz_main.IDEAMODE;
+  const [shortPath, page] = isBoard ? ['board', 'mindcove-editor.jsp'] : ['wire', 'editor.jsp'];
+  const path = urlRewrite() ? `${shortPath}/${project.id}` : `${page}?projectid=${project.id}`;
+  return `${QZ_Global.getAppDomain()}/${path}${isBoard ? '' : location.hash}`;
+}

@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest';
+import { safeMessageHtml, sanitise, sanitizeHTML, sanitizeHTMLTags, sanitizeSvgData } from './sanitise.ts';
+
+const attacks = [
+  '<script>run()</script>',
+  '<script src="https://evil.example/a.js"></script>',
+  '<img src=x onerror=run()>',
+  '<img src="x" onerror="run()" ',
+  '<svg onload=run()>',
+  '<svg><script>run()</script></svg>',
+  '<svg><a xlink:href="javascript:run()"><text>a</text></a></svg>',
+  '<svg><animate attributeName=href values=javascript:run() /><a id=x><text>a</text></a></svg>',
+  '<svg><set attributeName="onmouseover" to="run()"/></svg>',
+  '<svg><foreignObject><iframe src="javascript:run()"></iframe></foreignObject></svg>',
+  '<svg><use href="data:image/svg+xml,<svg id=x onload=run()>#x" /></svg>',
+  '<math><mtext><table><mglyph><style><!--</style><img title="--&gt;&lt;img src=x onerror=run()&gt;">',
+  '<svg></p><style><a id="</style><img src=1 onerror=run()>">',
+  '<noscript><p title="</noscript><img src=x onerror=run()>">',
+  '<a href="javascript:run()">a</a>',
+  '<a href=" &#14; jav&#x09;ascript:run()">a</a>',
+  '<a href="data:text/html,<script>run()</script>">a</a>',
+  '<a href="vbscript:run()">a</a>',
+  '<iframe srcdoc="<script>run()</script>"></iframe>',
+  '<object data="javascript:run()"></object><embed src="javascript:run()">',
+  '<form action="javascript:run()"><button formaction="javascript:run()">a</button></form>',
+  '<base href="https://evil.example/">',
+  '<meta http-equiv="refresh" content="0;url=https://evil.example/">',
+  '<link rel="stylesheet" href="https://evil.example/a.css">',
+  '<body onload=run()>',
+  '<details open ontoggle=run()>',
+  '<input autofocus onfocus=run()>',
+  '<template><img src=x onerror=run()></template>',
+];
+
+const harmful =
+  /<(?:script|iframe|object|embed|base|meta|link|foreignobject|set|animate)|javascript:|vbscript:|data:text|srcdoc|action=|data:image\/svg/i;
+
+for (const attack of attacks) {
+  test(`${attack} does no harm`, () => {
+    for (const clean of [sanitise, sanitizeHTMLTags, safeMessageHtml, sanitizeSvgData]) {
+      const markup = clean(attack);
+      expect(markup).not.toMatch(harmful);
+      const { body } = new DOMParser().parseFromString(markup, 'text/html');
+      const handlers = [...body.querySelectorAll('*')].flatMap((element) =>
+        element.getAttributeNames().filter((name) => name.startsWith('on')),
+      );
+      expect(handlers).toEqual([]);
+    }
+  });
+}
+
+const inThePage = [
+  {
+    what: 'names of our own parts',
+    markup: '<b id="qz_main" class="qz-dialog" name="qzBoardToolbar">a</b><img name="cookie">',
+    clean: '<b>a</b><img>',
+  },
+  {
+    what: 'a place over the page',
+    markup: '<p style="position: fixed; inset: 0px; color: red">a</p>',
+    clean: '<p style="inset: 0px; color: red;">a</p>',
+  },
+  { what: 'a place, escaped', markup: '<p style="p\\6fsition: fixed">a</p>', clean: '<p style="">a</p>' },
+  { what: 'rules for the page', markup: 'a<style>* { display: none }</style>b', clean: 'ab' },
+  { what: 'forms', markup: '<form>a<button>b</button></form>', clean: 'a<button>b</button>' },
+  { what: 'links', markup: '<a href="/x">a</a>', clean: '<a href="/x" target="_blank" rel="noopener noreferrer">a</a>' },
+  {
+    what: 'the look of rich text',
+    markup:
+      '<p style="text-align:center;font:12px/1.5 Inter"><font color="#f00">a</font> <span style="background:#ff0;color:rgba(0,0,0,.5)">b</span></p>',
+  },
+  {
+    what: 'lists, tables and pictures',
+    markup:
+      '<ul><li>a</li></ul><table><tbody><tr><td colspan="2">b</td></tr></tbody></table><img src="data:image/png;base64,AAAA" alt="c">',
+  },
+];
+
+for (const { what, markup, clean = markup } of inThePage) {
+  test(`in the page: ${what}`, () => expect(sanitise(markup)).toBe(clean));
+}
+
+test("a user's block keeps style sheets, forms and layout, and loses fonts and embedded content", () => {
+  const block =
+    '<style>.a { position: fixed }</style><form class="a"><input name="qz1"><a href="https://a.example" target="_top">b</a></form>';
+  expect(sanitizeHTMLTags(`${block}<font>lost</font><object>lost</object>`)).toBe(block);
+});
+
+test('only bare tags of a document go', () => {
+  expect(sanitizeHTML('<html><body>a<script>b</script><font>c</font><script src="d"></script><p>e</p></body></html>')).toBe(
+    'abc<script src="d"><p>e</p>',
+  );
+});
+
+const messages = [
+  { html: undefined, safe: '' },
+  { html: '1 &lt; 2<br/><b>bold</b><!-- no --><img src="a.png">', safe: '1 &lt; 2<br>bold' },
+  {
+    html: '<a href=" mailto:a@b.example" class="x"><i>a</i></a>',
+    safe: '<a href="mailto:a@b.example" target="_blank" rel="noopener noreferrer">a</a>',
+  },
+  { html: '<a href="ftp://a.example">a</a><style>b</style>', safe: 'a' },
+];
+
+for (const { html, safe } of messages) test(`a message of ${html}`, () => expect(safeMessageHtml(html)).toBe(safe));
+
+test('two copies of an SVG live side by side, and its rules stay inside', () => {
+  const svg = `<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg"><defs><style>.a{fill:url(#g)} p{color:#00f} #s{stroke:#abc}} p{color:red}</style>
+    <linearGradient id="g"><stop stop-color="#abc"/></linearGradient><path id="s" d="M0 0"/></defs><use href="#s"/><rect class="a b" style="fill:url('#g')"/></svg>`;
+  document.body.innerHTML = `<p style="all: revert">text</p>${sanitizeSvgData(svg)}${sanitizeSvgData(svg)}`;
+  const ids = [...document.querySelectorAll('[id]')].map(({ id }) => id);
+  expect(ids.length).toBe(4);
+  expect(new Set(ids).size).toBe(4);
+  for (const picture of document.querySelectorAll('svg')) {
+    const gradient = picture.querySelector('linearGradient')?.id;
+    const [path, rectangle, use] = ['path', 'rect', 'use'].map((name) => picture.querySelector(name) as SVGElement);
+    expect(use?.getAttribute('href')).toBe(`#${path?.id}`);
+    expect(getComputedStyle(path as SVGElement).stroke).toBe('rgb(170, 187, 204)');
+    expect(rectangle?.style.fill).toContain(`#${gradient}`);
+    rectangle?.removeAttribute('style');
+    expect(getComputedStyle(rectangle as SVGElement).fill).toContain(`#${gradient}`);
+  }
+  expect(getComputedStyle(document.querySelector('p') as Element).color).toBe('rgb(0, 0, 0)');
+  expect(sanitizeSvgData('no picture')).toBe('');
+});
