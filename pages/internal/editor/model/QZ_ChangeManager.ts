@@ -1,0 +1,118 @@
+import type { ReplayAction } from '../../../../contract/rooms/changes.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { QZ_MetaUndo } from './QZ_MetaUndo.ts';
+import type { QZ_Page } from './QZ_Page.ts';
+import { QZ_PropUndo } from './QZ_PropUndo.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+import { openPage, services } from './services.ts';
+import { gather, joinStep, replay } from './step.ts';
+
+let isChanged = false;
+let action: ReplayAction = null;
+
+/** Keeps the change flag of the open project, and undoes and redoes on the open page. */
+export const QZ_ChangeManager = {
+  /**
+   * Lets `assign` change each component, and whatever else it reaches. All of it is one undo step, and co-editors hear of it
+   * unless `share` is false. With `reselect`, undoing and redoing leaves the components selected.
+   */
+  edit<C extends QZ_Component>(components: Iterable<C>, assign: (component: C) => void, { share = true, reselect = false } = {}): void {
+    const work = () => {
+      for (const component of components) assign(component);
+    };
+    gather(work, (entries) => {
+      if (share) shareProperties(entries);
+      if (entries.length > 0) QZ_ChangeManager.addUndo(asOne(entries, reselect));
+    });
+  },
+
+  /** Records an entry whose change is already made; inside an edit it becomes a part of that. */
+  addUndo(entry: QZ_UndoDAO): void {
+    if (joinStep(entry)) return;
+    const page = recordingPage();
+    if (!page) return;
+    page.redo.length = 0;
+    push(page.undo, entry);
+  },
+
+  /** The replayed entry, null when there is none, nothing while undoing is blocked. */
+  execUndo: (): QZ_UndoDAO | null | undefined => replayLast('undo', 'redo'),
+  execRedo: (): QZ_UndoDAO | null | undefined => replayLast('redo', 'undo'),
+
+  /** Forgets the newest entry, so that its change cannot be undone. */
+  delLastUndo(): void {
+    openPage()?.undo.pop();
+  },
+
+  /** The replay under way, for the change records of what it does. */
+  getAction: (): ReplayAction => action,
+
+  getCHANGED: (): boolean => isChanged,
+
+  /** Says whether there are unsaved changes. */
+  CHANGED(flag: boolean): void {
+    isChanged = flag;
+    const { editorController: editor, rtc } = services();
+    const page = openPage();
+    if (flag && page) {
+      page.changed = true;
+      page.revisionChanged = true;
+      rtc?.editorSync?.('lockEditing', page);
+    }
+    if (flag && editor?.revisionController) editor.revisionController.revisionChanged = true;
+    if (flag) editor?.setUnSaveState?.();
+    else editor?.setSaveState?.();
+    tellHost(flag);
+  },
+};
+
+const stackSize = 101;
+
+function push(stack: QZ_UndoDAO[], entry: QZ_UndoDAO): void {
+  stack.push(entry);
+  if (stack.length > stackSize) stack.shift();
+  QZ_ChangeManager.CHANGED(true);
+}
+
+function asOne(entries: QZ_UndoDAO[], reselect: boolean): QZ_UndoDAO {
+  const [first] = entries;
+  return first && entries.length === 1 && !reselect ? first : new QZ_MetaUndo(entries, reselect);
+}
+
+/** What is done while a connector is drawn or symbols are updated cannot be undone. */
+function recordingPage(): QZ_Page | null {
+  const editor = services().editorController;
+  return editor?.UPDATESYMBOLMODE || editor?.connectionController?.connectMode ? null : openPage();
+}
+
+function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | null | undefined {
+  const editor = services().editorController;
+  const page = openPage();
+  if (!page || editor?.compMode || editor?.VIEWER || editor?.SPECMODE) return undefined;
+  const entry = page[from].pop();
+  if (!entry) return null;
+  action = entry instanceof QZ_MetaUndo ? 'metaundo' : from;
+  try {
+    gather(
+      () => replay(entry, from === 'undo' ? 'false' : 'redo'),
+      (inverse) => {
+        shareProperties(inverse);
+        const reselect = entry instanceof QZ_MetaUndo && entry.reselectMeta;
+        if (inverse.length > 0) push(page[to], asOne(inverse, reselect));
+      },
+    );
+  } finally {
+    action = null;
+  }
+  return entry;
+}
+
+function shareProperties(entries: readonly QZ_UndoDAO[]): void {
+  for (const entry of entries) if (entry instanceof QZ_PropUndo) entry.obj.e2xml.share(entry.name);
+}
+
+/** A code editor that hosts the window shows the state too. */
+function tellHost(flag: boolean): void {
+  const { INTEGRATION, INTEGRATION_TYPE } = services();
+  if (INTEGRATION && INTEGRATION_TYPE === 'vscode') parent.postMessage({ type: 'setChangeState', isChanged: flag }, '*');
+}

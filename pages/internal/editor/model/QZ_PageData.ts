@@ -1,0 +1,20 @@
+import { date } from '../../common/records/dates.ts';
+import { list, record } from '../../common/records/record.ts';
+
+/** The record of a page that the service keeps. */
+export class QZ_PageData extends record({
+  eid: '',
+  name: '',
+  projectid: '',
+  clientid: '',
+  /** The page's saved form. */
+  data: '',
+  /** With a fetched page: the masters of the symbols that it uses. */
+  symbols: list<{ id: string; data: string }>(),
+  updateDate: date,
+  /** False while the page's picture must be taken again. */
+  snapped: false,
+  /** Of a page in the trash. */
+  deletedBy: '',
+  deleteDate: date,
+}) {}

@@ -1,0 +1,82 @@
+import { hvoEscapeXMLAttr } from '../../common/utils/escaping.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { outerText } from './markup.ts';
+import { readProperty, writeProperty } from './values.ts';
+
+/** What a stored component held that the model does not understand. It is written back as it came. */
+export interface Unread {
+  attributes: string;
+  /** Elements among the properties, and beside `settings`. */
+  settings: string;
+  elements: string;
+  /** Broken properties. Each stays until its property gets another value than it had when the element was read. */
+  properties: Map<string, { text: string; value: unknown }>;
+}
+
+const fields = { eid: 'eid', cid: 'cid', groupid: 'GROUPID', lid: 'lid', symbol: 'symbol', symbolcid: 'symbolcid' } as const;
+const understood = new Set(['type', 'xmlns', 'locked', 'x', 'y', 'w', 'h', 'angle']);
+const understoodOfLines = new Set(['startx', 'starty', 'endx', 'endy']);
+/** Stored as attributes, not among the properties. */
+const placing = new Set(['ecoordinates', 'esize', 'eangle']);
+
+/** Gives the component what the element holds, and returns what is left over. */
+export function readComponent(element: Element, component: QZ_Component): Unread | null {
+  const unread: Unread = { attributes: '', settings: '', elements: '', properties: new Map() };
+  const { properties } = component.e2xml.settings;
+  const { TRANSFORM, ecoordinates, esize, eangle } = component;
+  const stored: Record<string, string> = {};
+  // Texts that were once parsed as HTML have their names in lower case.
+  for (const { name, value } of element.attributes) {
+    const key = name.toLowerCase();
+    stored[key] = value;
+    if (key in fields) component[fields[key as keyof typeof fields]] = value;
+    else if (!understood.has(key) && !(TRANSFORM && understoodOfLines.has(key))) unread.attributes += writeAttribute(name, value);
+  }
+  const points = Object.entries(ecoordinates).map(([name, old]) => [name, toNumber(stored[name.toLowerCase()], old)]);
+  properties.ecoordinates = Object.fromEntries(points);
+  properties.esize = { width: toNumber(stored.w, esize.width), height: toNumber(stored.h, esize.height) };
+  properties.eangle = toNumber(stored.angle, eangle);
+  if (stored.locked === 'true') component.transformLock = true;
+
+  for (const child of element.children) {
+    if (child.localName !== 'settings') unread.elements += outerText(child);
+    else for (const setting of child.children) readSetting(setting, properties, unread);
+  }
+  return unread.attributes || unread.settings || unread.elements || unread.properties.size > 0 ? unread : null;
+}
+
+export function writeComponent(component: QZ_Component, unread: Unread | null): string {
+  const { NAME, eid, cid, x, y, width, height, angle, transformLock, GROUPID, lid, symbol, symbolcid } = component;
+  const attributes = {
+    ...{ type: NAME, eid, cid, x, y, w: width, h: height },
+    ...(component.TRANSFORM && component.ecoordinates),
+    ...{ angle, locked: transformLock, groupid: GROUPID },
+    ...(lid && { lid }),
+    ...(symbol && { symbol, symbolcid }),
+  };
+  const attributeTexts = Object.entries(attributes).map(([name, value]) => writeAttribute(name, String(value)));
+  const propertyTexts = Object.entries(component.e2xml.settings.properties).map(([name, value]) => {
+    const broken = unread?.properties.get(name);
+    if (broken?.value === value) return broken?.text;
+    return value === undefined || placing.has(name) ? '' : writeProperty(name, value);
+  });
+  const settings = propertyTexts.join('') + (unread?.settings ?? '');
+  return `<component${attributeTexts.join('')}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
+}
+
+function readSetting(setting: Element, properties: Record<string, unknown>, unread: Unread): void {
+  const name = setting.localName === 'property' && setting.getAttribute('name');
+  const value = name ? readProperty(setting) : undefined;
+  if (!name) unread.settings += outerText(setting);
+  else if (value === undefined) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
+  if (name) properties[name] = value === undefined ? properties[name] : value;
+}
+
+function toNumber(text: string | undefined, missing: number): number {
+  const number = Number.parseFloat(text ?? '');
+  return Number.isNaN(number) ? missing : number;
+}
+
+function writeAttribute(name: string, value: string): string {
+  return ` ${name}="${hvoEscapeXMLAttr(value)}"`;
+}

@@ -1,0 +1,113 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { QZ_Rectangle2 } from '../components/QZ_Rectangle2.ts';
+import { applyChange } from './apply-change.ts';
+import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
+import { QZ_Page } from './QZ_Page.ts';
+
+let page: QZ_Page;
+let rectangles: QZ_Rectangle2[];
+const changeSync = vi.fn();
+
+beforeEach(() => {
+  page = Object.assign(new QZ_Page(), { eid: 'page' });
+  rectangles = ['a', 'b', 'c'].map((id) => Object.assign(new QZ_Rectangle2(), { eid: id, cid: `${id}-cid` }));
+  for (const rectangle of rectangles) page.addComponent(rectangle);
+  changeSync.mockClear();
+  Object.assign(globalThis, { qz_main: { editorController: { page }, rtc: { changeSync } } });
+});
+
+const stacks = () => [page.undo.length, page.redo.length];
+
+test('all assignments of an edit are one step, and co-editors get its final values', () => {
+  QZ_ChangeManager.edit(rectangles, (rectangle) => {
+    rectangle.fontSize = 500;
+    rectangle.fontSize = 20;
+    rectangle.x = 5;
+    rectangle.y = 7;
+  });
+  expect(stacks()).toEqual([1, 0]);
+  expect(changeSync.mock.calls.filter(([change]) => change.eid === 'b')).toEqual([
+    [{ type: 'propSingle', eid: 'b', cid: 'b-cid', propName: 'fontSize', propValue: 20, action: null }, page],
+    [{ type: 'propObject', eid: 'b', cid: 'b-cid', propName: 'ecoordinates', propValue: { x: 5, y: 7 }, action: null }, page],
+  ]);
+  QZ_ChangeManager.execUndo();
+  expect(rectangles.map(({ fontSize, x, y }) => [fontSize, x, y])).toEqual(Array(3).fill([14, 0, 0]));
+  QZ_ChangeManager.execRedo();
+  expect(rectangles.map(({ fontSize, x, y }) => [fontSize, x, y])).toEqual(Array(3).fill([20, 5, 7]));
+  expect(stacks()).toEqual([1, 0]);
+});
+
+test.each([
+  { undo: undefined, share: undefined, entries: 1, messages: 1 },
+  { undo: 'default', share: false, entries: 0, messages: 0 },
+  { undo: 'default', share: true, entries: 0, messages: 1 },
+] as const)('a write with undo $undo and share $share leaves $entries entries and sends $messages changes', (row) => {
+  const [first] = rectangles as [QZ_Rectangle2];
+  first.e2xml.addPropSingle('text', 'new', row.undo, row.share);
+  first.e2xml.addPropArray('fillColors', ['#000000', '#111111'], 'String', row.undo, row.share);
+  first.e2xml.addPropObject('esize', { width: 1, height: 2 }, row.undo, row.share);
+  expect([page.undo.length, changeSync.mock.calls.length]).toEqual([3 * row.entries, 3 * row.messages]);
+  expect([first.text, first.fillColors, first.width]).toEqual(['new', ['#000000', '#111111'], 1]);
+});
+
+test.each([
+  { what: 'a generated component', prepare: () => Object.assign(rectangles[0] as QZ_Rectangle2, { GENONLY: true }) },
+  { what: 'an unchanged value', prepare: () => Object.assign(rectangles[0] as QZ_Rectangle2, { text: 'new', fillColors: ['#1', '#2'] }) },
+])('$what leaves no entry and sends nothing', ({ prepare }) => {
+  const component = prepare();
+  component.e2xml.addPropSingle('text', 'new');
+  component.e2xml.addPropArray('fillColors', ['#1', '#2']);
+  expect([page.undo.length, changeSync.mock.calls.length]).toEqual([0, 0]);
+});
+
+test("a co-editor's change is taken over silently", () => {
+  const property = { eid: 'a', cid: 'a-cid', action: null };
+  applyChange(page, { type: 'propSingle', ...property, propName: 'text', propValue: 'theirs' });
+  applyChange(page, { type: 'propObject', ...property, propName: 'esize', propValue: { width: 7, height: 8 } });
+  applyChange(page, { type: 'propSingle', ...property, cid: 'gone', eid: 'gone', propName: 'text', propValue: 'lost' });
+  expect([rectangles[0]?.text, rectangles[0]?.width, ...stacks(), changeSync.mock.calls.length]).toEqual(['theirs', 7, 0, 0, 0]);
+});
+
+test('an edit that fails half-way can still be undone', () => {
+  const fail = () =>
+    QZ_ChangeManager.edit(rectangles, (rectangle) => {
+      rectangle.text = 'new';
+      if (rectangle.eid === 'b') throw new Error('broken');
+    });
+  expect(fail).toThrow('broken');
+  QZ_ChangeManager.execUndo();
+  expect(rectangles.map(({ text }) => text)).toEqual(['', '', '']);
+});
+
+test('undoing skips a component that a co-editor has deleted', () => {
+  QZ_ChangeManager.edit(rectangles, (rectangle) => {
+    rectangle.text = 'new';
+  });
+  page.removeComponent('a');
+  QZ_ChangeManager.execUndo();
+  expect(rectangles.map(({ text }) => text)).toEqual(['new', '', '']);
+  QZ_ChangeManager.execRedo();
+  expect(rectangles.map(({ text }) => text)).toEqual(['new', 'new', 'new']);
+});
+
+test('a stack holds 101 entries, and an edit after an undo empties the redo stack', () => {
+  const [first] = rectangles as [QZ_Rectangle2];
+  for (let size = 1; size <= 103; size++) first.e2xml.addPropSingle('fontSize', size);
+  QZ_ChangeManager.execUndo();
+  expect(stacks()).toEqual([100, 1]);
+  first.e2xml.addPropSingle('text', 'new');
+  expect(stacks()).toEqual([101, 0]);
+});
+
+test.each([{ VIEWER: true }, { SPECMODE: true }, { compMode: 'QZ_Rectangle2' }])('nothing is undone while %o', (mode) => {
+  rectangles[0]?.e2xml.addPropSingle('text', 'new');
+  Object.assign(globalThis, { qz_main: { editorController: { page, ...mode } } });
+  expect(QZ_ChangeManager.execUndo()).toBeUndefined();
+  expect(stacks()).toEqual([1, 0]);
+});
+
+test('what is done while a connector is drawn leaves no entry', () => {
+  Object.assign(globalThis, { qz_main: { editorController: { page, connectionController: { connectMode: true } } } });
+  rectangles[0]?.e2xml.addPropSingle('text', 'new');
+  expect([...stacks(), page.changed]).toEqual([0, 0, false]);
+});

@@ -1,0 +1,60 @@
+import { hvoEscapeXMLAttr } from '../../common/utils/escaping.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { outerText } from './markup.ts';
+import type { QZ_Page } from './QZ_Page.ts';
+
+/** Fills a page from its parsed saved form; `create` makes the component of an element. */
+export function readPage(page: QZ_Page, root: Element, create: (element: Element) => QZ_Component): void {
+  const own = root.querySelector('component[type="Page"]');
+  const holder = root.querySelector('children, library') ?? root;
+  for (const { name, value } of own?.attributes ?? []) readAttribute(page, name, value);
+  for (const child of own?.children ?? []) {
+    if (child.localName === 'settings') page.unread.settings += [...child.children].map(outerText).join('');
+    else if (child !== holder) page.unread.elements += outerText(child);
+  }
+  for (const child of holder.children) {
+    if (child.localName === 'component') addStored(page, create(child));
+    else if (child !== own) page.unread.elements += outerText(child);
+  }
+}
+
+export function writePage(page: QZ_Page): string {
+  const attributes = {
+    ...{ type: page.NAME, eid: page.eid, w: page.width, h: page.height },
+    ...{ overrideBackground: page.overrideBackground, backgroundColor: page.backgroundColor, autoresize: page.autoResize },
+    ...{ folder: page.folder, navhide: page.navHide, masterpage: page.masterPage },
+  };
+  const attributeText = Object.entries(attributes).map(([name, value]) => ` ${name}="${hvoEscapeXMLAttr(String(value))}"`);
+  const { unread } = page;
+  return [
+    `<component${attributeText.join('')}${unread.attributes}><settings>${unread.settings}</settings><children>`,
+    ...page.childComponents.data.map((component) => component.e2xml.formXML()),
+    `</children>${unread.elements}</component>`,
+  ].join('');
+}
+
+/** The place in the page tree is the project's to tell: a page that was saved earlier may be wrong about it. */
+const toldByProject = new Set(['type', 'eid', 'folder', 'navhide', 'masterpage', 'xmlns']);
+
+function readAttribute(page: QZ_Page, name: string, value: string): void {
+  const key = name.toLowerCase();
+  if (key === 'w') page.width = Number.parseFloat(value) || 0;
+  else if (key === 'h') page.height = Number.parseFloat(value) || 0;
+  else if (key === 'overridebackground') page.overrideBackground = value === 'true';
+  else if (key === 'backgroundcolor') page.backgroundColor = value;
+  else if (key === 'autoresize') page.autoResize = value === 'true';
+  else if (!toldByProject.has(key)) page.unread.attributes += ` ${name}="${hvoEscapeXMLAttr(value)}"`;
+}
+
+/** A missing id or one that is taken is replaced, in every window by the same one, so that co-editors mean the same component. */
+function addStored(page: QZ_Page, component: QZ_Component): void {
+  const { eid, cid } = component;
+  const fallback = `${page.eid}-${page.childComponents.size()}`;
+  component.eid = unused(eid || cid || fallback, (id) => page.getComponentByID(id) !== null);
+  component.cid = unused(cid || eid || fallback, (id) => page.getComponentByCID(id) !== null);
+  page.addComponent(component);
+}
+
+function unused(id: string, isTaken: (id: string) => boolean): string {
+  return isTaken(id) ? unused(`${id}-2`, isTaken) : id;
+}

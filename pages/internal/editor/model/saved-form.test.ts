@@ -1,0 +1,94 @@
+import { beforeEach, expect, test } from 'vitest';
+import { QZ_Rectangle2 } from '../components/QZ_Rectangle2.ts';
+import { loadPage } from './load-page.ts';
+import { parseMarkup } from './markup.ts';
+import { QZ_Page } from './QZ_Page.ts';
+
+beforeEach(() => Object.assign(globalThis, { qz_main: {} }));
+
+const everyCharacter = Array.from({ length: 0x10000 }, (_, code) => String.fromCharCode(code)).join('');
+
+test.each([
+  ['plain text', 'text'],
+  ['an empty text', ''],
+  ['every character', everyCharacter],
+  ['line ends', 'a\r\nb\rc\n\td  '],
+  ['markup', '<b>a</b><br>&amp;&nbsp;</property><script>1</script>'],
+  ['pairs', '😀 \ud83d'],
+  ['numbers', [0, -1.5, 1e300, Number.NaN, Number.POSITIVE_INFINITY]],
+  ['a yes', true],
+  ['null', null],
+  ['texts', ['a', '', '<"\'&>\u0001']],
+  ['an empty list', []],
+  ['an empty object', {}],
+  ['mixed items', [1, 'a', null, [true]]],
+  ['objects', [{ x: 1, 'a"b': 'c\r' }, { x: null }]],
+  ['nested objects', { a: { b: [{ c: '\u0000' }] }, d: 2 }],
+])('%s reads back equal, as XML and as HTML', (_, value) => {
+  const component = new QZ_Rectangle2();
+  component.e2xml.setProperty('value "1"', value);
+  const saved = component.e2xml.formXML();
+  const elements = [parseMarkup(saved).firstElementChild, new DOMParser().parseFromString(saved, 'text/html').body.firstElementChild];
+  for (const element of elements) {
+    const copy = new QZ_Rectangle2();
+    copy.e2xml.applySettings(element as Element);
+    expect(copy.e2xml.settings.properties['value "1"']).toEqual(value);
+    expect(copy.e2xml.formXML()).toBe(saved);
+  }
+});
+
+const saved = (components: string, more = '') =>
+  `<component type="Page" eid="page" w="800" h="600" sizeType="a4"><settings><own></own></settings><children>${components}</children>${more}</component>`;
+
+test('a page writes back what it does not understand, and the rest still loads', async () => {
+  const unknown =
+    '<component type="QZ_Unheard" eid="u" cid="u" x="1" y="2" w="3" h="4" angle="5" locked="true" groupid="g" Later="&lt;1&gt;">';
+  const settings =
+    '<settings><property name="wings" type="Feather">7</property><property name="hue" type="Number">red</property></settings>';
+  const page = Object.assign(new QZ_Page(), { eid: 'page' });
+  const group = '<qzgroup id="g" parent=""></qzgroup>';
+  await loadPage(page, saved(`${unknown}${settings}<extra a="1"></extra></component><component type="QZ_Rectangle2"></component>`, group));
+  expect(page.childComponents.data.map(({ NAME, eid, x, width }) => [NAME, eid, x, width])).toEqual([
+    ['QZ_Unheard', 'u', 1, 3],
+    ['QZ_Rectangle2', 'page-1', 0, 100],
+  ]);
+  const written = page.formXML();
+  for (const part of [
+    'sizeType="a4"',
+    '<own></own>',
+    'Later="&lt;1&gt;"',
+    'type="Feather">7<',
+    'type="Number">red<',
+    '<extra a="1"></extra>',
+    group,
+  ]) {
+    expect(written).toContain(part);
+  }
+  const again = Object.assign(new QZ_Page(), { eid: 'page' });
+  await loadPage(again, written);
+  expect(again.formXML()).toBe(written);
+});
+
+test('a broken property stays until it gets another value', () => {
+  const component = new QZ_Rectangle2();
+  const broken = '<property name="fontSize" type="Number">large</property>';
+  component.e2xml.applySettings(parseMarkup(`<component><settings>${broken}</settings></component>`).firstElementChild as Element);
+  expect([component.fontSize, component.e2xml.formXML().includes(broken)]).toEqual([14, true]);
+  component.fontSize = 20;
+  expect(component.e2xml.formXML()).toContain('<property name="fontSize" type="Number">20</property>');
+  expect(component.e2xml.formXML()).not.toContain('large');
+});
+
+test('components with the same id load all, each under an id of its own, the same in every window', async () => {
+  const twins = '<component type="QZ_Rectangle2" eid="a" cid="b"></component>'.repeat(3);
+  const page = Object.assign(new QZ_Page(), { eid: 'page' });
+  await loadPage(page, saved(twins));
+  expect(page.childComponents.data.map(({ eid, cid }) => eid + cid)).toEqual(['ab', 'a-2b-2', 'a-2-2b-2-2']);
+});
+
+test('a text that is no XML still loads', async () => {
+  const page = new QZ_Page();
+  const markup = '<property name="text" type="String"><b>bold</b><br>&nbsp;</property>';
+  await loadPage(page, saved(`<component type="QZ_Rectangle2" eid="a" cid="a" startx="1"><settings>${markup}</settings></component>`));
+  expect(page.childComponents.getItemAt(0)?.e2xml.settings.properties.text).toBe('<b>bold</b><br>&nbsp;');
+});

@@ -1,0 +1,45 @@
+import type { Change } from '../../../../contract/rooms/changes.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { QZ_Page } from './QZ_Page.ts';
+
+/** What the model asks of the editor controller that shows it. */
+export interface EditorServices {
+  /** The open page; edits are recorded on its undo stack. */
+  readonly page?: QZ_Page | null;
+  readonly VIEWER?: boolean;
+  readonly SPECMODE?: boolean;
+  readonly UPDATESYMBOLMODE?: boolean;
+  /** A component waits to be drawn on the page. */
+  readonly compMode?: unknown;
+  readonly connectionController?: { readonly connectMode?: boolean } | null;
+  readonly revisionController?: { revisionChanged: boolean } | null;
+  readonly projectObj?: { readonly id: string; readonly company: string } | null;
+  setUnSaveState?(): void;
+  setSaveState?(): void;
+  /** Gives every canvas element the z-index of its place in the stacking order. */
+  reStackComponents?(): void;
+  /** Selects what an undone or redone gesture has changed. */
+  selectComponents?(components: readonly QZ_Component[]): void;
+}
+
+/** What the model asks of the project's room. */
+export interface RoomServices {
+  changeSync(change: Change, page: QZ_Page): void;
+  editorSync?(command: 'lockEditing' | 'unlockEditing', page: QZ_Page): void;
+}
+
+interface Services {
+  readonly editorController?: EditorServices | null;
+  readonly rtc?: RoomServices | null;
+  readonly INTEGRATION?: boolean;
+  readonly INTEGRATION_TYPE?: string;
+}
+
+/** The window's main object as the model sees it. Each service may be missing, so the model also works alone. */
+export function services(): Services {
+  return (globalThis.qz_main ?? {}) as Services;
+}
+
+export function openPage(): QZ_Page | null {
+  return services().editorController?.page ?? null;
+}

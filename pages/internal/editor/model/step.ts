@@ -1,0 +1,48 @@
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { QZ_PropUndo } from './QZ_PropUndo.ts';
+import type { QZ_UndoDAO, UndoAction } from './QZ_UndoDAO.ts';
+
+/** The edit or replay under way. All that is recorded meanwhile will be undone together. */
+class Step {
+  readonly entries: QZ_UndoDAO[] = [];
+  readonly noted = new Map<QZ_Component, Set<string>>();
+}
+
+let step: Step | null = null;
+
+/** Runs `work` and hands the entries that undo it to `finish`, also when it fails half-way. Work inside other work joins it. */
+export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void): void {
+  if (step) {
+    work();
+    return;
+  }
+  const own = new Step();
+  step = own;
+  try {
+    work();
+  } finally {
+    step = null;
+    finish(own.entries.filter((entry) => !(entry instanceof QZ_PropUndo) || entry.obj.e2xml.settings.properties[entry.name] !== entry.val));
+  }
+}
+
+/** Adds an entry to the step under way, if there is one. */
+export function joinStep(entry: QZ_UndoDAO): boolean {
+  step?.entries.push(entry);
+  return step !== null;
+}
+
+/** Remembers the first value that a property had in the step under way. */
+export function noteProperty(component: QZ_Component, name: string, value: unknown): void {
+  if (!step || component.GENONLY) return;
+  const names = step.noted.get(component) ?? new Set();
+  if (names.has(name)) return;
+  step.noted.set(component, names.add(name));
+  step.entries.push(new QZ_PropUndo(component, name, value));
+}
+
+export function replay(entry: QZ_UndoDAO, action: UndoAction, meta = false): void {
+  const inverse = entry.clone?.();
+  entry.undoChange(action, meta);
+  if (inverse) joinStep(inverse);
+}
