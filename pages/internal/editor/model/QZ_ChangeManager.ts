@@ -5,7 +5,7 @@ import type { QZ_Page } from './QZ_Page.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { openPage, services } from './services.ts';
-import { gather, joinStep, replay } from './step.ts';
+import { endPreview, gather, joinStep, preview, replay } from './step.ts';
 
 let isChanged = false;
 let action: ReplayAction = null;
@@ -25,6 +25,18 @@ export const QZ_ChangeManager = {
       if (entries.length > 0) QZ_ChangeManager.addUndo(asOne(entries, reselect));
     });
   },
+
+  /**
+   * Shows a change that still goes on, such as a drag: nothing is recorded or sent. Each preview starts from the values before
+   * the first, and so does the `edit` that ends them.
+   */
+  preview<C extends QZ_Component>(components: Iterable<C>, assign: (component: C) => void): void {
+    preview(() => {
+      for (const component of components) assign(component);
+    });
+  },
+  /** Shows the values before the preview again. */
+  endPreview,
 
   /** Records an entry whose change is already made; inside an edit it becomes a part of that. */
   addUndo(entry: QZ_UndoDAO): void {

@@ -111,3 +111,18 @@ test('what is done while a connector is drawn leaves no entry', () => {
   rectangles[0]?.e2xml.addPropSingle('text', 'new');
   expect([...stacks(), page.changed]).toEqual([0, 0, false]);
 });
+
+test('previews record and send nothing, and the edit that ends them undoes to the values before the first', () => {
+  const move = (x: number) => (rectangle: QZ_Rectangle2) => {
+    rectangle.x += x;
+  };
+  for (const x of [1, 2, 3]) QZ_ChangeManager.preview(rectangles, move(x));
+  expect([rectangles[0]?.x, ...stacks(), changeSync.mock.calls.length]).toEqual([3, 0, 0, 0]);
+  QZ_ChangeManager.edit(rectangles, move(4));
+  expect([rectangles[0]?.x, ...stacks(), changeSync.mock.calls.length]).toEqual([4, 1, 0, 3]);
+  QZ_ChangeManager.execUndo();
+  expect(rectangles[0]?.x).toBe(0);
+  QZ_ChangeManager.preview(rectangles, move(5));
+  QZ_ChangeManager.endPreview();
+  expect(rectangles[0]?.x).toBe(0);
+});

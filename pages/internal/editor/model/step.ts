@@ -10,12 +10,16 @@ class Step {
 
 let step: Step | null = null;
 
+/** Properties with the values they had before a preview. */
+let previewed: QZ_PropUndo[] = [];
+
 /** Runs `work` and hands the entries that undo it to `finish`, also when it fails half-way. Work inside other work joins it. */
 export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void): void {
   if (step) {
     work();
     return;
   }
+  endPreview();
   const own = new Step();
   step = own;
   try {
@@ -24,6 +28,18 @@ export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void
     step = null;
     finish(own.entries.filter((entry) => !(entry instanceof QZ_PropUndo) || entry.obj.e2xml.settings.properties[entry.name] !== entry.val));
   }
+}
+
+/** Shows what `work` assigns until the next step or preview begins; only then do the components have their own values again. */
+export function preview(work: () => void): void {
+  gather(work, (entries) => {
+    previewed = entries.filter((entry) => entry instanceof QZ_PropUndo);
+  });
+}
+
+export function endPreview(): void {
+  for (const { obj, name, val } of previewed) obj.e2xml.setProperty(name, val);
+  previewed = [];
 }
 
 /** Adds an entry to the step under way, if there is one. */

@@ -1,0 +1,48 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_Rectangle2 } from '../QZ_Rectangle2.ts';
+import { kindNames, loadKind } from './kinds.ts';
+
+beforeEach(() => {
+  document.body.innerHTML = '';
+  Object.assign(globalThis, { qz_main: {} });
+});
+
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+test.each(kindNames)('%s stands on the page at its place, and no field of its class hides a stored property', async (name) => {
+  const { Component } = await loadKind(name);
+  const component = Object.assign(new Component(), { eid: 'a', cid: 'a', x: 30, y: 40 });
+  const page = new QZ_Page();
+  page.addComponent(component);
+  document.body.append(page.element);
+  const { x, y } = component.element.getBoundingClientRect();
+  const origin = page.element.getBoundingClientRect();
+  expect([x - origin.x, y - origin.y]).toEqual([30, 40]);
+  expect(Object.keys(component).filter((field) => field in component.defaults)).toEqual([]);
+});
+
+test('assignments redraw only their own component, once per frame, and moving draws no content', async () => {
+  const page = new QZ_Page();
+  const [first, second] = ['a', 'b'].map((id) => Object.assign(new QZ_Rectangle2(), { eid: id, cid: id })) as [
+    QZ_Rectangle2,
+    QZ_Rectangle2,
+  ];
+  for (const component of [first, second]) page.addComponent(component);
+  document.body.append(page.element);
+  const draws = [first, second].map((component) => vi.spyOn(component, 'draw'));
+  const counts = () => draws.map((draw) => draw.mock.calls.length);
+
+  for (const size of [20, 30, 40]) Object.assign(first, { fontSize: size, text: `<b>${size}</b>`, x: size });
+  expect(counts()).toEqual([0, 0]);
+  await nextFrame();
+  expect(counts()).toEqual([1, 0]);
+  expect([first.element.textContent, first.element.style.transform]).toEqual(['40', 'translate(40px, 0px)']);
+
+  Object.assign(first, { x: 1, angle: 90 });
+  await nextFrame();
+  expect([...counts(), first.element.style.transform]).toEqual([1, 0, 'translate(1px, 0px) rotate(90deg)']);
+  second.text = 'now';
+  second.renderNow();
+  expect(second.element.textContent).toBe('now');
+});
