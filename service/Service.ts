@@ -3,11 +3,19 @@ import { join } from 'node:path';
 import { Mails } from './Mails.ts';
 import { Accounts } from './store/Accounts.ts';
 import { Database } from './store/Database.ts';
+import { Pages } from './store/Pages.ts';
+import { Projects } from './store/Projects.ts';
+import { Spaces } from './store/Spaces.ts';
 
 /** All that the service keeps in one data folder. */
 export class Service {
   readonly database;
   readonly accounts;
+  readonly spaces;
+  readonly projects;
+  readonly pages;
+  /** Where the service listens, with a slash at its end. */
+  url = '';
 
   /** `report` gets each sentence that the person who runs the service should read. */
   constructor(
@@ -16,7 +24,10 @@ export class Service {
   ) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.database = new Database(join(folder, 'service.db'), report);
-    this.accounts = new Accounts(this.database, new Mails(join(folder, 'outbox'), report));
+    this.spaces = new Spaces(this.database);
+    this.accounts = new Accounts(this.database, new Mails(join(folder, 'outbox'), report), this.spaces);
+    this.projects = new Projects(this.database, () => `${this.url}files/`);
+    this.pages = new Pages(this.database);
   }
 
   close(): void {

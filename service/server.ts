@@ -47,7 +47,8 @@ export async function startService({ data, port, pages, report }: ServiceOptions
   if (pages) addPages(server, pages);
   try {
     const address = await server.listen({ host: '127.0.0.1', port });
-    return { url: `${address.replace('127.0.0.1', 'localhost')}/`, close: () => server.close() };
+    service.url = `${address.replace('127.0.0.1', 'localhost')}/`;
+    return { url: service.url, close: () => server.close() };
   } catch (error) {
     await server.close();
     throw error;

@@ -12,6 +12,13 @@ export async function startTestService() {
   const reports: string[] = [];
   const { url, close } = await startService({ data, port: 0, report: (sentence) => reports.push(sentence) });
 
+  const call = async (name: string, method: string, values: unknown[]) => {
+    const form = writeBatch([{ manager: name, method, values: values.map((value) => encodeValue(value)) }], 'test');
+    const response = await fetch(url + callPath(name, method), { method: 'POST', body: form });
+    const [reply] = decodeValue(await response.text()) as [CallReply];
+    if ('error' in reply) throw new Error(reply.error, { cause: new Error(reports.at(-1)) });
+    return reply.result;
+  };
   const manager = <Manager extends object>(name: string) =>
     new Proxy(
       {},
@@ -19,7 +26,7 @@ export async function startTestService() {
         get:
           (_target, method: string) =>
           (...values: unknown[]) =>
-            callManager(url, name, method, values),
+            call(name, method, values),
       },
     ) as Manager;
 
@@ -41,12 +48,4 @@ export async function startTestService() {
       await rm(data, { recursive: true });
     },
   };
-}
-
-async function callManager(url: string, manager: string, method: string, values: unknown[]): Promise<unknown> {
-  const form = writeBatch([{ manager, method, values: values.map((value) => encodeValue(value)) }], 'test');
-  const response = await fetch(url + callPath(manager, method), { method: 'POST', body: form });
-  const [reply] = decodeValue(await response.text()) as [CallReply];
-  if ('error' in reply) throw new Error(reply.error);
-  return reply.result;
 }

@@ -3,6 +3,7 @@ import type { Credentials, UserRecord } from '../../contract/records/UserRecord.
 import type { Mails } from '../Mails.ts';
 import type { Database } from './Database.ts';
 import { GuessLimit } from './GuessLimit.ts';
+import type { Spaces } from './Spaces.ts';
 import { createCode, createSecret, hashPassword, hashSecret, isPassword } from './secrets.ts';
 
 export interface UserRow {
@@ -32,6 +33,7 @@ export class Accounts {
   constructor(
     readonly database: Database,
     readonly mails: Mails,
+    readonly spaces: Spaces,
   ) {}
 
   /** Answers false when the address has an account already. */
@@ -46,6 +48,7 @@ export class Accounts {
         'INSERT INTO users (username, passwordHash, firstName, lastName, company, createDate) VALUES (?, ?, ?, ?, ?, ?)',
         ...[username, passwordHash, firstName, lastName, company, Date.now()],
       );
+      this.spaces.createPrivate(this.#find(username) as UserRow);
       return true;
     });
   }
@@ -54,7 +57,7 @@ export class Accounts {
     return this.#guesses.guess(username.toLowerCase(), async () => {
       const user = this.#find(username);
       if (!(await isPassword(password, user?.passwordHash)) || !user) return null;
-      return this.#issueCredential(user, this.#asksForCode(user));
+      return this.#issueCredential(user, this.asksForCode(user));
     });
   }
 
@@ -138,12 +141,18 @@ export class Accounts {
     this.database.run('DELETE FROM credentials WHERE username = ?', username);
   }
 
-  #find(username: string): UserRow | undefined {
-    return this.database.get<UserRow>('SELECT * FROM users WHERE username = ?', username);
+  /** Whether sign-ins of the user's team need a mailed code. */
+  asksForCode({ company }: UserRow): boolean {
+    return this.database.get<{ asksForCode: number }>('SELECT asksForCode FROM companies WHERE id = ?', company)?.asksForCode === 1;
   }
 
-  #asksForCode({ company }: UserRow): boolean {
-    return this.database.get<{ asksForCode: number }>('SELECT asksForCode FROM companies WHERE id = ?', company)?.asksForCode === 1;
+  /** Answers false for anyone but the owner of the team. */
+  askForCode({ company, username }: UserRow, isOn: boolean): boolean {
+    return this.database.run('UPDATE companies SET asksForCode = ? WHERE id = ? AND owner = ?', Number(isOn), company, username) === 1;
+  }
+
+  #find(username: string): UserRow | undefined {
+    return this.database.get<UserRow>('SELECT * FROM users WHERE username = ?', username);
   }
 
   #issueCredential(user: UserRow, needsCode: boolean): UserRecord {

@@ -61,6 +61,7 @@ function open(path: string): Sqlite.Database {
     sqlite.pragma('foreign_keys = ON');
     if (wasInterrupted && sqlite.pragma('quick_check(1)', { simple: true }) !== 'ok') throw new DamagedError();
     migrate(sqlite);
+    sqlite.function('folded', { deterministic: true }, (text) => String(text).toLocaleLowerCase());
     return sqlite;
   } catch (error) {
     sqlite.close();

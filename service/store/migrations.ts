@@ -36,4 +36,72 @@ export const migrations: string[] = [
     createDate INTEGER NOT NULL
   );
   `,
+  `
+  CREATE TABLE spaces (
+    id TEXT PRIMARY KEY,
+    clientid TEXT NOT NULL REFERENCES companies (id),
+    creator TEXT NOT NULL COLLATE NOCASE,
+    title TEXT NOT NULL,
+    coverArt TEXT NOT NULL,
+    icon INTEGER NOT NULL DEFAULT 0,
+    privateSpace INTEGER NOT NULL DEFAULT 0,
+    share INTEGER NOT NULL DEFAULT 0,
+    publicURL TEXT NOT NULL DEFAULT '',
+    urlslug TEXT NOT NULL DEFAULT '',
+    sections TEXT NOT NULL DEFAULT '',
+    createDate INTEGER NOT NULL,
+    updateDate INTEGER NOT NULL,
+    deletedon INTEGER
+  );
+  CREATE TABLE spaceMembers (
+    spaceid TEXT NOT NULL REFERENCES spaces (id) ON DELETE CASCADE,
+    userid TEXT NOT NULL COLLATE NOCASE,
+    type TEXT NOT NULL,
+    sort INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (spaceid, userid)
+  ) WITHOUT ROWID;
+  CREATE INDEX spacesOfUser ON spaceMembers (userid);
+
+  CREATE TABLE projects (
+    id TEXT PRIMARY KEY,
+    company TEXT NOT NULL REFERENCES companies (id),
+    spaceId TEXT REFERENCES spaces (id),
+    creator TEXT NOT NULL COLLATE NOCASE,
+    title TEXT NOT NULL,
+    projectType TEXT NOT NULL,
+    drawingType TEXT NOT NULL,
+    category TEXT NOT NULL,
+    powerupId TEXT NOT NULL,
+    options TEXT NOT NULL,
+    share INTEGER NOT NULL DEFAULT 0,
+    publicURL TEXT NOT NULL DEFAULT '',
+    urlview TEXT NOT NULL DEFAULT '',
+    sort INTEGER NOT NULL DEFAULT 0,
+    createDate INTEGER NOT NULL,
+    updateDate INTEGER NOT NULL,
+    deletedon INTEGER,
+    -- The XML stands last, so that a listing never reads it.
+    data TEXT NOT NULL
+  );
+  CREATE INDEX projectsOfSpace ON projects (spaceId);
+  CREATE TABLE projectMembers (
+    projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+    userid TEXT NOT NULL COLLATE NOCASE,
+    type TEXT NOT NULL,
+    PRIMARY KEY (projectid, userid)
+  ) WITHOUT ROWID;
+  CREATE INDEX projectsOfUser ON projectMembers (userid);
+
+  CREATE TABLE pages (
+    projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+    eid TEXT NOT NULL,
+    name TEXT NOT NULL,
+    updateDate INTEGER NOT NULL,
+    pictureDate INTEGER,
+    deletedBy TEXT,
+    deleteDate INTEGER,
+    data TEXT NOT NULL,
+    PRIMARY KEY (projectid, eid)
+  );
+  `,
 ];

@@ -1,0 +1,10 @@
+import type { DashboardListing } from '../records/AtelionRecord.ts';
+import type { Credentials } from '../records/UserRecord.ts';
+
+export interface QZ_AccountManager {
+  getDashboardListing(user: Credentials): Promise<DashboardListing>;
+  /** Whether a sign-in asks the members of the user's team for a mailed code. */
+  get2FA(user: Credentials): Promise<boolean>;
+  /** For the owner of the team only. */
+  update2FA(user: Credentials, isOn: boolean): Promise<boolean>;
+}

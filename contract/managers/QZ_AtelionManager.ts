@@ -1,0 +1,15 @@
+import type { AtelionRecord, NewAtelion, OpenAtelionRecord } from '../records/AtelionRecord.ts';
+import type { ProjectRecord } from '../records/ProjectRecord.ts';
+import type { Credentials } from '../records/UserRecord.ts';
+
+/** Workspaces and the items in them. */
+export interface QZ_AtelionManager {
+  create(company: string, space: NewAtelion, user: Credentials): Promise<AtelionRecord>;
+  /** Null when the user may not open it. */
+  getAtelionData(user: Credentials, spaceId: string, clientid: string, creator: string): Promise<OpenAtelionRecord | null>;
+  renameAtelion(user: Credentials, spaceId: string, clientid: string, title: string): Promise<AtelionRecord>;
+  /** The order of the user's own list. */
+  updateAtelionSort(user: Credentials, spaces: Pick<AtelionRecord, 'id' | 'sort'>[]): Promise<void>;
+  updateSpaceSections(user: Credentials, spaceId: string, clientid: string, sections: string): Promise<void>;
+  updateProjectSort(user: Credentials, projects: Pick<ProjectRecord, 'id' | 'sort'>[], spaceId: string, clientid: string): Promise<true>;
+}

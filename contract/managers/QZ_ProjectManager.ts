@@ -1,0 +1,30 @@
+import type { NewPage, PageRecord } from '../records/PageRecord.ts';
+import type { NewProject, OpenProjectRecord, ProjectRecord } from '../records/ProjectRecord.ts';
+import type { Credentials } from '../records/UserRecord.ts';
+
+/** Projects and their pages. */
+export interface QZ_ProjectManager {
+  /** Makes a project of the user's company; an unknown or empty `spaceId` puts it into no workspace. */
+  create(user: Credentials, project: NewProject): Promise<ProjectRecord>;
+  /** One page of the projects in no workspace, the last changed first. */
+  listDefaultProjects(user: Credentials, start: number, length: number, search: string): Promise<ProjectRecord[]>;
+  /** The project with its XML. */
+  getProjectInfoData(user: Credentials, company: string, projectId: string): Promise<OpenProjectRecord>;
+  rename(user: Credentials, company: string, project: Pick<ProjectRecord, 'id' | 'title'>): Promise<'updated'>;
+  updateCategory(user: Credentials, projectId: string, company: string, category: string): Promise<void>;
+  /** Stores the project XML. */
+  saveNew(user: Credentials, project: Pick<OpenProjectRecord, 'id' | 'data'>): Promise<void>;
+
+  /** Null for a page that was never saved. */
+  getPageData(user: Credentials, projectId: string, company: string, eid: string): Promise<PageRecord | null>;
+  /** Answers when the service stored it. */
+  savePage(user: Credentials, page: NewPage): Promise<Date>;
+  /** The saved pages that are neither in the list nor in the trash. */
+  getOrphanedPages(user: Credentials, projectId: string, company: string, pageIds: string[]): Promise<PageRecord[]>;
+
+  deletePage(user: Credentials, page: Pick<PageRecord, 'eid' | 'projectid'>): Promise<void>;
+  restorePage(user: Credentials, page: Pick<PageRecord, 'eid' | 'projectid'>): Promise<void>;
+  listDeletedPages(user: Credentials, company: string, projectId: string): Promise<PageRecord[]>;
+  deletePageForever(user: Credentials, page: Pick<PageRecord, 'eid' | 'projectid'>): Promise<void>;
+  emptyPageTrash(user: Credentials, pages: Pick<PageRecord, 'eid'>[], projectId: string): Promise<void>;
+}

@@ -1,0 +1,48 @@
+/** From least to most: who has a role also has the rights of those before it. */
+export const roles = ['Reviewer', 'Editor', 'Admin', 'Owner'] as const;
+export type Role = (typeof roles)[number];
+
+export interface MemberRecord {
+  id: string;
+  userid: string;
+  name: string;
+  type: Role;
+}
+
+/** A project, or another item of a workspace, as the service answers it. */
+export interface ProjectRecord {
+  id: string;
+  title: string;
+  projectType: string;
+  drawingType: string;
+  category: string;
+  powerupId: string;
+  company: string;
+  /** "default" for a project in no workspace. */
+  spaceId: string;
+  creator: string;
+  createDate: Date;
+  updateDate: Date;
+  collaborators: MemberRecord[];
+  /** The asking user's role. */
+  permissionType: Role;
+  share: boolean;
+  publicURL: string;
+  urlview: string;
+  /** The picture of the first page that has one, else empty. */
+  thumbnailURL: string;
+  /** JSON text. */
+  options: string;
+  sort: number;
+  isdeleted: boolean;
+  deletedon: Date | null;
+}
+
+/** With the project XML. */
+export interface OpenProjectRecord extends ProjectRecord {
+  data: string;
+}
+
+/** What a page sends to make a project; the service fills in the rest. */
+export type NewProject = Pick<ProjectRecord, 'id' | 'title' | 'projectType' | 'drawingType'> &
+  Partial<Pick<OpenProjectRecord, 'category' | 'powerupId' | 'spaceId' | 'options' | 'data'>>;

@@ -1,0 +1,50 @@
+import type { QZ_AccountManager as Contract } from '../../contract/managers/QZ_AccountManager.ts';
+import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
+import type { UserRow } from '../store/Accounts.ts';
+import type { Implementation } from './manager.ts';
+
+const recentLength = 12;
+
+export const QZ_AccountManager: Implementation<Contract> = {
+  getDashboardListing({ service, user }) {
+    const counts = service.projects.count(user);
+    const count = (isCounted: (group: (typeof counts)[number]) => boolean) =>
+      counts.filter(isCounted).reduce((total, group) => total + group.count, 0);
+    const countKind = (...kinds: string[]) => count(({ drawingType, isDeleted }) => !isDeleted && kinds.includes(drawingType));
+
+    const total = count(({ isDeleted }) => !isDeleted);
+    const [sitemapCount, mindcoveCount] = [countKind('sitemap'), countKind('mindcove')];
+    const inDefault = count(({ spaceId, isDeleted }) => !isDeleted && spaceId === null);
+    const spaces = service.spaces.list(user);
+    return {
+      showDefault: inDefault > 0,
+      sitemapCount,
+      mindcoveCount,
+      wireframeCount: total - sitemapCount - mindcoveCount - countKind('flow', 'designer', 'doc', 'styleguide', 'pairloom', 'glossmark'),
+      totalProjectCount: total,
+      spaces: [
+        ...spaces,
+        builtIn(user, { id: 'default', title: 'Default space', projectsCount: inDefault, sort: spaces.length }),
+        builtIn(user, {
+          ...{ id: 'trash', title: 'Trash', sort: spaces.length + 1 },
+          projectsCount: count(({ isDeleted }) => isDeleted === 1),
+          spaceDeletedCount: spaces.filter(({ isdeleted }) => isdeleted).length,
+        }),
+      ],
+      recentProjects: service.projects.listRecent(user, recentLength),
+    };
+  },
+  get2FA: ({ service, user }) => service.accounts.asksForCode(user),
+  update2FA: ({ service, user }, isOn) => service.accounts.askForCode(user, isOn),
+};
+
+/** A workspace that every user has without a row in the database. */
+const builtIn = (
+  user: UserRow,
+  given: Pick<AtelionRecord, 'id' | 'title' | 'projectsCount' | 'sort'> & Partial<AtelionRecord>,
+): AtelionRecord => ({
+  ...{ icon: false, coverArt: '', share: false, publicURL: '', urlslug: '', sections: '', privateSpace: false, isdeleted: false },
+  ...{ creator: user.username, clientid: user.company, createDate: new Date(user.createDate), updateDate: new Date(user.createDate) },
+  ...{ permissionType: 'Owner', membersCount: 1, spaceDeletedCount: 0, builtIn: true, deletedon: null },
+  ...given,
+});

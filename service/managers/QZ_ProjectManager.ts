@@ -1,0 +1,32 @@
+import type { QZ_ProjectManager as Contract } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { Implementation } from './manager.ts';
+
+export const QZ_ProjectManager: Implementation<Contract> = {
+  create(caller, project) {
+    const isInSpace = project.spaceId && project.spaceId !== 'default';
+    return caller.service.projects.create(caller.user, project, isInSpace ? caller.space(project.spaceId as string, 'Editor') : undefined);
+  },
+  listDefaultProjects: ({ service, user }, start, length, search) => service.projects.listDefault(user, start, length, search),
+  getProjectInfoData: (caller, _company, projectId) => caller.service.projects.open(caller.project(projectId)),
+  rename(caller, _company, { id, title }) {
+    caller.service.projects.rename(caller.project(id, 'Editor'), title);
+    return 'updated';
+  },
+  updateCategory: (caller, projectId, _company, category) =>
+    caller.service.projects.setCategory(caller.project(projectId, 'Editor'), category),
+  saveNew: (caller, { id, data }) => caller.service.projects.save(caller.project(id, 'Editor'), data),
+
+  getPageData: (caller, projectId, _company, eid) => caller.service.pages.find(caller.project(projectId), eid),
+  savePage: (caller, page) => caller.service.pages.save(caller.project(page.projectid, 'Editor'), page),
+  getOrphanedPages: (caller, projectId, _company, pageIds) => caller.service.pages.listOrphaned(caller.project(projectId), pageIds),
+
+  deletePage: (caller, { eid, projectid }) => caller.service.pages.delete(caller.project(projectid, 'Editor'), eid, caller.user.username),
+  restorePage: (caller, { eid, projectid }) => caller.service.pages.restore(caller.project(projectid, 'Editor'), eid),
+  listDeletedPages: (caller, _company, projectId) => caller.service.pages.listDeleted(caller.project(projectId)),
+  deletePageForever: (caller, { eid, projectid }) => caller.service.pages.deleteForever(caller.project(projectid, 'Editor'), [eid]),
+  emptyPageTrash: (caller, pages, projectId) =>
+    caller.service.pages.deleteForever(
+      caller.project(projectId, 'Editor'),
+      pages.map(({ eid }) => eid),
+    ),
+};

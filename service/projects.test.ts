@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
+import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../contract/records/UserRecord.ts';
+import { startTestService } from './startTestService.ts';
+
+let service: Awaited<ReturnType<typeof startTestService>>;
+let accounts: QZ_AccountManager;
+let projects: QZ_ProjectManager;
+let spaces: QZ_AtelionManager;
+let ada: UserRecord;
+let bert: UserRecord;
+
+beforeAll(async () => {
+  service = await startTestService();
+  accounts = service.manager('QZ_AccountManager');
+  projects = service.manager('QZ_ProjectManager');
+  spaces = service.manager('QZ_AtelionManager');
+  ada = await service.signUp('ada@example.com');
+  bert = await service.signUp('bert@example.com');
+});
+afterAll(() => service.close());
+
+const drawing = { projectType: 'uidrawing', drawingType: 'wireframe' };
+
+test('a project is made, renamed, saved and opened again with its pages', async () => {
+  const { id, company } = await projects.create(ada, { ...drawing, id: 'p1', title: 'Übersicht <b>' });
+  expect(await projects.rename(ada, company, { id, title: ' Overview ' })).toBe('updated');
+  await projects.saveNew(ada, { id, data: '<project/>' });
+  expect(await projects.getPageData(ada, id, company, 'one')).toBeNull();
+  const saved = await projects.savePage(ada, { projectid: id, eid: 'one', name: 'Page 1', data: '<page/>' });
+  expect(await projects.getPageData(ada, id, company, 'one')).toMatchObject({ data: '<page/>', clientid: company, updateDate: saved });
+  expect(await projects.getProjectInfoData(ada, company, id)).toMatchObject({
+    title: 'Overview',
+    data: '<project/>',
+    spaceId: 'default',
+    permissionType: 'Owner',
+    collaborators: [{ userid: ada.username, type: 'Owner', name: 'Ada Byron' }],
+  });
+});
+
+test('a deleted page waits in the trash until it is restored or deleted for good', async () => {
+  await projects.create(ada, { ...drawing, id: 'p2', title: 'Trash' });
+  for (const eid of ['one', 'two']) await projects.savePage(ada, { projectid: 'p2', eid, name: eid, data: '' });
+  await projects.deletePage(ada, { projectid: 'p2', eid: 'one' });
+  expect(await projects.listDeletedPages(ada, '', 'p2')).toMatchObject([{ eid: 'one', deletedBy: ada.username }]);
+  expect(await projects.getOrphanedPages(ada, 'p2', '', [])).toMatchObject([{ eid: 'two' }]);
+  await projects.restorePage(ada, { projectid: 'p2', eid: 'one' });
+  await projects.emptyPageTrash(ada, [{ eid: 'one' }], 'p2');
+  expect(await projects.getOrphanedPages(ada, 'p2', '', ['two'])).toMatchObject([{ eid: 'one' }]);
+});
+
+test('nobody reaches the project of somebody else, or any without a credential', async () => {
+  await projects.create(ada, { ...drawing, id: 'p3', title: 'Mine' });
+  const attempts: [string, (user: UserRecord) => Promise<unknown>][] = [
+    ['open', (user) => projects.getProjectInfoData(user, ada.company, 'p3')],
+    ['rename', (user) => projects.rename(user, ada.company, { id: 'p3', title: 'Yours' })],
+    ['save', (user) => projects.saveNew(user, { id: 'p3', data: '' })],
+    ['read a page', (user) => projects.getPageData(user, 'p3', ada.company, 'one')],
+    ['save a page', (user) => projects.savePage(user, { projectid: 'p3', eid: 'one', name: '', data: '' })],
+    ['replace', (user) => projects.create(user, { ...drawing, id: 'p3', title: 'Yours' })],
+  ];
+  for (const [what, attempt] of attempts) {
+    await expect(attempt(bert), what).rejects.toThrow();
+    await expect(attempt({ ...ada, password: bert.password }), what).rejects.toThrow('Please sign in again.');
+    await expect(attempt(null as never), what).rejects.toThrow('Please sign in again.');
+  }
+  expect(await projects.getProjectInfoData(ada, ada.company, 'p3')).toMatchObject({ title: 'Mine' });
+});
+
+test('a workspace holds its projects in the order given', async () => {
+  const space = await spaces.create(ada.company, { id: 's1', title: 'Team' }, ada);
+  for (const id of ['a', 'b', 'c']) await projects.create(ada, { ...drawing, id, title: id, spaceId: 's1' });
+  const order = ['c', 'a', 'b'].map((id, index) => ({ id, sort: index + 1 }));
+  await spaces.updateProjectSort(ada, order, 's1', space.clientid);
+  const opened = await spaces.getAtelionData(ada, 's1', space.clientid, space.creator);
+  expect(opened?.projects.map(({ id }) => id)).toEqual(['c', 'a', 'b']);
+  expect(await spaces.getAtelionData(bert, 's1', space.clientid, space.creator)).toBeNull();
+  await expect(projects.create(bert, { ...drawing, id: 'd', title: 'd', spaceId: 's1' })).rejects.toThrow('no access to this workspace');
+});
+
+test('the dashboard lists what the user sees', async () => {
+  const cleo = await service.signUp('cleo@example.com');
+  expect(await accounts.getDashboardListing(cleo)).toMatchObject({
+    showDefault: false,
+    totalProjectCount: 0,
+    spaces: [{ title: 'Private boards', privateSpace: true }, { id: 'default' }, { id: 'trash' }],
+    recentProjects: [],
+  });
+  await projects.create(cleo, { ...drawing, id: 'c1', title: 'Äpfel' });
+  await projects.create(cleo, { ...drawing, drawingType: 'mindcove', id: 'c2', title: '100%' });
+  expect(await accounts.getDashboardListing(cleo)).toMatchObject({ showDefault: true, wireframeCount: 1, mindcoveCount: 1 });
+  expect(await projects.listDefaultProjects(cleo, 0, 10, 'äpf')).toMatchObject([{ id: 'c1' }]);
+  expect(await projects.listDefaultProjects(cleo, 1, 10, '')).toMatchObject([{ id: 'c1' }]);
+});

@@ -1,0 +1,76 @@
+import type { NewPage, PageRecord } from '../../contract/records/PageRecord.ts';
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Database } from './Database.ts';
+
+/** The saved pages of projects that `Caller.project` has allowed. */
+export class Pages {
+  constructor(readonly database: Database) {}
+
+  find(project: ProjectRecord, eid: string): PageRecord | null {
+    return this.#list(project, 'eid = ? AND deleteDate IS NULL', eid)[0] ?? null;
+  }
+
+  listOrphaned(project: ProjectRecord, knownIds: string[]): PageRecord[] {
+    return this.#list(project, 'deleteDate IS NULL AND eid NOT IN (SELECT value FROM json_each(?))', JSON.stringify(knownIds));
+  }
+
+  listDeleted(project: ProjectRecord): PageRecord[] {
+    return this.#list(project, 'deleteDate IS NOT NULL');
+  }
+
+  /** A page that comes back from the trash by undo is saved like any other. */
+  save(project: ProjectRecord, { eid, name, data }: NewPage): Date {
+    if (!/^[\w-]{1,64}$/.test(eid)) throw new Refusal('A page needs an id of letters and digits.');
+    const now = Date.now();
+    this.database.transaction(() => {
+      this.database.run(
+        `INSERT INTO pages (projectid, eid, name, data, updateDate) VALUES (?, ?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET name = excluded.name, data = excluded.data, updateDate = excluded.updateDate, deletedBy = NULL, deleteDate = NULL`,
+        ...[project.id, eid, name, data, now],
+      );
+      this.database.run('UPDATE projects SET updateDate = ? WHERE id = ?', now, project.id);
+    });
+    return new Date(now);
+  }
+
+  delete(project: ProjectRecord, eid: string, username: string): void {
+    this.database.run(
+      'UPDATE pages SET deletedBy = ?, deleteDate = ? WHERE projectid = ? AND eid = ?',
+      ...[username, Date.now(), project.id, eid],
+    );
+  }
+
+  restore(project: ProjectRecord, eid: string): void {
+    this.database.run('UPDATE pages SET deletedBy = NULL, deleteDate = NULL WHERE projectid = ? AND eid = ?', project.id, eid);
+  }
+
+  /** Only what is in the trash can go for good. */
+  deleteForever(project: ProjectRecord, eids: string[]): void {
+    this.database.run(
+      'DELETE FROM pages WHERE projectid = ? AND deleteDate IS NOT NULL AND eid IN (SELECT value FROM json_each(?))',
+      ...[project.id, JSON.stringify(eids)],
+    );
+  }
+
+  /** The picture itself is a file. */
+  notePicture(project: ProjectRecord, eid: string): void {
+    this.database.run('UPDATE pages SET pictureDate = ? WHERE projectid = ? AND eid = ?', Date.now(), project.id, eid);
+  }
+
+  #list({ id, company }: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {
+    const rows = this.database.all<PageRow>(
+      `SELECT eid, name, data, updateDate, deletedBy, deleteDate FROM pages WHERE projectid = ? AND ${condition} ORDER BY rowid`,
+      ...[id, ...values],
+    );
+    return rows.map((row) => ({
+      ...row,
+      projectid: id,
+      clientid: company,
+      updateDate: new Date(row.updateDate),
+      deleteDate: row.deleteDate === null ? null : new Date(row.deleteDate),
+    }));
+  }
+}
+
+type PageRow = Pick<PageRecord, 'eid' | 'name' | 'data' | 'deletedBy'> & { updateDate: number; deleteDate: number | null };

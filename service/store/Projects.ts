@@ -1,0 +1,161 @@
+import type { NewProject, OpenProjectRecord, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
+import { Refusal } from '../Refusal.ts';
+import type { UserRow } from './Accounts.ts';
+import type { Database } from './Database.ts';
+import { memberList, strongerRole } from './members.ts';
+import { checkTitle } from './titles.ts';
+
+/** Projects without their pages. What changes or opens one takes a record that `Caller.project` has allowed. */
+export class Projects {
+  constructor(
+    readonly database: Database,
+    /** The address of the files, known once the service listens. */
+    readonly filesURL: () => string,
+  ) {}
+
+  /** The projects with these ids, each with the user's role in it; `ids` is an SQL query that may use `$user`. */
+  list(user: UserRow, ids: string, values: Record<string, unknown> = {}, order = 'updateDate DESC'): ProjectRecord[] {
+    const rows = this.database.all<ProjectRow>(`${select} WHERE projects.id IN (${ids}) ORDER BY ${order}`, {
+      ...values,
+      user: user.username,
+    });
+    return rows.map((row) => this.#toRecord(row));
+  }
+
+  /** Undefined when the user has no role in it. */
+  find(user: UserRow, id: string): ProjectRecord | undefined {
+    return this.list(user, '$id', { id }).find(({ permissionType }) => permissionType);
+  }
+
+  /** In no workspace; the last changed first. */
+  listDefault(user: UserRow, start: number, length: number, search: string): ProjectRecord[] {
+    return this.list(
+      user,
+      `SELECT id FROM projects JOIN projectMembers ON projectid = id
+       WHERE userid = $user AND spaceId IS NULL AND deletedon IS NULL AND instr(folded(title), folded($search))
+       ORDER BY updateDate DESC LIMIT $length OFFSET $start`,
+      { start, length, search },
+    );
+  }
+
+  listOfSpace(user: UserRow, spaceId: string): ProjectRecord[] {
+    return this.list(
+      user,
+      'SELECT id FROM projects WHERE spaceId = $spaceId AND deletedon IS NULL',
+      { spaceId },
+      'projects.sort, createDate DESC',
+    );
+  }
+
+  listRecent(user: UserRow, length: number): ProjectRecord[] {
+    return this.list(
+      user,
+      `SELECT id FROM projects WHERE id IN (${visible}) AND deletedon IS NULL ORDER BY updateDate DESC LIMIT $length`,
+      {
+        length,
+      },
+    );
+  }
+
+  /** How many projects the user can open, for each place and drawing type; `spaceId` is null for no workspace. */
+  count(user: UserRow): { spaceId: string | null; drawingType: string; isDeleted: number; count: number }[] {
+    return this.database.all(
+      `SELECT spaceId, drawingType, deletedon IS NOT NULL AS isDeleted, count(*) AS count
+       FROM projects WHERE id IN (${visible}) GROUP BY 1, 2, 3`,
+      { user: user.username },
+    );
+  }
+
+  create(user: UserRow, { id, title, ...project }: NewProject, space: { id: string; clientid: string } | undefined): ProjectRecord {
+    if (!/^[\w-]{1,64}$/.test(id)) throw new Refusal('A project needs an id of letters and digits.');
+    const now = Date.now();
+    this.database.transaction(() => {
+      this.database.run(
+        `INSERT INTO projects (id, company, spaceId, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate, data)
+         VALUES ($id, $company, $spaceId, $creator, $title, $projectType, $drawingType, $category, $powerupId, $options, $now, $now, $data)`,
+        {
+          ...{ category: '', powerupId: '', options: '', data: '', ...project },
+          ...{
+            id,
+            title: checkTitle(title),
+            spaceId: space?.id ?? null,
+            company: space?.clientid ?? user.company,
+            creator: user.username,
+            now,
+          },
+        },
+      );
+      this.database.run('INSERT INTO projectMembers (projectid, userid, type) VALUES (?, ?, ?)', id, user.username, 'Owner');
+    });
+    return this.find(user, id) as ProjectRecord;
+  }
+
+  open(project: ProjectRecord): OpenProjectRecord {
+    const { data } = this.database.get<{ data: string }>('SELECT data FROM projects WHERE id = ?', project.id) as { data: string };
+    return { ...project, data };
+  }
+
+  rename({ id }: ProjectRecord, title: string): void {
+    this.database.run('UPDATE projects SET title = ?, updateDate = ? WHERE id = ?', checkTitle(title), Date.now(), id);
+  }
+
+  setCategory({ id }: ProjectRecord, category: string): void {
+    this.database.run('UPDATE projects SET category = ? WHERE id = ?', category, id);
+  }
+
+  save({ id }: ProjectRecord, data: string): void {
+    this.database.run('UPDATE projects SET data = ?, updateDate = ? WHERE id = ?', data, Date.now(), id);
+  }
+
+  sort(projects: Pick<ProjectRecord, 'id' | 'sort'>[], spaceId: string): void {
+    this.database.transaction(() => {
+      for (const { id, sort } of projects)
+        this.database.run('UPDATE projects SET sort = ? WHERE id = ? AND spaceId = ?', sort, id, spaceId);
+    });
+  }
+
+  #toRecord({ ownRole, spaceRole, picture, spaceId, ...row }: ProjectRow): ProjectRecord {
+    return {
+      ...row,
+      spaceId: spaceId ?? 'default',
+      createDate: new Date(row.createDate),
+      updateDate: new Date(row.updateDate),
+      collaborators: JSON.parse(row.collaborators),
+      permissionType: strongerRole(ownRole, spaceRole) as Role,
+      share: row.share === 1,
+      thumbnailURL: picture ? `${this.filesURL()}app/lattico/company/${row.company}/projects/${row.id}/pages/${picture}` : '',
+      isdeleted: row.deletedon !== null,
+      deletedon: row.deletedon === null ? null : new Date(row.deletedon),
+    };
+  }
+}
+
+interface ProjectRow extends Omit<ProjectRecord, 'createDate' | 'updateDate' | 'collaborators' | 'share' | 'deletedon' | 'spaceId'> {
+  spaceId: string | null;
+  createDate: number;
+  updateDate: number;
+  deletedon: number | null;
+  share: number;
+  /** JSON text. */
+  collaborators: string;
+  ownRole: Role | null;
+  spaceRole: Role | null;
+  picture: string | null;
+}
+
+const select = `
+  SELECT projects.id, company, projects.spaceId, creator, title, projectType, drawingType, category, powerupId, options, share, publicURL, urlview,
+    projects.sort, createDate, updateDate, deletedon, own.type AS ownRole, shared.type AS spaceRole,
+    (
+      SELECT eid || '/image/thumb/' || eid || '.png?' || pictureDate FROM pages
+      WHERE projectid = projects.id AND pictureDate IS NOT NULL AND deleteDate IS NULL ORDER BY pages.rowid LIMIT 1
+    ) AS picture,
+    ${memberList('projectMembers', 'projects.id')} AS collaborators
+  FROM projects
+  LEFT JOIN projectMembers AS own ON own.projectid = projects.id AND own.userid = $user
+  LEFT JOIN spaceMembers AS shared ON shared.spaceid = projects.spaceId AND shared.userid = $user`;
+
+/** The ids of all projects that the user can open. */
+const visible = `
+  SELECT projectid FROM projectMembers WHERE userid = $user
+  UNION SELECT projects.id FROM spaceMembers JOIN projects USING (spaceId) WHERE userid = $user`;

@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto';
+import type { AtelionRecord, NewAtelion } from '../../contract/records/AtelionRecord.ts';
+import type { MemberRecord, Role } from '../../contract/records/ProjectRecord.ts';
+import { Refusal } from '../Refusal.ts';
+import type { UserRow } from './Accounts.ts';
+import type { Database } from './Database.ts';
+import { memberList } from './members.ts';
+import { checkTitle } from './titles.ts';
+
+/** The workspaces of users. What changes one takes a record that `Caller.space` has allowed. */
+export class Spaces {
+  constructor(readonly database: Database) {}
+
+  /** The user's own and those shared with the user, in the user's order. */
+  list(user: UserRow, id?: string): AtelionRecord[] {
+    const rows = this.database.all<SpaceRow>(`${select} ${id === undefined ? '' : 'AND spaces.id = $id'} ORDER BY sort, createDate DESC`, {
+      ...(id === undefined ? {} : { id }),
+      user: user.username,
+    });
+    return rows.map(toRecord);
+  }
+
+  find(user: UserRow, id: string): AtelionRecord | undefined {
+    return this.list(user, id)[0];
+  }
+
+  /** A new workspace stands first in its owner's list. */
+  create(user: UserRow, { id, title, coverArt = 'qzcoverart1' }: NewAtelion, isPrivate = false): AtelionRecord {
+    if (!/^[\w-]{1,64}$/.test(id) || id === 'default' || id === 'trash')
+      throw new Refusal('A workspace needs an id of letters and digits.');
+    const now = Date.now();
+    this.database.transaction(() => {
+      this.database.run(
+        `INSERT INTO spaces (id, clientid, creator, title, coverArt, privateSpace, createDate, updateDate) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+        ...[id, user.company, user.username, checkTitle(title), coverArt, Number(isPrivate), now, now],
+      );
+      this.database.run(
+        `INSERT INTO spaceMembers (spaceid, userid, type, sort)
+         VALUES ($id, $user, 'Owner', (SELECT coalesce(min(sort), 1) - 1 FROM spaceMembers WHERE userid = $user))`,
+        { id, user: user.username },
+      );
+    });
+    return this.find(user, id) as AtelionRecord;
+  }
+
+  createPrivate(user: UserRow): AtelionRecord {
+    return this.create(user, { id: randomUUID(), title: 'Private boards' }, true);
+  }
+
+  listMembers({ id }: AtelionRecord): (MemberRecord & { spaceid: string })[] {
+    const { members } = this.database.get<{ members: string }>(`SELECT ${memberList('spaceMembers', '$id')} AS members`, { id }) as {
+      members: string;
+    };
+    return JSON.parse(members);
+  }
+
+  rename({ id }: AtelionRecord, title: string): void {
+    this.database.run('UPDATE spaces SET title = ?, updateDate = ? WHERE id = ?', checkTitle(title), Date.now(), id);
+  }
+
+  setSections({ id }: AtelionRecord, sections: string): void {
+    this.database.run('UPDATE spaces SET sections = ? WHERE id = ?', sections, id);
+  }
+
+  /** Each member has an order of its own. */
+  sort(user: UserRow, spaces: Pick<AtelionRecord, 'id' | 'sort'>[]): void {
+    this.database.transaction(() => {
+      for (const { id, sort } of spaces) {
+        this.database.run('UPDATE spaceMembers SET sort = ? WHERE spaceid = ? AND userid = ?', sort, id, user.username);
+      }
+    });
+  }
+}
+
+type SpaceRow = Omit<AtelionRecord, 'createDate' | 'updateDate' | 'deletedon' | 'icon' | 'share' | 'privateSpace'> & {
+  createDate: number;
+  updateDate: number;
+  deletedon: number | null;
+  icon: number;
+  share: number;
+  privateSpace: number;
+  permissionType: Role;
+};
+
+const toRecord = (row: SpaceRow): AtelionRecord => ({
+  ...row,
+  createDate: new Date(row.createDate),
+  updateDate: new Date(row.updateDate),
+  deletedon: row.deletedon === null ? null : new Date(row.deletedon),
+  isdeleted: row.deletedon !== null,
+  icon: row.icon === 1,
+  share: row.share === 1,
+  privateSpace: row.privateSpace === 1,
+  builtIn: false,
+  spaceDeletedCount: 0,
+});
+
+const select = `
+  SELECT spaces.*, own.type AS permissionType, own.sort,
+    (SELECT count(*) FROM spaceMembers AS members WHERE members.spaceid = spaces.id) AS membersCount,
+    (SELECT count(*) FROM projects WHERE projects.spaceId = spaces.id AND projects.deletedon IS NULL) AS projectsCount
+  FROM spaceMembers AS own JOIN spaces ON spaces.id = own.spaceid
+  WHERE own.userid = $user`;
