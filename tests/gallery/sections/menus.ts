@@ -20,7 +20,7 @@ const head = html`<div class="qz-menu-head">
   <dl><dt>Created</dt><dd>Dec 22</dd><dt>Members</dt><dd>1</dd></dl>
 </div>`;
 
-const open = ({ currentTarget }: Event) => openMenu(currentTarget as Element, items, { head });
+const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items, { head });
 const say = () => notice('Moved to Field research', { icon: 'check', action: 'Undo', time: 60_000 });
 
 export const template = (): TemplateResult => {
