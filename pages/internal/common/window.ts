@@ -1,3 +1,4 @@
+import type { Role } from '../../../contract/records/ProjectRecord.ts';
 import type { QZ_Atelion } from './records/QZ_Atelion.ts';
 import type { QZ_Project } from './records/QZ_Project.ts';
 
@@ -12,7 +13,7 @@ declare global {
     /** The one-time key that the next companion application opens with. */
     PUBLICID?: string;
     /** The signed-in user's role in the open project. */
-    PERMISSION?: string;
+    PERMISSION?: Role;
     /** A file of this machine is open; it has no share link. */
     FILEMODE?: boolean;
     /** The window is the whiteboard. */

@@ -1,7 +1,7 @@
+import type { AtelionRecord, OpenAtelionRecord } from '../../../../contract/records/AtelionRecord.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { assetURL } from './asset-addresses.ts';
 import { date, dateOf, dateTimeText, givenDate } from './dates.ts';
-import type { QZ_AtelionCollaborator } from './members.ts';
 import type { QZ_Project } from './QZ_Project.ts';
 import { list, record } from './record.ts';
 
@@ -26,7 +26,7 @@ export class QZ_Atelion extends record(
     /** The company that shares the workspace, when it is another one. */
     shareClient: '',
     /** The signed-in user's role. */
-    permissionType: '',
+    permissionType: '' as AtelionRecord['permissionType'] | '',
     membersCount: 0,
     projectsCount: 0,
     /** How many workspaces the trash holds. */
@@ -40,7 +40,7 @@ export class QZ_Atelion extends record(
     /** The kinds of the view's sections in their order, joined by ",". */
     sections: '',
     readonly: false,
-    collaborators: list<QZ_AtelionCollaborator>(),
+    collaborators: list<OpenAtelionRecord['collaborators'][number]>(),
   },
   {
     createDateStr: (space) => dateTimeText(space, 'createDate'),

@@ -1,6 +1,6 @@
+import type { MemberRecord, Role } from '../../../../contract/records/ProjectRecord.ts';
 import { QZ_Global } from '../QZ_Global.ts';
-import { date, dateTimeText } from './dates.ts';
-import type { QZ_Collaborator } from './members.ts';
+import { date, dateTimeText, givenDate } from './dates.ts';
 import { avatarURL } from './people.ts';
 import { list, record } from './record.ts';
 
@@ -23,13 +23,14 @@ export class QZ_Project extends record(
     creator: '',
     createDate: date,
     updateDate: date,
-    collaborators: list<QZ_Collaborator>(),
+    collaborators: list<MemberRecord>(),
     /** The signed-in user's role; an empty one is the owner's. */
-    permissionType: '',
+    permissionType: '' as Role | '',
     /** The owner's restrictions of reviewers apply. */
     checkPermission: false,
     readonly: false,
     isdeleted: false,
+    deletedon: givenDate,
     /** The public link: whether it is on, its key, and the view it opens. */
     share: false,
     publicURL: '',

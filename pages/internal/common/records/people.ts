@@ -1,3 +1,4 @@
+import type { Role } from '../../../../contract/records/ProjectRecord.ts';
 import { get_gravatar } from '../utils/addresses.ts';
 
 /** Accounts of the service itself, which show a placeholder instead of a person. */
@@ -14,6 +15,6 @@ export function displayName({ name, userid }: { name: string | null; userid: str
 }
 
 /** Every role but the three that are granted is the owner's. */
-export function memberType({ type }: { type: string | null }): 'Owner' | 'Admin' | 'Editor' | 'Reviewer' {
+export function memberType({ type }: { type: string | null }): Role {
   return type === 'Admin' || type === 'Editor' || type === 'Reviewer' ? type : 'Owner';
 }
