@@ -40,3 +40,8 @@ export function projectShareURL(): string {
   const path = urlRewrite() ? `${shortPath}/${project.id}` : `${page}?projectid=${project.id}`;
   return `${QZ_Global.getAppDomain()}/${path}${isBoard ? '' : location.hash}`;
 }
+
+/** The base address of a companion application, without a slash at its end. */
+export function getIframeHost(name: 'app' | 'sitemap' | 'styleguide' | 'pairloom' | 'glossmark'): string {
+  return QZ_Global[`${name}URL`]().replace(/\/$/, '');
+}

@@ -1,4 +1,4 @@
-import { closeMenu } from '../widgets/menu.ts';
+import { closePopovers } from '../widgets/popover.ts';
 
 /** The bars at the bottom of a canvas; a window shows one of them. */
 const pillSelector = '#qzBoardToolbar, #qzWireQuickLauncher';
@@ -62,7 +62,7 @@ export function getCanvasBottomChrome(): { border: number; chrome: Record<string
 export function dockCanvasBottomBar(bar: HTMLElement): void {
   if (dockedBar === bar) return;
   dockedBar = bar;
-  closeMenu();
+  closePopovers();
   fadeCanvasBottomPills(false);
 }
 

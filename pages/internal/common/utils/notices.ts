@@ -1,5 +1,6 @@
-import { closeMenu, openMenu } from '../widgets/menu.ts';
+import { openMenu } from '../widgets/menu.ts';
 import { notice } from '../widgets/notice.ts';
+import { closePopovers } from '../widgets/popover.ts';
 
 declare global {
   interface QZ_EditorController {
@@ -15,7 +16,7 @@ export function display_ActionIndicator(message: string, time = 2500): void {
 }
 
 export const display_menu = openMenu;
-export const hide_menu = closeMenu;
+export const hide_menu = (): void => closePopovers();
 
 /** The text that shows while the pointer or the keyboard is on the element. */
 export function setTooltipText(element: HTMLElement | null | undefined, text: string): void {
