@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { Mails } from './Mails.ts';
 import { Accounts } from './store/Accounts.ts';
 import { Database } from './store/Database.ts';
+import { Files } from './store/Files.ts';
 import { Pages } from './store/Pages.ts';
 import { Projects } from './store/Projects.ts';
 import { Spaces } from './store/Spaces.ts';
@@ -14,6 +15,7 @@ export class Service {
   readonly spaces;
   readonly projects;
   readonly pages;
+  readonly files;
   /** Where the service listens, with a slash at its end. */
   url = '';
 
@@ -28,6 +30,7 @@ export class Service {
     this.accounts = new Accounts(this.database, new Mails(join(folder, 'outbox'), report), this.spaces);
     this.projects = new Projects(this.database, () => `${this.url}files/`);
     this.pages = new Pages(this.database);
+    this.files = new Files(this.database, join(folder, 'files'));
   }
 
   close(): void {

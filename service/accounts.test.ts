@@ -1,7 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
+import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { startTestService } from './startTestService.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;
@@ -54,6 +56,30 @@ test('a mailed link sets a new password once and ends the old sign-ins', async (
   expect((await post('password', { key, password: 'other password' })).status).toBe(422);
   expect(await authentication.checkUser(user.username, user.password, false, false)).toBeNull();
   expect(await authentication.checkUser(user.username, 'new password')).not.toBeNull();
+});
+
+test('a team that asks for a code gets one by mail before anything opens', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const signedIn = await service.signUp('emil@example.com');
+  expect(await accounts.update2FA(signedIn, true)).toBe(true);
+  const waiting = (await authentication.checkUserDesktop(signedIn.username, 'correct horse', true)) as UserRecord;
+  expect(waiting.auth2fa).toBe(true);
+  await expect(accounts.get2FA(waiting)).rejects.toThrow('Please sign in again.');
+
+  await authentication.send2faOTP(waiting);
+  await authentication.addSecureKeyHash(waiting, 'public', 'private');
+  const code = readMail().match(/\d{6}/)?.[0] ?? '';
+  expect(await authentication.verifyOTP(waiting.username, 'other', code)).toBeNull();
+  expect(
+    await authentication.verifyOTP(
+      waiting.username,
+      'public',
+      code.replace(/./, (digit) => `${9 - Number(digit)}`),
+    ),
+  ).toBeNull();
+  const user = (await authentication.verifyOTP(waiting.username, 'public', code)) as UserRecord;
+  expect(await accounts.get2FA(user)).toBe(true);
+  expect(await authentication.verifyOTP(waiting.username, 'public', code)).toBeNull();
 });
 
 test('guessing a password is stopped, for the right one too', async () => {

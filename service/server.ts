@@ -1,5 +1,6 @@
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { addAccountForms } from './api/accounts.ts';
+import { addFiles } from './api/files.ts';
 import { addPages } from './api/pages.ts';
 import { addRemoteCalls } from './api/remote-calls.ts';
 import { Refusal } from './Refusal.ts';
@@ -44,6 +45,7 @@ export async function startService({ data, port, pages, report }: ServiceOptions
   });
   addRemoteCalls(server, service);
   addAccountForms(server, service);
+  addFiles(server, service);
   if (pages) addPages(server, pages);
   try {
     const address = await server.listen({ host: '127.0.0.1', port });

@@ -71,10 +71,10 @@ export class Projects {
     const now = Date.now();
     this.database.transaction(() => {
       this.database.run(
-        `INSERT INTO projects (id, company, spaceId, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate, data)
-         VALUES ($id, $company, $spaceId, $creator, $title, $projectType, $drawingType, $category, $powerupId, $options, $now, $now, $data)`,
+        `INSERT INTO projects (id, company, spaceId, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate)
+         VALUES ($id, $company, $spaceId, $creator, $title, $projectType, $drawingType, $category, $powerupId, $options, $now, $now)`,
         {
-          ...{ category: '', powerupId: '', options: '', data: '', ...project },
+          ...{ category: '', powerupId: '', options: '', ...project },
           ...{
             id,
             title: checkTitle(title),
@@ -86,12 +86,13 @@ export class Projects {
         },
       );
       this.database.run('INSERT INTO projectMembers (projectid, userid, type) VALUES (?, ?, ?)', id, user.username, 'Owner');
+      this.database.run('INSERT INTO projectXML (projectid, data) VALUES (?, ?)', id, project.data ?? '');
     });
     return this.find(user, id) as ProjectRecord;
   }
 
   open(project: ProjectRecord): OpenProjectRecord {
-    const { data } = this.database.get<{ data: string }>('SELECT data FROM projects WHERE id = ?', project.id) as { data: string };
+    const { data } = this.database.get<{ data: string }>('SELECT data FROM projectXML WHERE projectid = ?', project.id) as { data: string };
     return { ...project, data };
   }
 
@@ -104,7 +105,10 @@ export class Projects {
   }
 
   save({ id }: ProjectRecord, data: string): void {
-    this.database.run('UPDATE projects SET data = ?, updateDate = ? WHERE id = ?', data, Date.now(), id);
+    this.database.transaction(() => {
+      this.database.run('UPDATE projectXML SET data = ? WHERE projectid = ?', data, id);
+      this.database.run('UPDATE projects SET updateDate = ? WHERE id = ?', Date.now(), id);
+    });
   }
 
   sort(projects: Pick<ProjectRecord, 'id' | 'sort'>[], spaceId: string): void {

@@ -79,8 +79,10 @@ export const migrations: string[] = [
     sort INTEGER NOT NULL DEFAULT 0,
     createDate INTEGER NOT NULL,
     updateDate INTEGER NOT NULL,
-    deletedon INTEGER,
-    -- The XML stands last, so that a listing never reads it.
+    deletedon INTEGER
+  );
+  CREATE TABLE projectXML (
+    projectid TEXT PRIMARY KEY REFERENCES projects (id) ON DELETE CASCADE,
     data TEXT NOT NULL
   );
   CREATE INDEX projectsOfSpace ON projects (spaceId);
@@ -102,6 +104,11 @@ export const migrations: string[] = [
     deleteDate INTEGER,
     data TEXT NOT NULL,
     PRIMARY KEY (projectid, eid)
+  );
+  CREATE TABLE files (
+    path TEXT PRIMARY KEY,
+    type TEXT NOT NULL,
+    size INTEGER NOT NULL
   );
   `,
 ];

@@ -1,0 +1,45 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { decodeValue, encodeValue } from '../../../contract/remote-call.ts';
+import { remote } from './remote.ts';
+
+interface Clock {
+  add(user: unknown, date: Date, days: number): Promise<Date>;
+}
+const clock = remote<Clock>('QZ_Clock');
+const day = new Date(0);
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** The service: it answers each post with these replies, and what it was sent is kept. */
+function answerWith(...replies: unknown[][]) {
+  const posts: { address: string; form: URLSearchParams }[] = [];
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: URLSearchParams }) => {
+    const reply = replies[posts.push({ address, form: body }) - 1];
+    if (!reply) throw new TypeError('Failed to fetch');
+    return new Response(encodeValue(reply));
+  });
+  return posts;
+}
+
+test('calls of one tick travel together, and each has its own outcome', async () => {
+  const posts = answerWith([
+    { id: '1', error: 'No' },
+    { id: '0', result: day },
+  ]);
+  const outcomes = await Promise.allSettled([clock.add(null, day, 1), clock.add(null, day, 2), clock.add(null, day, 3)]);
+  expect(outcomes).toEqual([
+    { status: 'fulfilled', value: day },
+    { status: 'rejected', reason: new Error('No') },
+    { status: 'rejected', reason: new Error('Incomplete reply from server') },
+  ]);
+  expect(posts).toHaveLength(1);
+  expect(posts[0]?.address).toMatch(/\/QZ_Clock\.add\.call$/);
+  expect(decodeValue(posts[0]?.form.get('c1-param1') ?? '')).toEqual(day);
+});
+
+test('after a post that failed the next call still goes out', async () => {
+  const posts = answerWith();
+  await expect(clock.add(null, day, 1)).rejects.toThrow('Incomplete reply from server');
+  await expect(clock.add(null, day, 2)).rejects.toThrow('Incomplete reply from server');
+  expect(posts).toHaveLength(2);
+});

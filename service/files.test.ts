@@ -1,0 +1,62 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../contract/records/UserRecord.ts';
+import { startTestService } from './startTestService.ts';
+
+let service: Awaited<ReturnType<typeof startTestService>>;
+let projects: QZ_ProjectManager;
+let ada: UserRecord;
+
+beforeAll(async () => {
+  service = await startTestService();
+  projects = service.manager('QZ_ProjectManager');
+  ada = await service.signUp('ada@example.com');
+  await projects.create(ada, { id: 'p1', title: 'Pictures', projectType: 'uidrawing', drawingType: 'wireframe' });
+});
+afterAll(() => service.close());
+
+async function upload(path: string, fields: Record<string, string>, content = 'picture') {
+  const form = new FormData();
+  for (const [name, value] of Object.entries({ username: ada.username, password: ada.password, mime: 'image/png', ...fields })) {
+    form.set(name, value);
+  }
+  form.set('fileToUpload', new File([content], 'a.png'));
+  const response = await fetch(service.url + path, { method: 'POST', body: form });
+  return [response.status, await response.text()];
+}
+
+const readFile = async (path: string) => {
+  const response = await fetch(`${service.url}files/app/lattico/company/${ada.company}/projects/p1/${path}`);
+  return [response.status, response.headers.get('content-type'), await response.text()];
+};
+
+test('an uploaded file is read at the address that pages form', async () => {
+  expect(await upload('upload', { project: 'p1', uid: 'i1' })).toEqual([200, 'success']);
+  expect(await upload('upload', { project: 'p1', uid: 'i2', mime: 'image/svg+xml' }, '<svg/>')).toEqual([200, 'success']);
+  expect(await upload('attach', { projectid: 'p1', pageid: 'one', feedbackid: 'f1', ext: 'png' })).toEqual([200, 'success']);
+  const picture = [200, 'image/png', 'picture'];
+  expect(await readFile('images/i1')).toEqual(picture);
+  expect(await readFile('images/thumbnails/i1')).toEqual(picture);
+  expect(await readFile('images/i2.svg')).toEqual([200, 'image/svg+xml', '<svg/>']);
+  expect(await readFile('pages/one/feedback/thumbnail/f1.png')).toEqual(picture);
+});
+
+test('the first page with a picture gives the project its picture', async () => {
+  await projects.savePage(ada, { projectid: 'p1', eid: 'one', name: 'One', data: '' });
+  await upload('upload', { project: 'p1', uid: 'one', pagepicture: 'true' });
+  const { thumbnailURL } = await projects.getProjectInfoData(ada, ada.company, 'p1');
+  expect(await (await fetch(thumbnailURL)).text()).toBe('picture');
+});
+
+test('an upload needs a credential, a right and plain ids', async () => {
+  const bert = await service.signUp('bert@example.com');
+  const refusals: [Record<string, string>, string][] = [
+    [{ password: '' }, 'Please sign in again.'],
+    [{ username: bert.username, password: bert.password }, 'You have no access to this project.'],
+    [{ uid: '../../../secret' }, 'invalid'],
+  ];
+  for (const [change, message] of refusals) {
+    expect(await upload('upload', { project: 'p1', uid: 'i9', ...change })).toEqual([422, message]);
+  }
+  expect((await fetch(`${service.url}files/..%2f..%2fservice.db`)).status).toBe(404);
+});
