@@ -7,6 +7,9 @@ import { startService } from './server.ts';
 const pages = join(dirname(fileURLToPath(import.meta.url)), '../pages');
 const { QZ_SERVICE_PORT, QZ_DATA = join(homedir(), '.local', 'share', 'quazel', 'service') } = process.env;
 
+/** A person started it, not the application. */
+const isAlone = QZ_SERVICE_PORT === undefined || process.stdout.isTTY;
+
 /** Standard output carries one line for the program that started the service; people read the other channel. */
 const report = (sentence: string) => console.error(sentence);
 
@@ -14,7 +17,7 @@ try {
   const service = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), pages, report });
   const end = () => service.close().then(() => process.exit());
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
-  if (QZ_SERVICE_PORT === undefined) {
+  if (isAlone) {
     console.log(`The Quazel service runs at ${service.url} and keeps its data in ${QZ_DATA}.`);
   } else {
     console.log(JSON.stringify({ url: service.url }));
