@@ -1,0 +1,46 @@
+/** The fonts that ship with the application, each with its regular and its bold face. */
+const sheets: { readonly [family: string]: () => Promise<unknown>[] } = {
+  'Architects Daughter': () => [import('@fontsource/architects-daughter/400.css')],
+  Caveat: () => [import('@fontsource/caveat/400.css'), import('@fontsource/caveat/700.css')],
+  Lato: () => [import('@fontsource/lato/400.css'), import('@fontsource/lato/700.css')],
+  'Open Sans': () => [import('@fontsource/open-sans/400.css'), import('@fontsource/open-sans/700.css')],
+  Roboto: () => [import('@fontsource/roboto/400.css'), import('@fontsource/roboto/700.css')],
+  'Source Sans Pro': () => [import('@fontsource/source-sans-pro/400.css'), import('@fontsource/source-sans-pro/700.css')],
+  Ubuntu: () => [import('@fontsource/ubuntu/400.css'), import('@fontsource/ubuntu/700.css')],
+};
+
+/** In milliseconds: a text appears in another font rather than late. */
+const sheetTime = 5000;
+const faceTime = 3000;
+
+const requested = new Map<string, Promise<boolean>>();
+
+/** Resolves when texts in these families can be drawn and measured; false when one of them could not be loaded. */
+export async function loadFonts(families: readonly string[]): Promise<boolean> {
+  const found = await Promise.all(families.map(whenSheetReady));
+  await whenFontsUsable(families);
+  return !found.includes(false);
+}
+
+/** Whether the sheet of a family has loaded. A font of the system has none and is there at once. */
+export function whenSheetReady(family: string): Promise<boolean> {
+  const known = requested.get(family);
+  if (known) return known;
+  const loading = Promise.all(sheets[family]?.() ?? []).then(
+    () => true,
+    () => false,
+  );
+  const answer = Promise.race([loading, wait(sheetTime).then(() => false)]);
+  requested.set(family, answer);
+  return answer;
+}
+
+/** Resolves when the regular and bold faces are there, or cannot be had in time. */
+export async function whenFontsUsable(families: readonly string[]): Promise<void> {
+  if (families.length === 0) return;
+  const names = families.map((family) => `"${family.replaceAll('"', '')}"`);
+  const faces = names.flatMap((name) => [document.fonts.load(`1em ${name}`), document.fonts.load(`700 1em ${name}`)]);
+  await Promise.race([Promise.allSettled(faces), wait(faceTime)]);
+}
+
+const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
