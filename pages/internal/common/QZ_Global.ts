@@ -1,8 +1,12 @@
+import { QZ_UserSession } from './QZ_UserSession.ts';
 import { shared } from './shell.ts';
 
 /** The asset host of a production service serves this bucket under its own name. */
 export const productionBucket = 'assets.quazel.example';
 export const testBucket = 'test-assets.quazel.example';
+
+/** The user names that look after the store; a setting of the build, with commas between them. */
+const storeAdministrators: string[] = (import.meta.env.VITE_STORE_ADMINISTRATORS ?? '').split(',');
 
 /** The one place that knows the service's addresses. Those that end with "/" take a path directly. */
 export const QZ_Global = {
@@ -27,6 +31,8 @@ export const QZ_Global = {
   styleguideURL: (): string => companion('Quazel-StyleGuide', 'styleguide/'),
   pairloomURL: (): string => companion('Quazel-Pairloom', 'pairloom/'),
   glossmarkURL: (): string => companion('Quazel-Glossmark', 'glossmark/'),
+
+  adminAllow: (): boolean => QZ_UserSession.isSignedIn() && storeAdministrators.includes(QZ_UserSession.getUser().username),
 };
 
 const isLocal = () => QZ_Global.serverURL().includes('localhost');
@@ -35,3 +41,8 @@ const at = (path: string) => QZ_Global.serverURL() + path;
 
 /** A companion application runs in a web server of its own beside a local service. */
 const companion = (local: string, hosted: string) => (isLocal() ? `http://localhost:8080/${local}/` : at(hosted));
+
+// The rich-text editor raises this error although its command succeeds.
+addEventListener('error', (event) => {
+  if (event.message.includes('onBeforeCommand')) event.preventDefault();
+});
