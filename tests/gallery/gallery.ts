@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from 'lit';
+import { html, nothing, render, type TemplateResult } from 'lit';
 
 /** What a file of `sections/` exports: its samples lie in `<section>` columns, each under a `qz-heading`. */
 interface Section {
@@ -17,7 +17,7 @@ async function show(): Promise<void> {
   if (theme) document.documentElement.dataset.theme = theme;
   const section = await files[`./sections/${name}.ts`]?.();
   const link = (other: string) =>
-    html`<a class="qz-row" href="#${other}" aria-current=${other === name ? 'page' : 'false'}>${other.replaceAll('-', ' ')}</a>`;
+    html`<a class="qz-row" href="#${other}" aria-current=${other === name ? 'page' : nothing}>${other.replaceAll('-', ' ')}</a>`;
   const themes = ['light', 'dark'].map((other) => html`<a class="qz-btn is-plain" href="?theme=${other}#${name}">${other}</a>`);
   const main = document.createElement('main');
   main.className = 'qz-well';

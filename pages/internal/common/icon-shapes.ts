@@ -70,6 +70,7 @@ export { default as 'device-mobile' } from '@tabler/icons/outline/device-mobile.
 export { default as dots } from '@tabler/icons/outline/dots.svg?raw';
 export { default as download } from '@tabler/icons/outline/download.svg?raw';
 export { default as droplet } from '@tabler/icons/outline/droplet.svg?raw';
+export { default as 'droplet-half-2' } from '@tabler/icons/outline/droplet-half-2.svg?raw';
 export { default as edit } from '@tabler/icons/outline/edit.svg?raw';
 export { default as eraser } from '@tabler/icons/outline/eraser.svg?raw';
 export { default as 'external-link' } from '@tabler/icons/outline/external-link.svg?raw';

@@ -6,16 +6,19 @@ interface Shortcuts {
 /** The editor, on a page that has one. */
 const editor = () => (globalThis.qz_main as { editorController?: Partial<Shortcuts> } | undefined)?.editorController;
 
-/** The editor's keyboard shortcuts rest until the signal aborts. */
-export function restShortcuts(until: AbortSignal): void {
-  editor()?.disableShortcuts?.();
-  until.addEventListener('abort', () => editor()?.enableShortcuts?.(), { once: true });
-}
+/** The editor's keyboard shortcuts rest while a field has the focus. */
+export const restShortcuts = (): void => editor()?.disableShortcuts?.();
+export const wakeShortcuts = (): void => editor()?.enableShortcuts?.();
 
-/** The canvas takes keys and the clipboard through this hidden element; other pages have none, and the focus stays. */
-export const focusCanvas = (): void => document.getElementById('qzclipboard')?.focus({ preventScroll: true });
+/**
+ * The canvas takes keys and the clipboard through the hidden element "qzclipboard". Pages without it leave the focus alone,
+ * and a pop-up keeps it until it closes.
+ */
+export function focusCanvas(from: Element): void {
+  if (!from.closest('[popover]')) document.getElementById('qzclipboard')?.focus({ preventScroll: true });
+}
 
 /** After a choice by pointer the keys belong to the canvas again; who came by keyboard stays in the panel. */
 export function leaveControl(control: EventTarget | null): void {
-  if (!(control as Element).matches(':focus-visible')) focusCanvas();
+  if (!(control as Element).matches(':focus-visible')) focusCanvas(control as Element);
 }

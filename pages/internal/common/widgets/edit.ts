@@ -1,6 +1,6 @@
 import { noChange } from 'lit';
 import { Directive, directive, type PropertyPart } from 'lit/directive.js';
-import { focusCanvas, restShortcuts } from './canvas-focus.ts';
+import { focusCanvas, restShortcuts, wakeShortcuts } from './canvas-focus.ts';
 import type { Property } from './property.ts';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -22,7 +22,7 @@ const stepKeys = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Pa
  */
 class Edit<Value> {
   /** The text that was shown or written last. */
-  settledText: string;
+  private settledText: string;
   private readonly end = new AbortController();
   private isStepped = false;
   private isPreviewed = false;
@@ -36,7 +36,7 @@ class Edit<Value> {
   ) {
     this.settledText = field.value;
     const { signal } = this.end;
-    restShortcuts(signal);
+    restShortcuts();
     field.addEventListener('input', (event) => this.input(event), { signal });
     field.addEventListener('change', () => this.release(), { signal });
     field.addEventListener('keydown', (event) => this.press(event as KeyboardEvent), { signal });
@@ -51,6 +51,12 @@ class Edit<Value> {
     return this.field.value !== this.settledText;
   }
 
+  /** A slider moves the text to its next step. */
+  settle(text: string): void {
+    if (this.field.value !== text) this.field.value = text;
+    this.settledText = this.field.value;
+  }
+
   private input(event: Event): void {
     const isTyped = event instanceof InputEvent;
     this.isStepped = !isTyped;
@@ -62,14 +68,14 @@ class Edit<Value> {
     if (this.isKeyDown) return;
     const isPointer = this.isStepped;
     this.commit();
-    if (isPointer) focusCanvas();
+    if (isPointer) focusCanvas(this.field);
   }
 
   private press(event: KeyboardEvent): void {
     const { field } = this;
     if (event.key === 'Enter' && field instanceof HTMLInputElement) {
       this.commit();
-      focusCanvas();
+      focusCanvas(this.field);
     } else if (event.key === 'Escape' && this.isUnsettled) {
       event.stopPropagation();
       event.preventDefault();
@@ -120,19 +126,20 @@ class Edit<Value> {
     const value = entered ?? toValue(text);
     const isChange = this.isPreviewed || text !== this.settledText;
     this.isStepped = this.isPreviewed = false;
-    this.field.value = this.settledText = text;
+    this.settle(text);
     if (isChange && value !== undefined) this.property.write(value);
   }
 
   private finish(): void {
     this.commit();
     this.end.abort();
+    wakeShortcuts();
     current = undefined;
   }
 }
 
 /** The edit of the field with the focus. */
-let current: Pick<Edit<unknown>, 'field' | 'settledText' | 'isUnsettled'> | undefined;
+let current: Pick<Edit<unknown>, 'field' | 'isUnsettled' | 'settle'> | undefined;
 
 /** The `focus` listener of a field that edits a property. */
 export function edits<Value>(property: Property<Value>, notation: Notation<Value>): (event: Event) => void {
@@ -150,10 +157,10 @@ class Settled extends Directive {
   override update({ element }: PropertyPart, [text]: [string]): unknown {
     const field = element as Field;
     if (current?.field === field) {
-      if (current.isUnsettled) return noChange;
-      current.settledText = text;
+      if (!current.isUnsettled) current.settle(text);
+    } else if (field.value !== text) {
+      field.value = text;
     }
-    if (field.value !== text) field.value = text;
     return noChange;
   }
 }

@@ -33,10 +33,14 @@ export function slider(label: string, property: Property<number>, options: Slide
       step=${step}
       ?disabled=${disabled}
       .value=${settled(textOf(property, notation))}
+      @pointerdown=${focusFirst}
       @focus=${edits(property, notation)}
       @input=${follow}
     /><output .textContent=${live(value === undefined ? 'Mixed' : toText(value))}></output>
   </label>`;
 }
+
+/** The browser moves a slider before it gives it the focus; the edit begins with the focus. */
+export const focusFirst = ({ currentTarget }: Event): void => (currentTarget as HTMLElement).focus();
 
 const percent = (value: number) => `${Math.round(value * 100)}%`;

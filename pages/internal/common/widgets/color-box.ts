@@ -1,0 +1,68 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { icon } from '../icons.ts';
+import { colorNotation } from './color-notation.ts';
+import { openColorPicker } from './color-picker.ts';
+import { edits, settled, textOf } from './edit.ts';
+import { type Placing, type Property, widthClass } from './property.ts';
+
+export interface ColorOptions extends Placing {
+  /** Offered in the picker instead of the common colours. */
+  readonly palette?: readonly string[];
+}
+
+/** A colour as text, and as a button that opens the one colour picker. */
+export function colorBox(label: string, property: Property<string>, options: ColorOptions = {}): TemplateResult {
+  const { value } = property;
+  const pick = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, label, property, options.palette);
+  return html`<span class="qz-field qz-color ${widthClass(options)}">
+    <button
+      type="button"
+      class="qz-swatch"
+      aria-label="${label}: open the colour picker"
+      aria-haspopup="dialog"
+      style="--color: ${value ?? 'transparent'}"
+      ?disabled=${options.disabled ?? false}
+      @click=${pick}
+    ></button>
+    <input
+      id=${options.id ?? nothing}
+      aria-label=${label}
+      title=${label}
+      spellcheck="false"
+      placeholder=${value === undefined ? 'Mixed' : ''}
+      ?disabled=${options.disabled ?? false}
+      .value=${settled(textOf(property, colorNotation))}
+      @focus=${edits(property, colorNotation)}
+    />
+  </span>`;
+}
+
+/** The two colours of a gradient, and a button that exchanges them. */
+export function gradientBox(
+  label: string,
+  { value, write, preview }: Property<readonly [string, string]>,
+  options: ColorOptions = {},
+): TemplateResult {
+  const [first, second] = value ?? [];
+  const pair = (color: string, other: string | undefined, isFirst: boolean): [string, string] =>
+    isFirst ? [color, other ?? color] : [other ?? color, color];
+  const entry = (own: string | undefined, other: string | undefined, isFirst: boolean): Property<string> => ({
+    value: own,
+    write: (color) => write(pair(color, other, isFirst)),
+    preview: (color) => preview?.(pair(color, other, isFirst)),
+  });
+  return html`<div class="qz-gradient is-wide" role="group" aria-label=${label}>
+    ${colorBox('First colour', entry(first, second, true), options)}
+    <button
+      type="button"
+      class="qz-tool is-small"
+      aria-label="Exchange the colours"
+      title="Exchange the colours"
+      ?disabled=${options.disabled || !value}
+      @click=${() => first && second && write([second, first])}
+    >
+      ${icon('arrows-exchange')}
+    </button>
+    ${colorBox('Second colour', entry(second, first, false), options)}
+  </div>`;
+}
