@@ -1,4 +1,5 @@
 import { join, resolve } from 'node:path';
+import { closeProjectFolders, removeOldProjectFolders } from './files/project-folders.ts';
 import { openLaunchFile } from './launch-files.ts';
 import { LocalService } from './local-service.ts';
 import { operate } from './operations/operations.ts';
@@ -29,6 +30,7 @@ try {
 }
 
 async function start(): Promise<void> {
+  void removeOldProjectFolders();
   receiveScriptedAnswers();
   shell.once('closed', () => end(0));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0));
@@ -56,5 +58,6 @@ function open({ files }: Launch): void {
 
 async function end(code: number): Promise<void> {
   await Promise.all([shell.quit(), service.end()]);
+  await closeProjectFolders();
   process.exit(code);
 }

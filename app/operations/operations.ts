@@ -2,12 +2,14 @@ import type { MainOperations } from '../../contract/main/main-operations.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Asker, Implementation } from './asker.ts';
 import { dialogOperations } from './dialogs.ts';
+import { fileOperations } from './files.ts';
 import { loginOperations } from './login.ts';
 import { sharedValueOperations } from './shared-values.ts';
 import { windowOperations } from './windows.ts';
 
 const operations: Implementation<MainOperations> = {
   ...dialogOperations,
+  ...fileOperations,
   ...loginOperations,
   ...sharedValueOperations,
   ...windowOperations,

@@ -9,7 +9,7 @@ import type { ProtocolRecord } from './protocol.ts';
 
 /**
  * A running Chromium and its windows. Emits `window-closed` with the window, `close-requested` with a window whose page guards it,
- * `foreign-address` when a page leads out of the application, and `exit` when the browser has ended.
+ * `foreign-address` when a page leads out of the application, and `exit` with the browser's exit code.
  */
 export class Browser extends EventEmitter {
   readonly windows = new Map<string, AppWindow>();
@@ -28,7 +28,7 @@ export class Browser extends EventEmitter {
   static async start(settings: BrowserSettings, server: PageServer, port: number, page = ''): Promise<Browser> {
     const running = await startBrowser(settings, port, page ? server.gateAddress(page, firstTicket) : 'about:blank');
     const browser = new Browser(settings, server, running);
-    running.process.once('exit', () => browser.emit('exit'));
+    running.process.once('exit', (code) => browser.emit('exit', code));
     await browser.prepare();
     return browser;
   }

@@ -44,7 +44,10 @@ export class Shell extends EventEmitter {
   async start(): Promise<void> {
     this.port = await this.server.listen();
     const browser = await this.startBrowser('browser', this.settings, this.settings.firstPage);
-    browser.on('exit', () => this.emit('closed'));
+    browser.on('exit', (code) => {
+      if (code !== 0) console.error('The browser has ended unexpectedly.');
+      this.emit('closed');
+    });
     browser.on('window-closed', (window) => {
       if (window === this.mainWindow) this.mainWindow = undefined;
       if ([...browser.windows.values()].every((window) => window.isHidden)) this.emit('closed');

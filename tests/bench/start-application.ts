@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { inject, TestRunner, vi } from 'vitest';
 import type { ScriptedAnswer } from '../../app/shell/scripted-answers.ts';
+import type { MainOperations } from '../../contract/main/main-operations.ts';
 
 export interface ApplicationOptions {
   /** Files that the application is started with. */
@@ -58,19 +59,36 @@ export class Application {
     process.stderr?.on('data', record);
   }
 
-  /** The window that shows this page, as `launch`; waits until there is one. */
+  /** The window that shows this page, as `launch`, once it has loaded. */
   async page(name: string): Promise<Page> {
     const shows = (page: Page) => new URL(page.url()).pathname === `/${name}.html`;
-    return vi.waitFor(() => this.pages.find(shows) ?? Promise.reject(new Error(`No window shows ${name}.html\n${this.output}`)), 20_000);
+    const page = await vi.waitFor(() => this.pages.find(shows) ?? Promise.reject(new Error(`No window shows ${name}.html`)), 20_000);
+    await page.waitForLoadState();
+    return page;
   }
 
   get pages(): Page[] {
     return this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
   }
 
+  /** Asks the main process as the page does by `shell`. */
+  ask<Name extends keyof MainOperations>(
+    page: Page,
+    name: Name,
+    ...given: Parameters<MainOperations[Name]>
+  ): ReturnType<MainOperations[Name]> {
+    const ask = ({ name, given }: { name: string; given: unknown }) => Reflect.get(globalThis, 'shell')[name](...(given as unknown[]));
+    return page.evaluate(ask, { name, given }) as ReturnType<MainOperations[Name]>;
+  }
+
   /** Answers the next dialog of its kind in place of the user. */
   answer<Kind extends ScriptedAnswer['dialog']>(dialog: Kind, answer: Extract<ScriptedAnswer, { dialog: Kind }>['answer']): void {
     this.process.send({ dialog, answer });
+  }
+
+  /** What a further start of the same program does. */
+  startAgain(files: string[] = []): ChildProcess {
+    return launch(this.profileFolder, { files });
   }
 
   /** Ends the application as closing its last window does, and removes its profile. */

@@ -99,3 +99,5 @@ declare global {
 
 // Shared values and messages arrive from the start, not only after a first call.
 if (readSnapshot()) void connect();
+// For the console and for tests; our own code imports it.
+Object.assign(globalThis, { shell, shared });

@@ -1,0 +1,57 @@
+import type { FileOperations, OpenedProject } from '../../contract/main/files.ts';
+import { projectFolderOf } from '../files/project-folders.ts';
+import type { Asker, Implementation } from './asker.ts';
+
+export const fileOperations: Implementation<FileOperations> = {
+  async openProjectFile(asker, path, password) {
+    const { folder } = await folderOf(asker);
+    return (await folder.open(chosen(asker, path), password)) ? describe(asker) : undefined;
+  },
+  async createProject(asker, id, projectXml) {
+    const { folder } = await folderOf(asker);
+    await folder.create(id, projectXml);
+    return describe(asker);
+  },
+  async saveProjectFile(asker, path, password) {
+    const { folder } = await folderOf(asker);
+    await folder.save(chosen(asker, path), password);
+  },
+  async readProjectText(asker, name) {
+    const { folder } = await folderOf(asker);
+    return folder.readText(allowed(name, texts));
+  },
+  async writeProjectText(asker, name, text) {
+    const { folder } = await folderOf(asker);
+    await folder.write(allowed(name, texts), text);
+  },
+  async storeProjectPicture(asker, name, content) {
+    const { folder } = await folderOf(asker);
+    if (typeof content === 'string') await folder.copyIn(allowed(name, pictures), chosen(asker, content));
+    else await folder.write(allowed(name, pictures), content);
+  },
+  async removeFromProject(asker, name) {
+    const { folder } = await folderOf(asker);
+    await folder.remove(allowed(name, texts, pictures, revisionsOfPage));
+  },
+};
+
+const texts = /^(?:(?:project|images|category|trash)\.xml|docs\/main\.json|(?:pages|trash|revisions\/[^/]+)\/[^/]+\.xml)$/;
+const pictures = /^images\/(?:thumbnails\/)?[^/]+$/;
+const revisionsOfPage = /^revisions\/[^/]+$/;
+
+const folderOf = ({ window, shell }: Asker) => projectFolderOf(window, shell);
+
+async function describe(asker: Asker): Promise<OpenedProject> {
+  const { folder, address } = await folderOf(asker);
+  return { id: folder.projectId, projectXml: (await folder.readText('project.xml')) ?? '', address };
+}
+
+function allowed(name: string, ...kinds: RegExp[]): string {
+  if (!kinds.some((kind) => kind.test(name))) throw new Error(`A project folder has no "${name}"`);
+  return name;
+}
+
+function chosen({ shell }: Asker, path: string): string {
+  if (!shell.dialogs.chosenPaths.has(path)) throw new Error('The user has not chosen this file');
+  return path;
+}

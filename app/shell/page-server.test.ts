@@ -1,0 +1,68 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { get, type OutgoingHttpHeaders } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { Bridge } from './bridge.ts';
+import { PageServer } from './page-server.ts';
+
+let folder: string;
+let server: PageServer;
+let port: number;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quazel-pages-'));
+  await writeFile(join(folder, 'page.html'), '<head></head>');
+  const bridge = new Bridge(async (_window, operation) => `${operation} is done`);
+  server = new PageServer(folder, () => ({ values: bridge.values }));
+  bridge.attachTo(server);
+  port = await server.listen();
+});
+
+afterAll(async () => {
+  server.close();
+  await rm(folder, { recursive: true });
+});
+
+const ours = () => ({ host: 'app.localhost', cookie: `shell=${server.secret}`, origin: 'http://app.localhost' });
+
+const strangers: { who: string; headers: OutgoingHttpHeaders }[] = [
+  { who: 'another program', headers: { cookie: '' } },
+  { who: 'a program that guesses', headers: { cookie: 'shell=guess' } },
+  { who: 'a rebound name', headers: { host: 'rebound.example' } },
+  { who: 'the port itself', headers: { host: '127.0.0.1' } },
+  { who: 'another origin', headers: { origin: 'http://localhost:8080', 'sec-fetch-site': 'cross-site' } },
+  { who: 'a sandboxed frame', headers: { origin: 'null', 'sec-fetch-site': 'cross-site' } },
+];
+
+test.each(strangers)('$who gets neither a page nor the bridge', async ({ headers }) => {
+  expect(await load('/page.html', { ...ours(), ...headers })).toBe(403);
+  expect(await speak({ ...ours(), ...headers })).toBe('refused');
+});
+
+test('our own page gets both', async () => {
+  expect(await load('/page.html', ours())).toBe(200);
+  expect(await speak(ours())).toBe('openWindow is done');
+});
+
+test.each(['/../secret', '/%2e%2e/secret', '/..%2fsecret', '/missing.html'])('%s is not found', async (path) => {
+  expect(await load(path, ours())).toBe(404);
+});
+
+const load = (path: string, headers: OutgoingHttpHeaders) =>
+  new Promise((resolve, reject) => {
+    get({ host: '127.0.0.1', port, path, headers }, (response) => resolve(response.resume().statusCode)).on('error', reject);
+  });
+
+const speak = (headers: OutgoingHttpHeaders) =>
+  new Promise((resolve) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/shell/bridge?window=1`, { headers: headers as Record<string, string> });
+    socket.on('open', () => socket.send(JSON.stringify({ call: 1, operation: 'openWindow', given: [] })));
+    socket.on('message', (text) => {
+      const message = JSON.parse(String(text));
+      if (message.answer === 1) resolve(message.value);
+      if (message.answer === 1) socket.close();
+    });
+    socket.on('error', () => resolve('refused'));
+  });

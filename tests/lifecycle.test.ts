@@ -1,0 +1,73 @@
+import { once } from 'node:events';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { processesOf } from './bench/processes.ts';
+import { type Application, startApplication } from './bench/start-application.ts';
+
+const endings: { what: string; end: (app: Application) => unknown; code: number | null }[] = [
+  { what: 'the user closes the last window', code: 0, end: async (app) => (await app.page('launch')).close() },
+  { what: 'the main process is killed', code: null, end: (app) => app.process.kill('SIGKILL') },
+  {
+    what: 'the browser crashes',
+    code: 0,
+    end: async (app) => process.kill((await processesOf(app.profileFolder)).browser as number, 'SIGKILL'),
+  },
+];
+
+test.each(endings)('nothing keeps running after $what', async ({ end, code }) => {
+  const app = await startApplication();
+  await app.page('launch');
+  const exited = once(app.process, 'exit');
+  await end(app);
+  expect((await exited)[0]).toBe(code);
+  await vi.waitFor(async () => expect(await processesOf(app.profileFolder)).toEqual({}), 5000);
+});
+
+test('a service that ends comes back at the same address', async () => {
+  const app = await startApplication();
+  const launch = await app.page('launch');
+  const address = await launch.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
+  const answers = () => fetch(address).then(() => true);
+  expect(await answers()).toBe(true);
+  const { service } = await processesOf(app.profileFolder);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  process.kill(service as number, 'SIGKILL');
+  await vi.waitFor(async () => expect((await processesOf(app.profileFolder)).service).not.toBe(service), 5000);
+  await vi.waitFor(async () => expect(await answers()).toBe(true), 20_000);
+});
+
+test('a further start hands its file to the running application', async () => {
+  const app = await startApplication();
+  const launch = await app.page('launch');
+  const files = ['one.wire', 'two.wire'].map((name) => join(app.profileFolder, name));
+  for (const file of files) {
+    await writeFile(file, '');
+    const second = app.startAgain([file]);
+    expect(await once(second, 'exit')).toEqual([0, null]);
+  }
+  const launchFile = () => launch.evaluate(() => Reflect.get(globalThis, 'shared').wireFilePath.path);
+  for (const file of [...files, null]) {
+    await vi.waitFor(async () => expect(await launchFile()).toBe(file));
+    await app.ask(launch, 'forgetLaunchFile');
+  }
+});
+
+test('a file that does not exist is named in a message box', async () => {
+  const app = await startApplication({ files: ['/no/such/plan.wire'] });
+  const box = await app.page('message-box');
+  await box.getByText('/no/such/plan.wire').waitFor();
+});
+
+const faults: { what: string; settings: Record<string, string>; sentence: string }[] = [
+  { what: 'no browser', settings: { QZ_BROWSER: '/no/such/browser' }, sentence: 'The browser "/no/such/browser" cannot be started.' },
+  {
+    what: 'no display',
+    settings: { QZ_HEADLESS: '', DISPLAY: '', WAYLAND_DISPLAY: '' },
+    sentence: 'There is no display to open a window on.',
+  },
+];
+
+test.each(faults)('with $what the application ends with one sentence', async ({ settings, sentence }) => {
+  await expect(startApplication({ settings })).rejects.toThrow(sentence);
+});
