@@ -52,6 +52,15 @@ test('a companion application opens with the key of the window, and never in a p
   expect(item.appURL).toBe('');
 });
 
+test('a pinned page is viewed where its project is, as long as the open workspace has that project', () => {
+  const board = Object.assign(new QZ_Project(), { id: 'b', projectType: 'uidrawing', drawingType: 'mindcove', publicURL: 'plan' });
+  const pin = project({ projectType: 'pinpage', category: 'b' });
+  expect(pin.viewLink).toBe('');
+  open(Object.assign(new QZ_Atelion(), { projects: [board] }));
+  expect(pin.viewLink).toBe(board.viewLink);
+  expect(board.viewLink).toMatch(/(iview\/|mindcove-view\.jsp\?id=)plan$/);
+});
+
 test('showing a date leaves a date in the field', () => {
   const item = Object.assign(new QZ_Project(), { updateDate: '2024-03-05T14:05:00' });
   expect([item.updateDateStr, item.updateDate]).toEqual(['5 Mar 2024 - 14:05', new Date(2024, 2, 5, 14, 5)]);

@@ -1,5 +1,6 @@
 import type { MemberRecord, Role } from '../../../../contract/records/ProjectRecord.ts';
 import { QZ_Global } from '../QZ_Global.ts';
+import { urlRewrite } from '../utils/addresses.ts';
 import { date, dateTimeText, givenDate } from './dates.ts';
 import { avatarURL } from './people.ts';
 import { list, record } from './record.ts';
@@ -56,6 +57,8 @@ export class QZ_Project extends record(
       if (companion) return `${companion()}appaccess.jsp${access}&ocid=${company}&spaceid=${spaceId}`;
       return `${QZ_Global.appURL()}apps/${drawingType}${access}`;
     },
+    /** The page that the public link opens; empty for an item that has none. */
+    viewLink: (project): string => viewURL(project),
     creatorImage: ({ creator }) => avatarURL(creator, 32),
     creatorDisplayName({ creator, collaborators }): string {
       const space = qz_main.atelionController?.selectedAtelion;
@@ -89,6 +92,26 @@ const companions: { [drawingType: string]: () => string } = {
   styleguide: QZ_Global.styleguideURL,
   pairloom: QZ_Global.pairloomURL,
   glossmark: QZ_Global.glossmarkURL,
+};
+
+type Viewed = Pick<QZ_Project, 'projectType' | 'drawingType' | 'category' | 'publicURL'>;
+
+function viewURL({ projectType, drawingType, category, publicURL }: Viewed): string {
+  if (projectType === 'pinpage') {
+    const pinned = qz_main.atelionController?.selectedAtelion?.projects?.find(({ id }) => id === category);
+    return pinned ? viewURL(pinned) : '';
+  }
+  // The service gives a power-up its whole address.
+  if (projectType === 'powerup' || projectType === 'powerupproject') return publicURL;
+  const view = views[projectType === 'uidrawing' && drawingType === 'mindcove' ? 'board' : projectType];
+  return view ? QZ_Global.serverURL() + view[urlRewrite() ? 'short' : 'page'] + publicURL : '';
+}
+
+const views: { [kind: string]: { short: string; page: string } } = {
+  uidrawing: { short: 'view/', page: 'view.jsp?id=' },
+  board: { short: 'iview/', page: 'mindcove-view.jsp?id=' },
+  designfile: { short: 'file/', page: 'atelionview.jsp?fileid=' },
+  designembed: { short: 'embed/', page: 'atelionembed.jsp?embedid=' },
 };
 
 type Described = Pick<QZ_Project, 'projectType' | 'drawingType' | 'category' | 'powerupId'>;

@@ -1,6 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { Field, list, own, record, text } from './record.ts';
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
 
 class Lamp extends record(
   { name: text, watts: 40, rooms: list<string>(), owner: own('Ann'), hours: new Field(0, (given: number) => given * 2) },
@@ -23,7 +27,6 @@ test('a derived value follows the fields, whatever is assigned to it, and is mis
   Object.assign(lamp, { name: 7 });
   expect(lamp.label).toBeUndefined();
   expect(report).toHaveBeenCalledOnce();
-  report.mockRestore();
 });
 
 const files = import.meta.glob<Record<string, unknown>>(['./*.ts', '!./*.test.ts'], { eager: true });
@@ -47,5 +50,4 @@ test.each(records)('%s shows itself without an error while it is empty and after
     }
   }
   expect(report).not.toHaveBeenCalled();
-  report.mockRestore();
 });

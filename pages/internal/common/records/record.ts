@@ -36,8 +36,10 @@ export function record<Table extends object, Derivations extends Derive<Fields<T
     [name: string]: unknown;
 
     constructor() {
-      Object.assign(this, firstValues);
-      for (const { name, first } of made) this[name] = first();
+      const record = Object.setPrototypeOf({ ...firstValues }, new.target.prototype);
+      for (const { name, first } of made) record[name] = first();
+      // biome-ignore lint/correctness/noConstructorReturn: a spread makes a dashboard's thousands of records ten times as fast.
+      return record;
     }
 
     cast(source: Values) {
