@@ -28,9 +28,9 @@ export function avatars(people: Person[], most = 4): TemplateResult {
 
 /** The same colour for a person in every window: avatar, cursor and selection. */
 export function peerColor(id: string): string {
-  let sum = 0;
-  for (const character of id.toLowerCase()) sum = (sum * 31 + (character.codePointAt(0) ?? 0)) % 1_000_003;
-  return `var(--qz-peer-${(sum % 8) + 1})`;
+  let hash = 0;
+  for (const character of id.toLowerCase()) hash = Math.imul(hash ^ (character.codePointAt(0) ?? 0), 0x01000193);
+  return `var(--qz-peer-${((hash >>> 16) % 8) + 1})`;
 }
 
 export function initials(name: string): string {

@@ -46,3 +46,17 @@ test('the button opens and closes it, inside the window', async () => {
   await userEvent.click(button());
   expect({ rows: rows(), expanded: button().ariaExpanded }).toEqual({ rows: [], expanded: 'false' });
 });
+
+test('in a dialog Escape closes the menu alone, and a menu closes by a press elsewhere', async () => {
+  const dialog = document.createElement('dialog');
+  dialog.append(button(), 'Text');
+  document.body.append(dialog);
+  dialog.showModal();
+  await userEvent.click(button());
+  await userEvent.keyboard('{ArrowDown}{Escape}');
+  expect({ rows: rows(), isOpen: dialog.open }).toEqual({ rows: [], isOpen: true });
+  await userEvent.click(button());
+  expect(rows().length).toBe(4);
+  await userEvent.click(dialog, { position: { x: 2, y: 2 } });
+  expect(rows()).toEqual([]);
+});

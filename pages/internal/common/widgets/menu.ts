@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../icons.ts';
 import { floatingParent } from './dialog.ts';
+import { closePopovers, openPopover } from './popover.ts';
 
 export interface MenuAction {
   label: string;
@@ -19,79 +20,52 @@ export interface MenuAction {
 /** `'line'` parts groups; what is `false` or missing is left out: `canEdit && { label: 'Rename' }`. */
 export type MenuItem = MenuAction | 'line' | false | undefined;
 
-let current: { anchor: HTMLElement | MouseEvent; close(): void } | undefined;
-
 /** Opens a menu under an element, or at the pointer of a `contextmenu` event. The same element again closes it. */
 export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { head }: { head?: TemplateResult } = {}): void {
-  const isSecondPress = current?.anchor === anchor;
-  closeMenu();
-  if (isSecondPress) return;
-
-  const end = new AbortController();
-  const focusBefore = document.activeElement as HTMLElement | null;
-  const place = anchor instanceof MouseEvent ? pointOf(anchor) : anchor;
-  if (anchor instanceof MouseEvent) anchor.preventDefault();
-  else anchor.ariaExpanded = 'true';
-  const menu = showList(items, place, floatingParent(), head);
-  menu.focus({ preventScroll: true });
-  current = {
-    anchor,
-    close() {
-      current = undefined;
-      end.abort();
-      const hadFocus = menu.contains(document.activeElement);
-      menu.remove();
-      if (anchor instanceof MouseEvent) place.remove();
-      else anchor.ariaExpanded = 'false';
-      if (hadFocus) focusBefore?.focus({ preventScroll: true });
-    },
-  };
-
-  const closeFromOutside = ({ target }: Event) => {
-    if (!menu.contains(target as Node) && !place.contains(target as Node)) closeMenu();
-  };
-  for (const type of ['pointerdown', 'focusin', 'wheel']) {
-    document.addEventListener(type, closeFromOutside, { capture: true, passive: true, signal: end.signal });
+  if (!(anchor instanceof MouseEvent)) {
+    openList(anchor, items, head);
+    return;
   }
-  window.addEventListener('blur', closeMenu, { signal: end.signal });
-  menu.addEventListener('keydown', useKey, { signal: end.signal });
+  anchor.preventDefault();
+  const point = pointOf(anchor);
+  openList(point, items)?.lifetime.addEventListener('abort', () => point.remove());
 }
 
-export function closeMenu(): void {
-  current?.close();
-}
-
-/** One list of rows; the list of an open row hangs inside it. */
-function showList(items: MenuItem[], place: HTMLElement, parent: Element, head?: TemplateResult): HTMLElement {
+/** The list of a row that holds items opens the same way, beside its row. */
+function openList(place: HTMLElement, items: MenuItem[], head?: TemplateResult): { list: HTMLElement; lifetime: AbortSignal } | undefined {
   const list = document.createElement('div');
   list.className = 'qz-menu';
   list.role = 'menu';
-  list.popover = 'manual';
-  list.tabIndex = -1;
   const shown = withoutLooseLines(items);
   const hasIcons = shown.some((item) => item !== 'line' && (item.icon || item.checked !== undefined));
   const line = html`<div class="qz-menu-line" role="separator"></div>`;
   render([head && [head, line], shown.map((item) => (item === 'line' ? line : row(item, hasIcons)))], list);
-  parent.append(list);
-  list.showPopover({ source: place });
-  return list;
+  const lifetime = openPopover(place, list);
+  if (!lifetime) return undefined;
+  list.addEventListener('keydown', useKey, { signal: lifetime });
+  return { list, lifetime };
 }
 
 function row({ label, run, icon: name, shortcut, checked, disabled, danger, items }: MenuAction, hasIcons: boolean): TemplateResult {
   const choose = ({ currentTarget, detail }: MouseEvent) => {
+    const element = currentTarget as HTMLElement;
     if (disabled) return;
-    if (items) return openInner(currentTarget as HTMLElement, items, detail === 0);
-    closeMenu();
-    run?.();
+    if (!items) {
+      closeAround(element);
+      run?.();
+    } else if (element.ariaExpanded !== 'true') {
+      const inner = openList(element, items)?.list;
+      const isByKey = detail === 0;
+      if (isByKey) rowsOf(inner)[0]?.focus();
+    }
   };
   const hover = ({ currentTarget }: Event) => {
     const element = currentTarget as HTMLElement;
-    element.focus({ preventScroll: true });
-    // The pointer may cross other rows on its way into the inner menu.
+    // The pointer may cross other rows on its way into an inner menu.
     setTimeout(() => {
-      if (!element.matches(':hover')) return;
-      if (items && !disabled) openInner(element, items, false);
-      else closeInner(element.parentElement);
+      if (!element.matches(':hover') || element.ariaExpanded === 'true') return;
+      element.focus({ preventScroll: true });
+      if (items && !disabled) openList(element, items);
     }, 120);
   };
   const shownIcon = checked ? 'check' : name;
@@ -110,46 +84,23 @@ function row({ label, run, icon: name, shortcut, checked, disabled, danger, item
   </button>`;
 }
 
-function openInner(row: HTMLElement, items: MenuItem[], takesFocus: boolean): void {
-  const list = row.parentElement;
-  if (!list) return;
-  if (row.ariaExpanded !== 'true') {
-    closeInner(list);
-    row.ariaExpanded = 'true';
-    showList(items, row, list);
-  }
-  if (takesFocus) rowsOf(list.querySelector(':scope > .qz-menu'))[0]?.focus();
-}
-
-function closeInner(list: Element | null): void {
-  list?.querySelector(':scope > .qz-menu')?.remove();
-  const row = list?.querySelector<HTMLElement>(':scope > [aria-expanded="true"]');
-  if (row) row.ariaExpanded = 'false';
-}
-
 function useKey(event: KeyboardEvent): void {
-  const list = (event.target as Element).closest('.qz-menu');
-  const outer = list?.parentElement?.closest('.qz-menu');
+  const list = event.currentTarget as HTMLElement;
+  const outer = list.parentElement?.closest('.qz-menu');
   const rows = rowsOf(list);
   const at = rows.indexOf(event.target as HTMLElement);
-  const close = () => {
-    rowsOf(outer)
-      .find((row) => row.ariaExpanded === 'true')
-      ?.focus();
-    closeInner(outer ?? null);
-  };
   const keys: Record<string, () => void> = {
     ArrowDown: () => rows[(at + 1) % rows.length]?.focus(),
     ArrowUp: () => rows.at(at < 0 ? -1 : at - 1)?.focus(),
     Home: () => rows[0]?.focus(),
     End: () => rows.at(-1)?.focus(),
     ArrowRight: () => rows[at]?.ariaHasPopup === 'menu' && rows[at].click(),
-    ArrowLeft: () => outer && close(),
-    Escape: () => (outer ? close() : closeMenu()),
-    Tab: closeMenu,
+    ArrowLeft: () => outer && closePopovers(outer),
+    Tab: () => closeAround(list),
   };
   const startsWithKey = (row: HTMLElement) => row.textContent?.trim().toLowerCase().startsWith(event.key.toLowerCase());
   const use = keys[event.key] ?? (() => [...rows.slice(at + 1), ...rows].find(startsWithKey)?.focus());
+  if (event.key === 'Escape') return;
   // The keys of an open menu are its own; Enter and Space press the row.
   event.stopPropagation();
   if (event.key === 'Enter' || event.key === ' ') return;
@@ -157,7 +108,14 @@ function useKey(event: KeyboardEvent): void {
   use();
 }
 
-const rowsOf = (list: Element | null | undefined): HTMLElement[] => [...(list?.querySelectorAll<HTMLElement>(':scope > .qz-row') ?? [])];
+/** Closes the whole menu that an element lies in. */
+function closeAround(element: Element): void {
+  let menu = element.closest('.qz-menu');
+  for (let outer = menu; outer; outer = outer.parentElement?.closest('.qz-menu') ?? null) menu = outer;
+  if (menu?.parentElement) closePopovers(menu.parentElement);
+}
+
+const rowsOf = (list: Element | undefined): HTMLElement[] => [...(list?.querySelectorAll<HTMLElement>(':scope > .qz-row') ?? [])];
 
 /** Menus are placed beside an element: at the pointer, one without a size. */
 function pointOf({ clientX, clientY }: MouseEvent): HTMLElement {

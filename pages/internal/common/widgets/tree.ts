@@ -1,4 +1,4 @@
-import { restShortcuts } from './canvas-focus.ts';
+import { restShortcuts, wakeShortcuts } from './canvas-focus.ts';
 import type { TreeItem } from './tree-model.ts';
 import { type Drop, type TreeLook, TreeView } from './tree-view.ts';
 
@@ -45,7 +45,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     const item = this.find(id)?.item;
     if (!item || !this.options.onRename || this.options.canRename?.(item) === false) return;
     const editing = new AbortController();
-    restShortcuts(editing.signal);
+    restShortcuts();
     this.renamed = item;
     this.reveal(id);
     const field = this.element.querySelector('input');
@@ -54,6 +54,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
       this.endRename = undefined;
       this.renamed = undefined;
       editing.abort();
+      wakeShortcuts();
       this.draw();
       if (name === '' || name === item.label) return;
       item.label = name;

@@ -1,0 +1,61 @@
+import { floatingParent } from './dialog.ts';
+
+interface Popover {
+  readonly element: HTMLElement;
+  close(): void;
+}
+
+const open = new Map<HTMLElement, Popover>();
+
+/**
+ * Shows an element beside its anchor and gives it the focus, until Escape or until the user presses or goes elsewhere.
+ * The returned signal ends with it. The same anchor again closes it, and nothing opens.
+ */
+export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSignal | undefined {
+  const known = open.get(anchor);
+  if (known) {
+    known.close();
+    return undefined;
+  }
+  const end = new AbortController();
+  const { signal } = end;
+  const focusBefore = document.activeElement as HTMLElement | null;
+  const close = () => {
+    if (!open.delete(anchor)) return;
+    closePopovers(element);
+    const hadFocus = element.contains(document.activeElement);
+    element.remove();
+    anchor.ariaExpanded = 'false';
+    end.abort();
+    if (hadFocus) focusBefore?.focus({ preventScroll: true });
+  };
+  const closeFromOutside = ({ target }: Event) => {
+    if (!element.contains(target as Node) && !anchor.contains(target as Node)) close();
+  };
+  const closeByKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    event.preventDefault();
+    event.stopPropagation();
+    close();
+  };
+
+  element.popover = 'manual';
+  element.tabIndex = -1;
+  // What opens out of another popover lies in it, so that using it leaves the outer one open.
+  (anchor.closest('[popover]') ?? floatingParent()).append(element);
+  element.showPopover({ source: anchor });
+  anchor.ariaExpanded = 'true';
+  open.set(anchor, { element, close });
+  (element.querySelector<HTMLElement>('[autofocus]') ?? element).focus({ preventScroll: true });
+  for (const type of ['pointerdown', 'focusin', 'wheel']) {
+    document.addEventListener(type, closeFromOutside, { capture: true, passive: true, signal });
+  }
+  window.addEventListener('blur', close, { signal });
+  element.addEventListener('keydown', closeByKey, { signal });
+  return signal;
+}
+
+/** Closes menus and other popovers, all or those inside an element. */
+export function closePopovers(inside: Element = document.body): void {
+  for (const { element, close } of [...open.values()]) if (element !== inside && inside.contains(element)) close();
+}

@@ -1,0 +1,41 @@
+import { html, render } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { sortable } from './sortable.ts';
+
+let names: string[] = [];
+
+function draw(): void {
+  const reorder = (from: number, to: number) => {
+    names.splice(to, 0, ...names.splice(from, 1));
+    draw();
+  };
+  const row = (name: string) => html`<button style="display: block; height: 30px">${name}</button>`;
+  render(html`<div ${sortable(reorder)}>${repeat(names, (name) => name, row)}</div>`, document.body);
+}
+
+const buttons = () => [...document.querySelectorAll('button')];
+const shown = () => buttons().map((button) => button.textContent);
+
+beforeEach(() => {
+  names = ['a', 'b', 'c', 'd'];
+  draw();
+});
+
+test('a dragged item takes its new place in records and page', async () => {
+  const [first, , third] = buttons();
+  await userEvent.dragAndDrop(first as Element, third as Element, { targetPosition: { x: 5, y: 25 } });
+  expect({ names, shown: shown() }).toEqual({ names: ['b', 'c', 'a', 'd'], shown: names });
+});
+
+test('Alt and an arrow move the item with the focus, as far as the ends', async () => {
+  buttons()[1]?.focus();
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  await expect.poll(() => document.activeElement?.textContent).toBe('b');
+  expect(names).toEqual(['a', 'c', 'b', 'd']);
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  await expect.poll(() => document.activeElement?.textContent).toBe('b');
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  expect(shown()).toEqual(['a', 'c', 'd', 'b']);
+});
