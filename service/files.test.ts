@@ -41,11 +41,15 @@ test('an uploaded file is read at the address that pages form', async () => {
   expect(await readFile('pages/one/feedback/thumbnail/f1.png')).toEqual(picture);
 });
 
-test('the first page with a picture gives the project its picture', async () => {
+test('the first page with a picture gives the project its picture, and a copy has its own', async () => {
   await projects.savePage(ada, { projectid: 'p1', eid: 'one', name: 'One', data: '' });
   await upload('upload', { project: 'p1', uid: 'one', pagepicture: 'true' });
   const { thumbnailURL } = await projects.getProjectInfoData(ada, ada.company, 'p1');
   expect(await (await fetch(thumbnailURL)).text()).toBe('picture');
+
+  const copy = await projects.duplicateSharedProject(ada, ada.company, { id: 'p1' });
+  expect(copy).toMatchObject({ title: 'Copy of Pictures', thumbnailURL: expect.stringContaining(copy.id) });
+  expect(await (await fetch(copy.thumbnailURL)).text()).toBe('picture');
 });
 
 test('an upload needs a credential, a right and plain ids', async () => {

@@ -12,6 +12,8 @@ export interface QZ_ProjectManager {
   getProjectInfoData(user: Credentials, company: string, projectId: string): Promise<OpenProjectRecord>;
   rename(user: Credentials, company: string, project: Pick<ProjectRecord, 'id' | 'title'>): Promise<'updated'>;
   updateCategory(user: Credentials, projectId: string, company: string, category: string): Promise<void>;
+  /** A copy with its pages and files, in no workspace, which belongs to the user. */
+  duplicateSharedProject(user: Credentials, company: string, project: Pick<ProjectRecord, 'id'>): Promise<ProjectRecord>;
   /** Stores the project XML. */
   saveNew(user: Credentials, project: Pick<OpenProjectRecord, 'id' | 'data'>): Promise<void>;
 

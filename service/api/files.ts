@@ -3,6 +3,7 @@ import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.t
 import { Caller } from '../managers/Caller.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
+import { projectFolder } from '../store/Files.ts';
 
 type Upload = { Body: FormData };
 
@@ -17,11 +18,11 @@ export function addFiles(server: FastifyInstance, service: Service): void {
     const project = readProject(service, body, 'project', 'Editor');
     const id = readId(body, 'uid');
     if (body.get('pagepicture') === 'true') {
-      await save(service, body, `${folderOf(project)}/pages/${id}/image/${id}.png`);
+      await save(service, body, `${projectFolder(project)}/pages/${id}/image/${id}.png`);
       service.pages.notePicture(project, id);
     } else {
       // The name ending tells pages that a picture is its own thumbnail.
-      await save(service, body, `${folderOf(project)}/images/${id}${read(body, 'mime').startsWith('image/svg') ? '.svg' : ''}`);
+      await save(service, body, `${projectFolder(project)}/images/${id}${read(body, 'mime').startsWith('image/svg') ? '.svg' : ''}`);
     }
     return 'success';
   });
@@ -30,7 +31,7 @@ export function addFiles(server: FastifyInstance, service: Service): void {
   server.post<Upload>('/attach', async ({ body }) => {
     const project = readProject(service, body, 'projectid', 'Reviewer');
     const name = `${readId(body, 'feedbackid')}.${read(body, 'ext').replace(/\W/g, '')}`;
-    await save(service, body, `${folderOf(project)}/pages/${readId(body, 'pageid')}/feedback/${name}`);
+    await save(service, body, `${projectFolder(project)}/pages/${readId(body, 'pageid')}/feedback/${name}`);
     return 'success';
   });
 
@@ -45,8 +46,6 @@ export function addFiles(server: FastifyInstance, service: Service): void {
     return reply.type(file.type).header('Content-Length', file.size).send(file.content);
   });
 }
-
-const folderOf = ({ company, id }: ProjectRecord) => `app/lattico/company/${company}/projects/${id}`;
 
 const read = (form: FormData, name: string) => String(form.get(name) ?? '');
 

@@ -1,4 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import type { QZ_ProjectManager as Contract } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import { projectFolder } from '../store/Files.ts';
 import type { Implementation } from './manager.ts';
 
 export const QZ_ProjectManager: Implementation<Contract> = {
@@ -14,6 +17,17 @@ export const QZ_ProjectManager: Implementation<Contract> = {
   },
   updateCategory: (caller, projectId, _company, category) =>
     caller.service.projects.setCategory(caller.project(projectId, 'Editor'), category),
+  async duplicateSharedProject(caller, _company, { id }) {
+    const { projects, pages, files } = caller.service;
+    const original = caller.project(id);
+    const copy = { ...projects.open(original), id: randomUUID(), title: `Copy of ${original.title}`.slice(0, 200), spaceId: 'default' };
+    await files.copyFolder(projectFolder(original), projectFolder({ ...copy, company: caller.user.company }));
+    return caller.service.database.transaction(() => {
+      const created = projects.create(caller.user, copy, undefined);
+      pages.copy(original, created);
+      return projects.find(caller.user, created.id) as ProjectRecord;
+    });
+  },
   saveNew: (caller, { id, data }) => caller.service.projects.save(caller.project(id, 'Editor'), data),
 
   getPageData: (caller, projectId, _company, eid) => caller.service.pages.find(caller.project(projectId), eid),

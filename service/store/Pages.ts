@@ -34,6 +34,14 @@ export class Pages {
     return new Date(now);
   }
 
+  copy(from: ProjectRecord, to: ProjectRecord): void {
+    this.database.run(
+      `INSERT INTO pages (projectid, eid, name, updateDate, pictureDate, data)
+       SELECT ?, eid, name, updateDate, pictureDate, data FROM pages WHERE projectid = ? AND deleteDate IS NULL ORDER BY rowid`,
+      ...[to.id, from.id],
+    );
+  }
+
   delete(project: ProjectRecord, eid: string, username: string): void {
     this.database.run(
       'UPDATE pages SET deletedBy = ?, deleteDate = ? WHERE projectid = ? AND eid = ?',

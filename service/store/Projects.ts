@@ -29,32 +29,21 @@ export class Projects {
 
   /** In no workspace; the last changed first. */
   listDefault(user: UserRow, start: number, length: number, search: string): ProjectRecord[] {
-    return this.list(
-      user,
-      `SELECT id FROM projects JOIN projectMembers ON projectid = id
-       WHERE userid = $user AND spaceId IS NULL AND deletedon IS NULL AND instr(folded(title), folded($search))
-       ORDER BY updateDate DESC LIMIT $length OFFSET $start`,
-      { start, length, search },
-    );
+    const ids = `
+      SELECT id FROM projects JOIN projectMembers ON projectid = id
+      WHERE userid = $user AND spaceId IS NULL AND deletedon IS NULL AND instr(folded(title), folded($search))
+      ORDER BY updateDate DESC LIMIT $length OFFSET $start`;
+    return this.list(user, ids, { start, length, search });
   }
 
   listOfSpace(user: UserRow, spaceId: string): ProjectRecord[] {
-    return this.list(
-      user,
-      'SELECT id FROM projects WHERE spaceId = $spaceId AND deletedon IS NULL',
-      { spaceId },
-      'projects.sort, createDate DESC',
-    );
+    const ids = 'SELECT id FROM projects WHERE spaceId = $spaceId AND deletedon IS NULL';
+    return this.list(user, ids, { spaceId }, 'projects.sort, createDate DESC');
   }
 
   listRecent(user: UserRow, length: number): ProjectRecord[] {
-    return this.list(
-      user,
-      `SELECT id FROM projects WHERE id IN (${visible}) AND deletedon IS NULL ORDER BY updateDate DESC LIMIT $length`,
-      {
-        length,
-      },
-    );
+    const ids = `SELECT id FROM projects WHERE id IN (${visible}) AND deletedon IS NULL ORDER BY updateDate DESC LIMIT $length`;
+    return this.list(user, ids, { length });
   }
 
   /** How many projects the user can open, for each place and drawing type; `spaceId` is null for no workspace. */
@@ -66,27 +55,25 @@ export class Projects {
     );
   }
 
-  create(user: UserRow, { id, title, ...project }: NewProject, space: { id: string; clientid: string } | undefined): ProjectRecord {
+  create(user: UserRow, project: NewProject, space: { id: string; clientid: string } | undefined): ProjectRecord {
+    const { id, data = '' } = project;
     if (!/^[\w-]{1,64}$/.test(id)) throw new Refusal('A project needs an id of letters and digits.');
-    const now = Date.now();
+    const row = {
+      ...{ category: '', powerupId: '', options: '', ...project },
+      title: checkTitle(project.title),
+      spaceId: space?.id ?? null,
+      company: space?.clientid ?? user.company,
+      creator: user.username,
+      now: Date.now(),
+    };
     this.database.transaction(() => {
       this.database.run(
         `INSERT INTO projects (id, company, spaceId, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate)
          VALUES ($id, $company, $spaceId, $creator, $title, $projectType, $drawingType, $category, $powerupId, $options, $now, $now)`,
-        {
-          ...{ category: '', powerupId: '', options: '', ...project },
-          ...{
-            id,
-            title: checkTitle(title),
-            spaceId: space?.id ?? null,
-            company: space?.clientid ?? user.company,
-            creator: user.username,
-            now,
-          },
-        },
+        row,
       );
       this.database.run('INSERT INTO projectMembers (projectid, userid, type) VALUES (?, ?, ?)', id, user.username, 'Owner');
-      this.database.run('INSERT INTO projectXML (projectid, data) VALUES (?, ?)', id, project.data ?? '');
+      this.database.run('INSERT INTO projectXML (projectid, data) VALUES (?, ?)', id, data);
     });
     return this.find(user, id) as ProjectRecord;
   }
@@ -113,8 +100,9 @@ export class Projects {
 
   sort(projects: Pick<ProjectRecord, 'id' | 'sort'>[], spaceId: string): void {
     this.database.transaction(() => {
-      for (const { id, sort } of projects)
+      for (const { id, sort } of projects) {
         this.database.run('UPDATE projects SET sort = ? WHERE id = ? AND spaceId = ?', sort, id, spaceId);
+      }
     });
   }
 

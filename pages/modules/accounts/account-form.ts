@@ -32,3 +32,5 @@ function showDone(): void {
   message.classList.remove('qz-error');
   message.textContent = form.dataset.done ?? '';
 }
+
+export {};
