@@ -1,4 +1,5 @@
 import type { DialogOperations, DialogPageOperations } from './dialogs.ts';
+import type { FileOperations } from './files.ts';
 import type { LoginOperations } from './login.ts';
 import type { SharedValueOperations } from './shared-values.ts';
 import type { WindowOperations } from './windows.ts';
@@ -7,4 +8,10 @@ import type { WindowOperations } from './windows.ts';
  * All that a page can ask of the main process: `await shell.openWindow('editor.html')`.
  * Each topic is one interface here and one object in `app/operations/`, and each operation is as narrow as its use.
  */
-export interface MainOperations extends WindowOperations, DialogOperations, DialogPageOperations, LoginOperations, SharedValueOperations {}
+export interface MainOperations
+  extends WindowOperations,
+    DialogOperations,
+    DialogPageOperations,
+    FileOperations,
+    LoginOperations,
+    SharedValueOperations {}

@@ -1,0 +1,160 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream, createWriteStream } from 'node:fs';
+import { access, copyFile, mkdir, mkdtemp, readFile, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join, sep } from 'node:path';
+import { PassThrough } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { ProjectFileError } from './ProjectFileError.ts';
+import { createProtection } from './protection.ts';
+import { replaceFile } from './replace-file.ts';
+import { staysInside, unzip } from './unzip.ts';
+import { zipFolder } from './zip-folder.ts';
+
+/**
+ * The temporary folder of one window, with the unpacked project that the window works on in `<id>/<id>`.
+ * All that changes the project, and each save, runs one after another; every failure is a `ProjectFileError`.
+ */
+export class ProjectFolder {
+  /** Empty while no project is open. */
+  projectId = '';
+  private lastTurn: Promise<unknown> = Promise.resolve();
+
+  private constructor(readonly path: string) {}
+
+  /** Only the user of the computer can read it. */
+  static async create(parent: string): Promise<ProjectFolder> {
+    await mkdir(parent, { recursive: true });
+    return new ProjectFolder(await realpath(await mkdtemp(join(parent, 'window-'))));
+  }
+
+  /** False when the file is no archive: it is protected by another password, or damaged. The project open before then stays. */
+  open(file: string, password?: string): Promise<boolean> {
+    return this.inTurn(async () => {
+      const unpacked = join(this.path, randomUUID());
+      const plain = password === undefined ? file : `${unpacked}.zip`;
+      try {
+        if (password !== undefined) await pipeline(createReadStream(file), createProtection(password), createWriteStream(plain));
+        const names = await unzip(plain, unpacked);
+        if (!names) return false;
+        await this.takeOver(unpacked, await findProject(unpacked, names));
+        return true;
+      } finally {
+        await rm(unpacked, { recursive: true, force: true });
+        if (plain !== file) await rm(plain, { force: true });
+      }
+    });
+  }
+
+  /** Starts a project that has no file yet. */
+  create(id: string, projectXml: string): Promise<void> {
+    return this.inTurn(async () => {
+      if (!staysInside(id) || id.includes('/')) throw new ProjectFileError('unsafe');
+      const started = join(this.path, randomUUID());
+      await mkdir(join(started, id), { recursive: true });
+      await writeFile(join(started, id, 'project.xml'), projectXml);
+      await this.takeOver(started, id);
+    });
+  }
+
+  /** Packs the project into the file, which keeps its old content when anything fails. */
+  save(file: string, password?: string): Promise<void> {
+    return this.inTurn(async () => {
+      await access(join(this.projectPath, 'project.xml')).catch((cause) => {
+        throw new ProjectFileError('incomplete', { cause });
+      });
+      const protection = password === undefined ? new PassThrough() : createProtection(password);
+      await replaceFile(file, (newFile) =>
+        pipeline(zipFolder(this.projectPath, this.projectId), protection, createWriteStream(newFile, { flags: 'wx', flush: true })),
+      );
+    });
+  }
+
+  /** Undefined when the project has no such text. */
+  async readText(name: string): Promise<string | undefined> {
+    try {
+      return await readFile(await this.locate(name), 'utf8');
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+      throw ProjectFileError.from(error);
+    }
+  }
+
+  write(name: string, content: string | Uint8Array): Promise<void> {
+    return this.put(name, (path) => writeFile(path, content));
+  }
+
+  copyIn(name: string, file: string): Promise<void> {
+    return this.put(name, (path) => copyFile(file, path));
+  }
+
+  /** Also removes a folder with all it holds; what does not exist is no error. */
+  remove(name: string): Promise<void> {
+    return this.inTurn(async () => rm(await this.locate(name), { recursive: true, force: true }));
+  }
+
+  /** Waits for a running save. */
+  close(): Promise<void> {
+    return this.inTurn(() => rm(this.path, { recursive: true, force: true }));
+  }
+
+  private get projectPath(): string {
+    return join(this.path, this.projectId, this.projectId);
+  }
+
+  /** A full disk must not leave half a file that the next save would pack. */
+  private put(name: string, write: (path: string) => Promise<void>): Promise<void> {
+    return this.inTurn(async () => {
+      const target = await this.locate(name);
+      const written = join(this.path, randomUUID());
+      try {
+        await write(written);
+        await mkdir(dirname(target), { recursive: true });
+        await rename(written, target);
+      } finally {
+        await rm(written, { force: true });
+      }
+    });
+  }
+
+  /** The path of a file of the project; refuses names and links that lead out of it. */
+  private async locate(name: string): Promise<string> {
+    if (!this.projectId) throw new ProjectFileError('missing');
+    const path = join(this.projectPath, name);
+    const isInside = staysInside(name) && `${await resolveLinks(path)}${sep}`.startsWith(this.projectPath + sep);
+    if (!isInside) throw new ProjectFileError('unsafe');
+    return path;
+  }
+
+  private async takeOver(unpacked: string, id: string): Promise<void> {
+    const previous = join(this.path, randomUUID());
+    if (this.projectId) await rename(join(this.path, this.projectId), previous);
+    await rename(unpacked, join(this.path, id));
+    this.projectId = id;
+    await rm(previous, { recursive: true, force: true });
+  }
+
+  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.lastTurn.then(work).catch((error) => {
+      throw ProjectFileError.from(error);
+    });
+    this.lastTurn = result.catch(() => undefined);
+    return result;
+  }
+}
+
+/** The real path, as far as it exists. */
+function resolveLinks(path: string): Promise<string> {
+  return realpath(path).catch(() => resolveLinks(dirname(path)));
+}
+
+/** The project is the top-level folder that has a "project.xml". */
+async function findProject(unpacked: string, names: string[]): Promise<string> {
+  for (const name of names) {
+    const isProject = await access(join(unpacked, name, 'project.xml')).then(
+      () => true,
+      () => false,
+    );
+    if (isProject) return name;
+  }
+  throw new ProjectFileError('foreign');
+}

@@ -1,0 +1,84 @@
+import { createReadStream, createWriteStream, writeFileSync } from 'node:fs';
+import { type FileHandle, mkdir, open } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { PassThrough } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { setImmediate } from 'node:timers/promises';
+import { crc32, createInflateRaw, inflateRawSync } from 'node:zlib';
+import { ProjectFileError } from './ProjectFileError.ts';
+import { readAt, readZipDirectory, type ZipEntry } from './zip-directory.ts';
+import { method } from './zip-format.ts';
+
+/** Larger files are unpacked in pieces. */
+const largestInMemory = 4 * 2 ** 20;
+
+/** Unpacks a zip archive into the folder `into` and answers its top-level names; undefined when the file is no archive. */
+export async function unzip(path: string, into: string): Promise<string[] | undefined> {
+  const archive = await open(path);
+  try {
+    const entries = await readZipDirectory(archive);
+    if (!entries) return undefined;
+    refuseUnsafe(entries, (await archive.stat()).size);
+    await makeFolders(entries, into);
+    for (const entry of entries) {
+      if (entry.name.endsWith('/')) continue;
+      // The process goes on with its other work between two files.
+      await setImmediate();
+      await unpack(archive, entry, join(into, entry.name));
+    }
+    return [...new Set(entries.map((entry) => entry.name.split('/', 1).join()))];
+  } finally {
+    await archive.close();
+  }
+}
+
+/** Even an empty file takes a block of the disk, so an archive of millions of them counts as large too. */
+const blockSize = 4096;
+const alwaysAllowed = 512 * 2 ** 20;
+const largestGrowth = 50;
+
+function refuseUnsafe(entries: ZipEntry[], archiveSize: number): void {
+  if (entries.some((entry) => !staysInside(entry.name))) throw new ProjectFileError('unsafe');
+  const size = entries.reduce((total, entry) => total + Math.max(entry.size, blockSize), 0);
+  if (size > Math.max(alwaysAllowed, largestGrowth * archiveSize)) throw new ProjectFileError('oversized');
+}
+
+/** Also refuses what only one of the systems reads as a way out: backslashes, drive letters and streams. */
+export function staysInside(name: string): boolean {
+  const steps = name.replace(/\/$/, '').split('/');
+  return !/[\\:\0]/.test(name) && steps.every((step) => step !== '' && step !== '.' && step !== '..');
+}
+
+async function makeFolders(entries: ZipEntry[], into: string): Promise<void> {
+  const folders = new Set(entries.map(({ name }) => (name.endsWith('/') ? name.slice(0, -1) : dirname(name))));
+  for (const folder of folders) await mkdir(join(into, folder), { recursive: true });
+}
+
+async function unpack(archive: FileHandle, entry: ZipEntry, path: string): Promise<void> {
+  const header = readAt(archive, entry.position, 30);
+  const start = entry.position + 30 + header.readUInt16LE(26) + header.readUInt16LE(28);
+  if (Math.max(entry.size, entry.packedSize) > largestInMemory) return unpackInPieces(archive, entry, start, path);
+  const packed = readAt(archive, start, entry.packedSize);
+  const content = entry.method === method.deflated ? inflateRawSync(packed, { maxOutputLength: entry.size || 1 }) : packed;
+  if (content.length !== entry.size || crc32(content) !== entry.checksum) throw new ProjectFileError('damaged');
+  writeFileSync(path, content, { flag: 'wx' });
+}
+
+async function unpackInPieces(archive: FileHandle, entry: ZipEntry, start: number, path: string): Promise<void> {
+  const end = start + entry.packedSize - 1;
+  const packed = createReadStream('', { fd: archive.fd, autoClose: false, start, end, highWaterMark: 2 ** 20 });
+  const unpacked = entry.method === method.deflated ? createInflateRaw({ chunkSize: 2 ** 18 }) : new PassThrough();
+  await pipeline(packed, unpacked, (pieces: AsyncIterable<Buffer>) => checked(pieces, entry), createWriteStream(path, { flags: 'wx' }));
+}
+
+/** Passes the content on, and fails where it is not what the archive lists. */
+async function* checked(pieces: AsyncIterable<Buffer>, entry: ZipEntry): AsyncGenerator<Buffer> {
+  let [size, checksum] = [0, 0];
+  for await (const piece of pieces) {
+    size += piece.length;
+    if (size > entry.size) throw new ProjectFileError('damaged');
+    checksum = crc32(piece, checksum);
+    yield piece;
+  }
+  if (size !== entry.size || checksum !== entry.checksum) throw new ProjectFileError('damaged');
+}

@@ -1,0 +1,103 @@
+import { readSync } from 'node:fs';
+import type { FileHandle } from 'node:fs/promises';
+import { ProjectFileError } from './ProjectFileError.ts';
+import { largeNumbers, signature, tooLarge, tooMany } from './zip-format.ts';
+
+export interface ZipEntry {
+  /** Ends with a slash for a folder. */
+  name: string;
+  method: number;
+  checksum: number;
+  packedSize: number;
+  size: number;
+  /** Where the header of the file starts in the archive. */
+  position: number;
+}
+
+/** What a zip archive lists at its end; undefined when the file is no archive. */
+export async function readZipDirectory(file: FileHandle): Promise<ZipEntry[] | undefined> {
+  const { size } = await file.stat();
+  const tail = readAt(file, Math.max(0, size - endLength - longestComment), Math.min(size, endLength + longestComment));
+  const end = findEnd(tail);
+  if (end === undefined) return undefined;
+  const { count, length, position } = directoryPlace(file, tail, end);
+  if (position + length > size) throw new ProjectFileError('damaged');
+  return parseEntries(readAt(file, position, length), count);
+}
+
+/** Fails when the file ends before. */
+export function readAt(file: FileHandle, position: number, length: number): Buffer {
+  const bytes = Buffer.alloc(length);
+  if (readSync(file.fd, bytes, 0, length, position) < length) throw new ProjectFileError('damaged');
+  return bytes;
+}
+
+const endLength = 22;
+const longestComment = 0xffff;
+
+/** The end record is followed by a comment that reaches exactly to the end of the file. */
+function findEnd(tail: Buffer): number | undefined {
+  for (let at = tail.length - endLength; at >= 0; at--) {
+    if (tail.readUInt32LE(at) === signature.end && at + endLength + tail.readUInt16LE(at + 20) === tail.length) return at;
+  }
+  return undefined;
+}
+
+function directoryPlace(file: FileHandle, tail: Buffer, end: number): { count: number; length: number; position: number } {
+  const [count, length, position] = [tail.readUInt16LE(end + 10), tail.readUInt32LE(end + 12), tail.readUInt32LE(end + 16)];
+  const locator = end - 20;
+  const isLarge = count === tooMany || length === tooLarge || position === tooLarge;
+  if (!isLarge || locator < 0 || tail.readUInt32LE(locator) !== signature.largeEndLocator) return { count, length, position };
+  const large = readAt(file, Number(tail.readBigUInt64LE(locator + 8)), 56);
+  if (large.readUInt32LE(0) !== signature.largeEnd) throw new ProjectFileError('damaged');
+  const [largeCount, largeLength, largePosition] = [32, 40, 48].map((at) => Number(large.readBigUInt64LE(at)));
+  return { count: largeCount ?? 0, length: largeLength ?? 0, position: largePosition ?? 0 };
+}
+
+function parseEntries(directory: Buffer, count: number): ZipEntry[] {
+  const entries: ZipEntry[] = [];
+  try {
+    for (let at = 0; entries.length < count; ) {
+      if (directory.readUInt32LE(at) !== signature.directoryEntry) throw new ProjectFileError('damaged');
+      const [nameLength, extraLength, commentLength] = [28, 30, 32].map((offset) => directory.readUInt16LE(at + offset)) as [
+        number,
+        number,
+        number,
+      ];
+      const extraAt = at + 46 + nameLength;
+      const next = extraAt + extraLength + commentLength;
+      if (next > directory.length) throw new ProjectFileError('damaged');
+      entries.push({
+        name: directory.toString('utf8', at + 46, extraAt),
+        method: directory.readUInt16LE(at + 10),
+        checksum: directory.readUInt32LE(at + 16),
+        ...largeSizes(directory.subarray(extraAt, extraAt + extraLength), {
+          size: directory.readUInt32LE(at + 24),
+          packedSize: directory.readUInt32LE(at + 20),
+          position: directory.readUInt32LE(at + 42),
+        }),
+      });
+      at = next;
+    }
+  } catch (error) {
+    throw error instanceof RangeError ? new ProjectFileError('damaged', { cause: error }) : error;
+  }
+  return entries;
+}
+
+type Sizes = Pick<ZipEntry, 'size' | 'packedSize' | 'position'>;
+
+/** The record of large numbers holds only those that did not fit, in this order. */
+function largeSizes(extra: Buffer, sizes: Sizes): Sizes {
+  for (let at = 0; at + 4 <= extra.length; at += 4 + extra.readUInt16LE(at + 2)) {
+    if (extra.readUInt16LE(at) !== largeNumbers) continue;
+    let value = at + 4;
+    for (const key of ['size', 'packedSize', 'position'] as const) {
+      if (sizes[key] !== tooLarge) continue;
+      sizes[key] = Number(extra.readBigUInt64LE(value));
+      value += 8;
+    }
+    return sizes;
+  }
+  return sizes;
+}

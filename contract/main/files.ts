@@ -1,0 +1,40 @@
+/** The texts of a project folder. */
+export type ProjectText =
+  | 'project.xml'
+  | 'images.xml'
+  | 'category.xml'
+  | 'trash.xml'
+  | 'docs/main.json'
+  | `pages/${string}.xml`
+  | `trash/${string}.xml`
+  | `revisions/${string}/${string}.xml`;
+
+/** A picture or another file of the image library, by its id. */
+export type ProjectPicture = `images/${string}` | `images/thumbnails/${string}`;
+
+export interface OpenedProject {
+  id: string;
+  projectXml: string;
+  /** The address of the window's temporary folder; the project's pictures load from `${address}/${id}/${id}/images/`. */
+  address: string;
+}
+
+/**
+ * The project that the asking window has open, unpacked from a local project file. Paths are those that a dialog answered,
+ * or that the system asked the application to open. A failure rejects with a sentence for the user.
+ */
+export interface FileOperations {
+  /** Undefined when the file cannot be read without a password, or with this one. The project that was open then stays. */
+  openProjectFile(path: string, password?: string): Promise<OpenedProject | undefined>;
+  /** Starts a project that has no file yet. */
+  createProject(id: string, projectXml: string): Promise<OpenedProject>;
+  /** Writes the open project into a new or an existing file, protected when there is a password. A failed save leaves the old file whole. */
+  saveProjectFile(path: string, password?: string): Promise<void>;
+  /** Undefined when the project has no such text. */
+  readProjectText(name: ProjectText): Promise<string | undefined>;
+  writeProjectText(name: ProjectText, text: string): Promise<void>;
+  /** Takes the bytes, or the path of a file that the user chose. */
+  storeProjectPicture(name: ProjectPicture, content: Uint8Array | string): Promise<void>;
+  /** A page's name removes all its revisions: `revisions/<page>`. What does not exist is no error. */
+  removeFromProject(name: ProjectText | ProjectPicture | `revisions/${string}`): Promise<void>;
+}
