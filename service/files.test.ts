@@ -39,6 +39,7 @@ test('an uploaded file is read at the address that pages form', async () => {
   expect(await readFile('images/thumbnails/i1')).toEqual(picture);
   expect(await readFile('images/i2.svg')).toEqual([200, 'image/svg+xml', '<svg/>']);
   expect(await readFile('pages/one/feedback/thumbnail/f1.png')).toEqual(picture);
+  expect(await readFile('images/i3')).toEqual([404, expect.anything(), expect.anything()]);
 });
 
 test('the first page with a picture gives the project its picture, and a copy has its own', async () => {

@@ -7,13 +7,12 @@ import { startService } from './server.ts';
 /** For tests: a service of its own with an empty data folder, and the managers as a page sees them. */
 export async function startTestService() {
   const data = await mkdtemp(join(tmpdir(), 'quazel-service-'));
-  const reports: string[] = [];
-  const { url, close } = await startService({ data, port: 0, report: (sentence) => reports.push(sentence) });
+  const report = (sentence: string) => sentence.startsWith('Mail') || console.error(sentence);
+  const { url, close } = await startService({ data, port: 0, report });
   return {
     ...connectToService(url),
     url,
     data,
-    reports,
     async close() {
       await close();
       await rm(data, { recursive: true });

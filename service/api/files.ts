@@ -35,15 +35,18 @@ export function addFiles(server: FastifyInstance, service: Service): void {
     return 'success';
   });
 
-  server.get<{ Params: { '*': string } }>('/files/*', async ({ params }, reply) => {
+  server.get<{ Params: { '*': string } }>('/files/*', async ({ params, headers }, reply) => {
     const path = params['*'];
     // A thumbnail is the picture itself: the page scales it.
     const file = service.files.find(path) ?? service.files.find(path.replace(/\/thumb(nails?)?\//, '/'));
     if (!file) return reply.code(404).type('text/plain').send('There is no such file.');
+    const version = `"${file.updateDate}"`;
+    reply.header('Cache-Control', 'no-cache').header('ETag', version);
+    if (headers['if-none-match'] === version) return reply.code(304).send();
     // What a user uploaded never runs with the rights of the service's own pages.
     reply.header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:");
-    reply.header('X-Content-Type-Options', 'nosniff').header('Cache-Control', 'no-cache');
-    return reply.type(file.type).header('Content-Length', file.size).send(file.content);
+    reply.header('X-Content-Type-Options', 'nosniff');
+    return reply.type(file.type).header('Content-Length', file.size).send(file.read());
   });
 }
 

@@ -112,6 +112,7 @@ export class Accounts {
     const user = this.#find(username);
     if (!user) return false;
     const secret = createSecret();
+    this.database.run('DELETE FROM passwordResets WHERE createDate < ?', Date.now() - resetLifetime);
     this.database.run(
       'INSERT INTO passwordResets (hash, username, createDate) VALUES (?, ?, ?)',
       ...[hashSecret(secret), user.username, Date.now()],
@@ -157,6 +158,7 @@ export class Accounts {
 
   #issueCredential(user: UserRow, needsCode: boolean): UserRecord {
     const credential = createSecret();
+    this.database.run('DELETE FROM credentials WHERE needsCode = 1 AND createDate < ?', Date.now() - codeLifetime * 6);
     this.database.run(
       'INSERT INTO credentials (hash, username, createDate, needsCode) VALUES (?, ?, ?, ?)',
       ...[hashSecret(credential), user.username, Date.now(), Number(needsCode)],

@@ -9,7 +9,9 @@ import type { Database } from './Database.ts';
 export interface StoredFile {
   type: string;
   size: number;
-  content: Readable;
+  updateDate: number;
+  /** Opens the file. */
+  read(): Readable;
 }
 
 /** Where the addresses that pages form look for the files of a project. */
@@ -31,14 +33,14 @@ export class Files {
     await writeFile(unfinished, content);
     await rename(unfinished, file);
     this.database.run(
-      'INSERT INTO files (path, type, size) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET type = excluded.type, size = excluded.size',
-      ...[path, type, content.length],
+      'INSERT OR REPLACE INTO files (path, type, size, updateDate) VALUES (?, ?, ?, ?)',
+      ...[path, type, content.length, Date.now()],
     );
   }
 
   find(path: string): StoredFile | undefined {
-    const file = this.database.get<Omit<StoredFile, 'content'>>('SELECT type, size FROM files WHERE path = ?', path);
-    return file && { ...file, content: createReadStream(this.#locate(path)) };
+    const file = this.database.get<Omit<StoredFile, 'read'>>('SELECT type, size, updateDate FROM files WHERE path = ?', path);
+    return file && { ...file, read: () => createReadStream(this.#locate(path)) };
   }
 
   async copyFolder(from: string, to: string): Promise<void> {
@@ -47,7 +49,8 @@ export class Files {
     if (!this.database.get(`SELECT path FROM files WHERE ${isInFolder}`, values)) return;
     await cp(this.#locate(from), this.#locate(to), { recursive: true });
     this.database.run(
-      `INSERT INTO files (path, type, size) SELECT $to || substr(path, length($from) + 1), type, size FROM files WHERE ${isInFolder}`,
+      `INSERT INTO files (path, type, size, updateDate)
+       SELECT $to || substr(path, length($from) + 1), type, size, updateDate FROM files WHERE ${isInFolder}`,
       values,
     );
   }

@@ -2,6 +2,7 @@ import type { NewProject, OpenProjectRecord, ProjectRecord, Role } from '../../c
 import { Refusal } from '../Refusal.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Database } from './Database.ts';
+import { projectFolder } from './Files.ts';
 import { memberList, strongerRole } from './members.ts';
 import { checkTitle } from './titles.ts';
 
@@ -67,11 +68,13 @@ export class Projects {
       now: Date.now(),
     };
     this.database.transaction(() => {
-      this.database.run(
+      const isNew = this.database.run(
         `INSERT INTO projects (id, company, spaceId, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate)
-         VALUES ($id, $company, $spaceId, $creator, $title, $projectType, $drawingType, $category, $powerupId, $options, $now, $now)`,
+         VALUES ($id, $company, $spaceId, $creator, $title, $projectType, $drawingType, $category, $powerupId, $options, $now, $now)
+         ON CONFLICT DO NOTHING`,
         row,
       );
+      if (!isNew) throw new Refusal('There is a project with this id already.');
       this.database.run('INSERT INTO projectMembers (projectid, userid, type) VALUES (?, ?, ?)', id, user.username, 'Owner');
       this.database.run('INSERT INTO projectXML (projectid, data) VALUES (?, ?)', id, data);
     });
@@ -115,7 +118,7 @@ export class Projects {
       collaborators: JSON.parse(row.collaborators),
       permissionType: strongerRole(ownRole, spaceRole) as Role,
       share: row.share === 1,
-      thumbnailURL: picture ? `${this.filesURL()}app/lattico/company/${row.company}/projects/${row.id}/pages/${picture}` : '',
+      thumbnailURL: picture ? `${this.filesURL()}${projectFolder(row)}/pages/${picture}` : '',
       isdeleted: row.deletedon !== null,
       deletedon: row.deletedon === null ? null : new Date(row.deletedon),
     };

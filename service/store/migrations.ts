@@ -21,8 +21,7 @@ export const migrations: string[] = [
     createDate INTEGER NOT NULL,
     needsCode INTEGER NOT NULL,
     codeHash TEXT,
-    codeDate INTEGER,
-    codeTries INTEGER NOT NULL DEFAULT 0
+    codeDate INTEGER
   );
   CREATE INDEX credentialsOfUser ON credentials (username);
   CREATE TABLE windowKeys (
@@ -108,7 +107,8 @@ export const migrations: string[] = [
   CREATE TABLE files (
     path TEXT PRIMARY KEY,
     type TEXT NOT NULL,
-    size INTEGER NOT NULL
+    size INTEGER NOT NULL,
+    updateDate INTEGER NOT NULL
   );
   `,
 ];
