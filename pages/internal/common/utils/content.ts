@@ -78,6 +78,7 @@ export function resolveProtoAssetURLs(design: string, frame?: Pick<BoardComponen
 
 /** What a component shows, as plain text. */
 export function extractComponentText({ element }: Pick<BoardComponent, 'element'>): string {
+  // biome-ignore lint/performance/useDomNodeTextContent: only here do line breaks part the texts of blocks.
   return element.innerText.trim();
 }
 

@@ -30,6 +30,7 @@ const attacks = [
   '<details open ontoggle=run()>',
   '<input autofocus onfocus=run()>',
   '<template><img src=x onerror=run()></template>',
+  '<svg><style>a{content:"\\3c/style\\3e\\3cimg src=x onerror=run()\\3e"}</style></svg>',
 ];
 
 const harmful =
@@ -63,7 +64,11 @@ const inThePage = [
   { what: 'a place, escaped', markup: '<p style="p\\6fsition: fixed">a</p>', clean: '<p style="">a</p>' },
   { what: 'rules for the page', markup: 'a<style>* { display: none }</style>b', clean: 'ab' },
   { what: 'forms', markup: '<form>a<button>b</button></form>', clean: 'a<button>b</button>' },
-  { what: 'links', markup: '<a href="/x">a</a>', clean: '<a href="/x" target="_blank" rel="noopener noreferrer">a</a>' },
+  {
+    what: 'links',
+    markup: '<a href="https://a.example" target="_self">a</a><a href="/editor.html?file=x">b</a>',
+    clean: '<a href="https://a.example" target="_blank" rel="noopener noreferrer">a</a><a target="_blank" rel="noopener noreferrer">b</a>',
+  },
   {
     what: 'the look of rich text',
     markup:

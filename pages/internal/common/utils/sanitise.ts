@@ -18,7 +18,9 @@ pagePurifier.addHook('afterSanitizeAttributes', (element) => {
   const style = element.getAttribute('style');
   // A backslash can spell the word in another way.
   if (style && /position|\\/i.test(style)) (element as HTMLElement).style.removeProperty('position');
-  if (element.localName !== 'a') return;
+  if (!element.matches('a, area')) return;
+  // An address without a scheme would lead to a page of our own.
+  for (const name of ['href', 'xlink:href']) if (!/^\s*[a-z]+:/i.test(element.getAttribute(name) ?? '')) element.removeAttribute(name);
   element.setAttribute('target', '_blank');
   element.setAttribute('rel', 'noopener noreferrer');
 });
