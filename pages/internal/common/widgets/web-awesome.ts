@@ -1,7 +1,7 @@
 import { registerIconLibrary } from '@awesome.me/webawesome/dist/components/icon/library.js';
-import { iconFile } from '../icons.ts';
+import icons from '../icons.json';
 
-// Every widget that uses a Web Awesome element imports this file: its icons are then ours, and none comes from the network.
+// A file that uses a Web Awesome element imports this one: the element then shows our icons and loads none from the network.
 
 /** The names that Web Awesome's own elements ask for, where ours differ. */
 const ownNames: Record<string, string> = {
@@ -13,9 +13,12 @@ const ownNames: Record<string, string> = {
   xmark: 'x',
 };
 
-for (const library of ['default', 'system']) {
-  registerIconLibrary(library, {
-    resolver: (name) => `data:image/svg+xml,${encodeURIComponent(iconFile(ownNames[name] ?? name) ?? '')}`,
-    mutator: (svg) => svg.setAttribute('stroke-width', '1.6'),
-  });
+const shapes = new Map(Object.entries(icons));
+
+function fileOf(name: string): string {
+  const path = shapes.get(ownNames[name] ?? name) ?? '';
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round"><path d="${path}"/></svg>`;
+  return `data:image/svg+xml,${encodeURIComponent(svg)}`;
 }
+
+for (const library of ['default', 'system']) registerIconLibrary(library, { resolver: fileOf });
