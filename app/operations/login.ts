@@ -8,4 +8,5 @@ export const loginOperations: Implementation<LoginOperations> = {
   reportLogin(_asker, user) {
     signedInUser = user;
   },
+  signedInUser: () => signedInUser,
 };

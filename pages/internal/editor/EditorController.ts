@@ -1,0 +1,26 @@
+import { withOperations } from '../common/with-operations.ts';
+import { EditorState } from './EditorState.ts';
+import { addingOperations } from './operations/adding.ts';
+import { canvasOperations } from './operations/canvas.ts';
+import { findingOperations } from './operations/finding.ts';
+import { loadingOperations } from './operations/loading.ts';
+import { savingOperations } from './operations/saving.ts';
+
+/** Runs the canvas of an editor window. Each topic is one file of `operations/`. */
+export class EditorController extends withOperations(
+  EditorState,
+  loadingOperations,
+  savingOperations,
+  addingOperations,
+  findingOperations,
+  canvasOperations,
+) {
+  /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */
+  start(): void {
+    this.startAutoSave();
+  }
+}
+
+declare global {
+  interface QZ_EditorController extends EditorController {}
+}

@@ -1,0 +1,82 @@
+import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import { Canvas } from './Canvas.ts';
+import type { QZ_Component, SelectionFrame } from './components/base/QZ_Component.ts';
+import type { QZ_Page } from './model/QZ_Page.ts';
+import type { ProjectStore } from './store/ProjectStore.ts';
+
+/** What the topics of the editor share. A value that only one topic reads stays in that topic's file. */
+export class EditorState {
+  readonly canvas = new Canvas();
+  /** The bars and panels around the canvas; `redraw()` asks for a new frame of them. */
+  view: { renderNow(): void } | null = null;
+
+  // The project and its pages
+  projectObj: QZ_Project | null = null;
+  store: ProjectStore | null = null;
+  page: QZ_Page | null = null;
+  /** Sections of the project XML that other features read and write, by the name of their element in lower case. */
+  readonly projectSections = new Map<string, string>();
+  /** What a new connector starts with. */
+  lastConnectionProperties: Record<string, unknown> = {};
+  /** The open page, followed by the master pages that are drawn beneath it. */
+  loadedPages: QZ_Page[] = [];
+  /** False while a page loads. */
+  pageloaded = false;
+  /** A co-editor holds the page, which only one may edit at a time. */
+  pageEditorLocked = false;
+
+  // The role of the window
+  EDITOR = false;
+  VIEWER = false;
+  RENDER = false;
+
+  // Modes that change what the pointer does
+  SPECMODE = false;
+  SELECTMODE = false;
+  SELECTMODE_TYPE = '';
+  DOCMODE_SELECT = false;
+  EDITCOMPMODE = false;
+  UPDATESYMBOLMODE = false;
+  CROPMODE = false;
+  PANNINGMODE = false;
+  CONNECTOR_MODE = false;
+  /** The kind of the component that waits to be drawn with the pointer. */
+  compMode: string | null = null;
+  fidelityType: 'wire' | 'sketch' = 'wire';
+  CURRENTMODE: '' | 'comment' | 'docs' | 'build' = '';
+
+  // The selection
+  componentSelect: SelectionFrame[] = [];
+  /** The frame around several selected components. */
+  globalselect: SelectionFrame | null = null;
+  /** The group whose members are edited one by one. */
+  currentGroupEdit: string | null = null;
+  lastTextEditComp: QZ_Component | null = null;
+  editingComponent = false;
+  isShift = false;
+  isCtrl = false;
+  shortcutsFlag = true;
+
+  // The view
+  /** The zoom factor, 1 for 100 %. Screen pixels are page units times it. */
+  SCALE = 1;
+  /** Free space around the page, in screen pixels. */
+  pageAreaPadding = 96;
+
+  // Panels
+  /** The open panel of the side rail, by the id of its button; empty when the side is folded. */
+  currentNavBarEditorShown = '';
+  /** What the properties side shows; nothing while it is null. */
+  lastSetting: { readonly element: HTMLElement } | null = null;
+  /** Whether the sections of a panel are open, by the panel's name. */
+  readonly rememberToggleSettings = new Map<string, 'show' | 'hide'>();
+
+  // Features with a controller of their own. One that is not built yet is missing: `this.imageController?.fileUploadInProgress`.
+  // Whoever builds it puts its class in place of the few members that are called here.
+  connectionController?: { readonly connectMode?: boolean };
+  revisionController?: { revisionChanged: boolean; saveRevision(flag: boolean): void };
+  imageController?: { readonly fileUploadInProgress: boolean };
+
+  /** Every listener of the editor ends with the lifetime of its window. */
+  constructor(readonly lifetime: AbortSignal = new AbortController().signal) {}
+}

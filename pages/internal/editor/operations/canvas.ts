@@ -1,0 +1,71 @@
+import type { Box } from '../../common/utils/geometry.ts';
+import { renderSoon } from '../components/base/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+
+/** The size and the look of the page on the canvas, and the bars and panels around it. */
+export const canvasOperations = {
+  /** Bars and panels show the editor's state with the next frame, however often it is asked. */
+  redraw(): void {
+    if (this.view) renderSoon(this.view);
+  },
+
+  /** Gives the canvas the room that the page takes at the present zoom. */
+  resizeEditor(): void {
+    const { width, height } = this.pageSize;
+    const { area, pages } = this.canvas;
+    Object.assign(area.style, { width: `${width * this.SCALE}px`, height: `${height * this.SCALE}px` });
+    Object.assign(pages.style, { width: `${width}px`, height: `${height}px`, scale: String(this.SCALE) });
+    area.style.margin = `${this.pageAreaPadding}px`;
+  },
+
+  /** After the page, its background or the extent of its content has another size. */
+  resizePage(): void {
+    this.changeBackgroundColor();
+    this.resizeEditor();
+  },
+
+  /** In page units. A page without a fixed size grows with its content. */
+  get pageSize(): { readonly width: number; readonly height: number } {
+    const { page, projectObj } = this;
+    const width = page?.width || projectObj?.origWidth || 0;
+    const height = page?.height || projectObj?.origHeight || 0;
+    const isFixed = width > 0 && height > 0 && projectObj?.sizeType !== 'sizeless' && !page?.autoResize;
+    if (isFixed || !page) return { width: width || smallest.width, height: height || smallest.height };
+    const content = contentBox(page);
+    return {
+      width: Math.max(smallest.width, width, content.x + content.width + roomBeside),
+      height: Math.max(smallest.height, height, content.y + content.height + roomBeside),
+    };
+  },
+
+  /** Of the open page, when it has one of its own. */
+  changeBackgroundColor(): void {
+    const { page } = this;
+    this.canvas.pages.style.background = page?.overrideBackground ? page.backgroundColor : '';
+  },
+
+  /** Lays the canvas elements above each other in the order that the page keeps. */
+  reStackComponents(page?: QZ_Page | null): void {
+    const shown = page ?? this.page;
+    for (const [index, entry] of shown?.stackOrder.data.entries() ?? []) {
+      if ('element' in entry) entry.element.style.zIndex = String(index + 1);
+    }
+  },
+} satisfies ThisType<EditorController>;
+
+/** Of a page without a fixed size, in page units. */
+const smallest = { width: 1200, height: 800 };
+const roomBeside = 100;
+
+/** The box around all components of a page; without any it has no size. */
+export function contentBox({ childComponents }: QZ_Page): Box {
+  let [left, top, right, bottom] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, 0, 0];
+  for (const { x, y, width, height } of childComponents) {
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x + width);
+    bottom = Math.max(bottom, y + height);
+  }
+  return childComponents.size() > 0 ? { x: left, y: top, width: right - left, height: bottom - top } : { x: 0, y: 0, width: 0, height: 0 };
+}

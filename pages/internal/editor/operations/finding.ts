@@ -1,0 +1,25 @@
+import { guidGenerator } from '../../common/utils/ids.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** Finding components and pages. */
+export const findingOperations = {
+  guidGenerator,
+
+  getComponentById(eid: string): QZ_Component | null {
+    return this.page?.getComponentByID(eid) ?? null;
+  },
+
+  getComponentByCId(cid: string): QZ_Component | null {
+    return this.page?.getComponentByCID(cid) ?? null;
+  },
+
+  /** On the open page first, then on its masters. */
+  getComponentByLid(lid: string): QZ_Component | null {
+    for (const page of this.loadedPages) {
+      const found = page.childComponents.data.find((component) => component.lid === lid);
+      if (found) return found;
+    }
+    return null;
+  },
+} satisfies ThisType<EditorController>;

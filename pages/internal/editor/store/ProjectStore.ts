@@ -1,0 +1,18 @@
+import type { PageRecord } from '../../../../contract/records/PageRecord.ts';
+import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+
+/** Where the open project is kept: with the service, or in a file of this machine. A failed call rejects. */
+export interface ProjectStore {
+  /** The project with its XML in `data`. */
+  open(): Promise<QZ_Project>;
+  saveProject(project: QZ_Project): Promise<void>;
+  /** Null for a page that was never saved. */
+  loadPage(eid: string): Promise<StoredPage | null>;
+  /** Answers when the page was stored. */
+  savePage(page: QZ_Page, text: string): Promise<Date>;
+  /** Saved pages that the project no longer lists. */
+  findOrphans(pageIds: string[]): Promise<StoredPage[]>;
+}
+
+export type StoredPage = Pick<PageRecord, 'eid' | 'name' | 'data'> & Partial<PageRecord> & { symbols?: { id: string; data: string }[] };

@@ -1,0 +1,29 @@
+import { html, render } from 'lit';
+import type { EditorController } from '../EditorController.ts';
+import { propertiesSide } from './properties-side.ts';
+import { sideRail } from './side-rail.ts';
+import { topBar } from './top-bar.ts';
+
+/** Everything that the window shows: four regions, each drawn from the state of the editor. */
+export class EditorWindow {
+  constructor(
+    readonly editor: EditorController,
+    readonly element: HTMLElement,
+  ) {
+    editor.view = this;
+    this.renderNow();
+  }
+
+  renderNow(): void {
+    const { editor } = this;
+    const { holder, floats } = editor.canvas;
+    render(
+      html`<div class="qz-window">
+        ${topBar(editor)} ${sideRail(editor)}
+        <main class="qz-well is-canvas">${holder}${floats}</main>
+        ${propertiesSide(editor)}
+      </div>`,
+      this.element,
+    );
+  }
+}

@@ -1,0 +1,36 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { icon } from '../../common/icons.ts';
+import type { EditorController } from '../EditorController.ts';
+import { type SidePanel, sidePanels } from './side-panels.ts';
+
+/** The rail of panel buttons, and beside it the open panel. */
+export function sideRail(editor: EditorController): TemplateResult {
+  const open = sidePanels.find(({ id }) => id === editor.currentNavBarEditorShown);
+  const toggle = ({ id }: SidePanel) => {
+    editor.currentNavBarEditorShown = id === open?.id ? '' : id;
+    editor.redraw();
+  };
+  const button = (panel: SidePanel) =>
+    html`<button id=${panel.id} class="qz-tool" aria-label=${panel.title} aria-pressed=${panel === open} @click=${() => toggle(panel)}>
+      ${icon(panel.icon)}
+    </button>`;
+  return html`<aside class="qz-side is-railed" ?hidden=${sidePanels.length === 0}>
+    <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${sidePanels.map(button)}</nav>
+    ${open ? panelOf(open, editor) : nothing}
+  </aside>`;
+}
+
+function panelOf({ title, tools, content }: SidePanel, editor: EditorController): TemplateResult {
+  const fold = () => {
+    editor.currentNavBarEditorShown = '';
+    editor.redraw();
+  };
+  return html`<section class="qz-rail-panel" id="qzNavBarContent" aria-label=${title}>
+    <div class="qz-side-head">
+      <h2 class="qz-heading qz-grow">${title}</h2>
+      ${tools?.(editor)}
+      <button class="qz-tool is-small" aria-label="Hide sidebar" @click=${fold}>${icon('layout-sidebar-left-collapse')}</button>
+    </div>
+    ${content(editor)}
+  </section>`;
+}

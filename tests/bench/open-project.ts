@@ -1,0 +1,46 @@
+import type { Page } from 'playwright';
+import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { NewPage } from '../../contract/records/PageRecord.ts';
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import type { Application } from './start-application.ts';
+
+export interface OpenedProject {
+  user: UserRecord;
+  project: ProjectRecord;
+  editor: Page;
+}
+
+/** Signs a new user in, makes a project whose one page holds these components, and opens it in an editor window. */
+export async function openProject(app: Application, components: readonly string[] = []): Promise<OpenedProject> {
+  const service = await app.service();
+  const user = await service.signUp(`ada${Date.now()}@example.com`);
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  const id = crypto.randomUUID();
+  const page: NewPage = { eid: 'first', name: 'First', projectid: id, data: pageXML(components) };
+  const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+  const project = await projects.create(user, { id, title: 'Checkout redesign', projectType: 'uidrawing', drawingType: 'wireframe', data });
+  await projects.savePage(user, page);
+  return { user, project, editor: await openEditor(app, user, project) };
+}
+
+/** Opens an editor window, and waits until its page is drawn. */
+export async function openEditor(app: Application, user: UserRecord, { id, company }: ProjectRecord): Promise<Page> {
+  const [first] = app.pages as [Page];
+  await app.ask(first, 'reportLogin', { ...user });
+  await app.ask(first, 'openWindow', `editor.html?project=${id}&company=${company}`);
+  const editor = await app.page('editor');
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  return editor;
+}
+
+/** Rectangles in rows of fifty, each with its number. */
+export function rectangles(count: number): string[] {
+  return Array.from({ length: count }, (_, index) => {
+    const place = `x="${(index % 50) * 30}" y="${Math.floor(index / 50) * 30}"`;
+    return `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}" ${place} w="24" h="20"><settings><property name="text" type="String">${index}</property></settings></component>`;
+  });
+}
+
+export const pageXML = (components: readonly string[]): string =>
+  `<component type="Page" w="0" h="0"><settings></settings><children>${components.join('')}</children></component>`;
