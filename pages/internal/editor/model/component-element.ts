@@ -13,11 +13,12 @@ export interface Unread {
   properties: Map<string, { text: string; value: unknown }>;
 }
 
-const fields = { eid: 'eid', cid: 'cid', groupid: 'GROUPID', lid: 'lid', symbol: 'symbol', symbolcid: 'symbolcid' } as const;
-const understood = new Set(['type', 'xmlns', 'locked', 'x', 'y', 'w', 'h', 'angle']);
+/** Fields of the component and the attributes that hold them, in lower case. */
+const fields = { eid: 'eid', cid: 'cid', GROUPID: 'groupid', lid: 'lid', symbol: 'symbol', symbolcid: 'symbolcid' } as const;
+const understood = new Set<string>([...Object.values(fields), 'type', 'xmlns', 'locked', 'x', 'y', 'w', 'h', 'angle']);
 const understoodOfLines = new Set(['startx', 'starty', 'endx', 'endy']);
 /** Stored as attributes, not among the properties. */
-const placing = new Set(['ecoordinates', 'esize', 'eangle']);
+const placing = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock']);
 
 /** Gives the component what the element holds, and returns what is left over. */
 export function readComponent(element: Element, component: QZ_Component): Unread | null {
@@ -29,14 +30,14 @@ export function readComponent(element: Element, component: QZ_Component): Unread
   for (const { name, value } of element.attributes) {
     const key = name.toLowerCase();
     stored[key] = value;
-    if (key in fields) component[fields[key as keyof typeof fields]] = value;
-    else if (!understood.has(key) && !(TRANSFORM && understoodOfLines.has(key))) unread.attributes += writeAttribute(name, value);
+    if (!understood.has(key) && !(TRANSFORM && understoodOfLines.has(key))) unread.attributes += writeAttribute(name, value);
   }
+  for (const [field, key] of Object.entries(fields)) if (key in stored) Object.assign(component, { [field]: stored[key] });
   const points = Object.entries(ecoordinates).map(([name, old]) => [name, toNumber(stored[name.toLowerCase()], old)]);
   properties.ecoordinates = Object.fromEntries(points);
   properties.esize = { width: toNumber(stored.w, esize.width), height: toNumber(stored.h, esize.height) };
   properties.eangle = toNumber(stored.angle, eangle);
-  if (stored.locked === 'true') component.transformLock = true;
+  if (stored.locked === 'true') properties.transformLock = true;
 
   for (const child of element.children) {
     if (child.localName !== 'settings') unread.elements += outerText(child);
@@ -52,7 +53,8 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
     ...(component.TRANSFORM && component.ecoordinates),
     ...{ angle, locked: transformLock, groupid: GROUPID },
     ...(lid && { lid }),
-    ...(symbol && { symbol, symbolcid }),
+    ...(symbol && { symbol }),
+    ...(symbolcid && { symbolcid }),
   };
   const attributeTexts = Object.entries(attributes).map(([name, value]) => writeAttribute(name, String(value)));
   const propertyTexts = Object.entries(component.e2xml.settings.properties).map(([name, value]) => {

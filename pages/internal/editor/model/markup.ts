@@ -1,10 +1,16 @@
 /**
- * Stored text as elements. What is not well-formed is read as HTML, which takes everything but loses the case of names;
- * neither runs scripts nor loads pictures.
+ * What the HTML parser, four times as fast as the XML parser, would not give back as it came: elements that may mean something
+ * to it, and names with capitals. Names that the model reads itself are exempt; one that is missing here only costs time.
  */
+const foreign =
+  /<(?!\/?(?:component|settings|property|array|val|obj|prop|children|qzgroup)[\s>])|\s(?!(?:startX|startY|endX|endY|overrideBackground|backgroundColor)=)[\w:-]*[A-Z][\w:-]*=["']/;
+
+/** Stored text as elements. What is not well-formed is read as HTML, which takes everything. Nothing in it runs or loads. */
 export function parseMarkup(text: string): Element {
-  const xml = new DOMParser().parseFromString(`<qzroot>${text}</qzroot>`, 'application/xml').documentElement;
-  if (xml.localName === 'qzroot' && xml.firstElementChild?.localName !== 'parsererror') return xml;
+  if (foreign.test(text)) {
+    const root = new DOMParser().parseFromString(`<qzroot>${text}</qzroot>`, 'application/xml').documentElement;
+    if (root.localName === 'qzroot' && root.firstElementChild?.localName !== 'parsererror') return root;
+  }
   return new DOMParser().parseFromString(text, 'text/html').body;
 }
 

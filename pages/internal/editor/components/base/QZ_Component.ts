@@ -4,7 +4,7 @@ import { renderSoon } from './render-queue.ts';
 
 /** What the model asks of a component's selection frame. */
 export interface SelectionFrame {
-  /** Fits the frame to the component's box and angle. */
+  /** Takes over the component's box, angle and lock. */
   transform(component: QZ_Component): void;
 }
 
@@ -51,6 +51,8 @@ const shared = {
   ecoordinates: { x: 0, y: 0 } as Box | EndPoints,
   esize: { width: 100, height: 100 },
   eangle: 0,
+  /** Locked against moving and resizing. */
+  transformLock: false,
 };
 
 /** What kinds are built on: `class QZ_Star extends withProperties(QZ_Component, fill(), { spikes: 5 })`. */
@@ -65,7 +67,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   GROUPID = '';
   symbol = '';
   symbolcid = '';
-  transformLock = false;
   /** Edits of a generated component cannot be undone, and co-editors never hear of them. */
   GENONLY = false;
   selector: SelectionFrame | null = null;
