@@ -1,6 +1,7 @@
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO, UndoAction } from './QZ_UndoDAO.ts';
+import { isSame } from './values.ts';
 
 /** The edit or replay under way. All that is recorded meanwhile will be undone together. */
 class Step {
@@ -26,7 +27,7 @@ export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void
     work();
   } finally {
     step = null;
-    finish(own.entries.filter((entry) => !(entry instanceof QZ_PropUndo) || entry.obj.e2xml.settings.properties[entry.name] !== entry.val));
+    finish(own.entries.filter(hasChanged));
   }
 }
 
@@ -61,4 +62,8 @@ export function replay(entry: QZ_UndoDAO, action: UndoAction, meta = false): voi
   const inverse = entry.clone?.();
   entry.undoChange(action, meta);
   if (inverse) joinStep(inverse);
+}
+
+function hasChanged(entry: QZ_UndoDAO): boolean {
+  return !(entry instanceof QZ_PropUndo) || !isSame(entry.obj.e2xml.settings.properties[entry.name], entry.val);
 }

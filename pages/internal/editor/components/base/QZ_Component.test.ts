@@ -46,3 +46,12 @@ test('assignments redraw only their own component, once per frame, and moving dr
   second.renderNow();
   expect(second.element.textContent).toBe('now');
 });
+
+test('a component that cannot draw what it stores leaves the others standing', () => {
+  const report = vi.spyOn(globalThis, 'reportError').mockReturnValue();
+  const page = new QZ_Page();
+  for (const [id, fillColors] of Object.entries({ broken: 7, whole: ['#112233', '#112233'] })) {
+    page.addComponent(Object.assign(new QZ_Rectangle2(), { eid: id, cid: id, text: id, fillColors }));
+  }
+  expect([page.element.textContent, report.mock.calls.length]).toEqual(['whole', 1]);
+});

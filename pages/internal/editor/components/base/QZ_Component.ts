@@ -1,6 +1,6 @@
 import { render } from 'lit';
 import { QZ_ComponentXML } from '../../model/QZ_ComponentXML.ts';
-import { renderSoon } from './render-queue.ts';
+import { renderGuarded, renderSoon } from './render-queue.ts';
 
 /** What the model asks of a component's selection frame. */
 export interface SelectionFrame {
@@ -139,7 +139,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     const element = Object.assign(document.createElement('div'), { id: this.eid, className: 'qzWFCompCls' });
     element.style.cssText = 'position: absolute; left: 0; top: 0';
     this.canvasElement = element;
-    this.renderNow();
+    renderGuarded(this);
     return element;
   }
 

@@ -13,5 +13,14 @@ export function renderSoon(drawn: Drawn): void {
 function renderWaiting(): void {
   const all = [...waiting];
   waiting.clear();
-  for (const drawn of all) drawn.renderNow();
+  for (const drawn of all) renderGuarded(drawn);
+}
+
+/** What fails to draw itself is reported, and leaves the others standing. */
+export function renderGuarded(drawn: Drawn): void {
+  try {
+    drawn.renderNow();
+  } catch (error) {
+    reportError(error);
+  }
 }
