@@ -23,6 +23,7 @@ export class LongList<Item> {
   readonly #options: LongListOptions<Item>;
   #items: readonly Item[] = [];
   #itemHeight = 0;
+  #drawn = '';
 
   constructor(options: LongListOptions<Item>, lifetime: AbortSignal) {
     this.#options = options;
@@ -31,7 +32,11 @@ export class LongList<Item> {
     element.role = 'list';
     element.ariaLabel = options.label;
     element.addEventListener('keydown', (event) => this.#useKey(event), { signal: lifetime });
-    document.addEventListener('scroll', () => this.redraw(), { capture: true, passive: true, signal: lifetime });
+    document.addEventListener('scroll', () => String(this.#range) !== this.#drawn && this.redraw(), {
+      capture: true,
+      passive: true,
+      signal: lifetime,
+    });
     const observer = new ResizeObserver(() => this.redraw());
     observer.observe(element);
     lifetime.addEventListener('abort', () => observer.disconnect());
@@ -48,8 +53,8 @@ export class LongList<Item> {
   redraw(): void {
     if (!this.element.checkVisibility()) return;
     this.#draw();
-    const height = this.element.firstElementChild?.clientHeight ?? 0;
-    if (height === this.#itemHeight) return;
+    const height = this.element.firstElementChild?.clientHeight;
+    if (!height || height === this.#itemHeight) return;
     this.#itemHeight = height;
     this.#draw();
   }
@@ -67,34 +72,35 @@ export class LongList<Item> {
     return this.#options.cards ? getComputedStyle(this.element).gridTemplateColumns.split(' ').length : 1;
   }
 
+  /** The first item in view and the one after the last, with two rows more on both sides. */
+  get #range(): [first: number, end: number] {
+    const columns = this.#columns;
+    const { top } = this.element.getBoundingClientRect();
+    const rowHeight = (this.#itemHeight || 200) + (Number.parseFloat(getComputedStyle(this.element).rowGap) || 0);
+    const first = Math.max(0, Math.floor(-top / rowHeight) - 2) * columns;
+    return [first, Math.max(1, Math.ceil((innerHeight - top) / rowHeight) + 2) * columns];
+  }
+
   /** `kept` is drawn in any case, like the item with the focus. */
   #draw(kept = this.#focusedIndex): void {
     const items = this.#items;
     const columns = this.#columns;
-    const { top } = this.element.getBoundingClientRect();
-    const rowHeight = (this.#itemHeight || 200) + (Number.parseFloat(getComputedStyle(this.element).rowGap) || 0);
-    const first = (Math.floor(-top / rowHeight) - 2) * columns;
-    const end = (Math.ceil((innerHeight - top) / rowHeight) + 2) * columns;
-    const shown = items.slice(Math.max(0, first), Math.max(0, end)).map((item, index) => ({ item, index: index + Math.max(0, first) }));
+    const [first, end] = this.#range;
+    this.#drawn = String([first, end]);
+    const shown = items.slice(first, end).map((item, index) => ({ item, index: first + index }));
     const keptItem = items[kept];
     if (keptItem !== undefined && kept < first) shown.unshift({ item: keptItem, index: kept });
     if (keptItem !== undefined && kept >= end) shown.push({ item: keptItem, index: kept });
 
-    const { item: draw, key = (item: Item) => item } = this.#options;
+    const { item: template, key = (item: Item) => item } = this.#options;
+    const place = (index: number) => `grid-area: ${Math.floor(index / columns) + 1} / ${(index % columns) + 1}`;
+    const cell = ({ item, index }: { item: Item; index: number }) =>
+      html`<div role="listitem" aria-setsize=${items.length} aria-posinset=${index + 1} data-index=${index} style=${place(index)}>
+        ${template(item)}
+      </div>`;
     this.element.style.gridTemplateRows = `repeat(${Math.ceil(items.length / columns)}, ${this.#itemHeight || 200}px)`;
     render(
-      repeat(
-        shown,
-        ({ item }) => key(item),
-        ({ item, index }) =>
-          html`<div
-            role="listitem"
-            aria-setsize=${items.length}
-            aria-posinset=${index + 1}
-            data-index=${index}
-            style="grid-area: ${Math.floor(index / columns) + 1} / ${(index % columns) + 1}"
-          >${draw(item)}</div>`,
-      ),
+      repeat(shown, ({ item }) => key(item), cell),
       this.element,
     );
   }

@@ -25,6 +25,7 @@ export interface Drop<Item> {
 
 const lineHeight = 29;
 const margin = 4;
+let treeCount = 0;
 
 /** Draws the rows in view, whatever their number. */
 export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
@@ -32,6 +33,7 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
   readonly element = document.createElement('div');
   protected drop: Drop<Item> | undefined;
   protected renamed: Item | undefined;
+  private readonly number = ++treeCount;
   private height = lineHeight;
   private frame = 0;
 
@@ -94,8 +96,13 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
       ({ row, index }) => this.row(row, index),
     );
     render(html`<div role="none" style="height: ${rows.length * height}px">${list}</div>`, element);
-    if (active && shown.some(({ row }) => row.item === active)) element.setAttribute('aria-activedescendant', idOf(active));
+    if (active && shown.some(({ row }) => row.item === active)) element.setAttribute('aria-activedescendant', this.idOf(active));
     else element.removeAttribute('aria-activedescendant');
+  }
+
+  /** Two trees may show the same items. */
+  private idOf({ id }: Item): string {
+    return `qz-tree${this.number}-${id}`;
   }
 
   private row({ item, depth, siblings }: TreeRow<Item>, index: number): TemplateResult {
@@ -104,7 +111,7 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
     const marks = { 'is-active': item === this.active, [`is-drop-${drop?.side}`]: drop?.over === item };
     return html`<div
       class="qz-tree-item ${classMap(marks)}"
-      id=${idOf(item)}
+      id=${this.idOf(item)}
       role="treeitem"
       aria-level=${depth + 1}
       aria-setsize=${siblings.length}
@@ -112,7 +119,7 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
       aria-selected=${this.isSelected(item)}
       aria-expanded=${hasChildren ? this.isOpen(item) : nothing}
       draggable=${item !== this.renamed}
-      data-index=${index}
+      data-id=${item.id}
       style="top: ${index * height}px; height: ${height - 1}px; --depth: ${depth}"
     >
       <div class="qz-row">
@@ -124,5 +131,3 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
     </div>`;
   }
 }
-
-const idOf = ({ id }: TreeItem): string => `qz-tree-${id}`;

@@ -4,7 +4,7 @@ import '../../../styles/index.css';
 import { Tree, type TreeItem } from './tree.ts';
 
 const item = (id: string, ...children: TreeItem[]): TreeItem => ({ id, label: id, ...(children.length && { children }) });
-const row = (id: string) => document.getElementById(`qz-tree-${id}`) as HTMLElement;
+const row = (id: string) => document.querySelector(`[data-id="${id}"]`) as HTMLElement;
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 /** `a(b c) d` */
 const outline = (items: TreeItem[]): string =>

@@ -65,8 +65,8 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
   }
 
   private itemAt({ target }: Event): Item | undefined {
-    const index = (target as Element).closest<HTMLElement>('[data-index]')?.dataset.index;
-    return this.rows[Number(index ?? -1)]?.item;
+    const id = (target as Element).closest<HTMLElement>('[data-id]')?.dataset.id;
+    return id === undefined ? undefined : this.find(id)?.item;
   }
 
   private click(event: MouseEvent): void {
@@ -196,7 +196,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     const allowed = (drop: Drop<Item>) => (this.canMove(this.dragged, drop.parent) ? drop : undefined);
     if (!item) return allowed({ parent: undefined, before: undefined, over, side: 'after' });
 
-    const { top, height } = ((event.target as Element).closest('[data-index]') as Element).getBoundingClientRect();
+    const { top, height } = ((event.target as Element).closest('[data-id]') as Element).getBoundingClientRect();
     const share = (event.clientY - top) / height;
     const edge = this.canMove(this.dragged, over) ? 0.25 : 0.5;
     if (share < edge) return allowed({ parent, before: over, over, side: 'before' });
