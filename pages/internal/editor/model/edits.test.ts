@@ -52,6 +52,7 @@ test.each([
 
 test.each([
   { what: 'a generated component', prepare: () => Object.assign(rectangles[0] as QZ_Rectangle2, { GENONLY: true }) },
+  { what: 'a component that is not on the page', prepare: () => new QZ_Rectangle2() },
   { what: 'an unchanged value', prepare: () => Object.assign(rectangles[0] as QZ_Rectangle2, { text: 'new', fillColors: ['#1', '#2'] }) },
 ])('$what leaves no entry and sends nothing', ({ prepare }) => {
   const component = prepare();

@@ -3,18 +3,17 @@ import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { outerText } from './markup.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
-/** Fills a page from its parsed saved form; `create` makes the component of an element. */
-export function readPage(page: QZ_Page, root: Element, create: (element: Element) => QZ_Component): void {
-  const own = root.querySelector('component[type="Page"]');
-  const holder = root.querySelector('children, library') ?? root;
-  for (const { name, value } of own?.attributes ?? []) readAttribute(page, name, value);
-  for (const child of own?.children ?? []) {
-    if (child.localName === 'settings') page.unread.settings += [...child.children].map(outerText).join('');
-    else if (child !== holder) page.unread.elements += outerText(child);
-  }
-  for (const child of holder.children) {
-    if (child.localName === 'component') addStored(page, create(child));
-    else if (child !== own) page.unread.elements += outerText(child);
+/** Fills a page from its saved form, whichever elements stand around the components; `create` makes the component of an element. */
+export function readPage(page: QZ_Page, parent: Element, create: (element: Element) => QZ_Component): void {
+  for (const child of parent.children) {
+    const { localName } = child;
+    if (localName === 'component' && child.getAttribute('type') === page.NAME) {
+      for (const { name, value } of child.attributes) readAttribute(page, name, value);
+      readPage(page, child, create);
+    } else if (localName === 'component') addStored(page, create(child));
+    else if (localName === 'children' || localName === 'library') readPage(page, child, create);
+    else if (localName === 'settings') page.unread.settings += [...child.children].map(outerText).join('');
+    else page.unread.elements += outerText(child);
   }
 }
 
@@ -56,5 +55,7 @@ function addStored(page: QZ_Page, component: QZ_Component): void {
 }
 
 function unused(id: string, isTaken: (id: string) => boolean): string {
-  return isTaken(id) ? unused(`${id}-2`, isTaken) : id;
+  let next = id;
+  for (let count = 2; isTaken(next); count++) next = `${id}-${count}`;
+  return next;
 }

@@ -83,7 +83,13 @@ test('components with the same id load all, each under an id of its own, the sam
   const twins = '<component type="QZ_Rectangle2" eid="a" cid="b"></component>'.repeat(3);
   const page = Object.assign(new QZ_Page(), { eid: 'page' });
   await loadPage(page, saved(twins));
-  expect(page.childComponents.data.map(({ eid, cid }) => eid + cid)).toEqual(['ab', 'a-2b-2', 'a-2-2b-2-2']);
+  expect(page.childComponents.data.map(({ eid, cid }) => eid + cid)).toEqual(['ab', 'a-2b-2', 'a-3b-3']);
+});
+
+test.each(['<library version="1.0">', '<component type="Page" w="100">', ''])('components load from within "%s"', async (start) => {
+  const page = new QZ_Page();
+  await loadPage(page, `${start}<component type="QZ_Rectangle2" eid="a" cid="a"></component>${start.replace(/<(\w+).*/, '</$1>')}`);
+  expect(page.getComponentByCID('a')?.NAME).toBe('QZ_Rectangle2');
 });
 
 test('a text that is no XML still loads', async () => {

@@ -1,6 +1,7 @@
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO, UndoAction } from './QZ_UndoDAO.ts';
+import { openPage } from './services.ts';
 import { isSame } from './values.ts';
 
 /** The edit or replay under way. All that is recorded meanwhile will be undone together. */
@@ -49,9 +50,9 @@ export function joinStep(entry: QZ_UndoDAO): boolean {
   return step !== null;
 }
 
-/** Remembers the first value that a property had in the step under way. */
+/** Remembers the first value that a property had in the step under way. A component that is still being made has none to go back to. */
 export function noteProperty(component: QZ_Component, name: string, value: unknown): void {
-  if (!step || component.GENONLY) return;
+  if (!step || component.GENONLY || openPage()?.getComponentByID(component.eid) !== component) return;
   const names = step.noted.get(component) ?? new Set();
   if (names.has(name)) return;
   step.noted.set(component, names.add(name));
