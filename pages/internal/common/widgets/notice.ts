@@ -22,7 +22,7 @@ export function notice(text: string, { icon: iconName, action, run, time = actio
     run?.();
   };
   const content = html`<div class="qz-notice">
-    ${iconName && icon(iconName)}<span class="qz-clip">${text}</span>${action && html`<button @click=${act}>${action}</button>`}
+    ${iconName && icon(iconName)}<span>${text}</span>${action && html`<button @click=${act}>${action}</button>`}
   </div>`;
   place();
   render(content, region);

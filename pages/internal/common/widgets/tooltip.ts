@@ -1,12 +1,12 @@
 import { floatingParent } from './dialog.ts';
 
 const delay = 500;
-const owners = '[title], .qz-tool[aria-label]';
+const owners = '[title], [data-tooltip], .qz-tool[aria-label]';
 const typedIn = 'input, textarea, select, [contenteditable]';
 
 /**
  * One tooltip for the whole page, started at boot: it shows the `title` of what the pointer or the keyboard is on.
- * An icon button needs no `title`, its `aria-label` shows.
+ * An icon button needs no `title`, its `aria-label` shows. A text that changes under the pointer is a `data-tooltip`.
  */
 export function startTooltips(lifetime: AbortSignal): void {
   const tooltip = document.createElement('div');
@@ -28,7 +28,7 @@ export function startTooltips(lifetime: AbortSignal): void {
     owner = undefined;
   };
   const show = () => {
-    const text = title || owner?.ariaLabel;
+    const text = owner?.dataset.tooltip || title || owner?.ariaLabel;
     if (!owner?.isConnected || !text) return;
     tooltip.textContent = text;
     floatingParent().append(tooltip);

@@ -140,7 +140,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
   /** What Alt and an arrow do: up and down among the siblings, into the one above, out behind the parent. */
   private moves(): Record<string, () => void> {
     const row = this.active && this.find(this.active.id);
-    if (!row) return {};
+    if (!row || this.filter) return {};
     const { item, parent, siblings } = row;
     const at = siblings.indexOf(item);
     const outer = parent && this.find(parent.id);
