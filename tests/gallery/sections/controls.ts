@@ -1,35 +1,20 @@
 import { html } from 'lit';
-import { checkBox, choice, dropDown, switchBox, toggleButton } from '../../../pages/internal/common/widgets/choices.ts';
-import { numberBox } from '../../../pages/internal/common/widgets/number-box.ts';
-import type { Property } from '../../../pages/internal/common/widgets/property.ts';
-import { panelSection } from '../../../pages/internal/common/widgets/section.ts';
-import { slider } from '../../../pages/internal/common/widgets/slider.ts';
-import { searchField, textArea, textField } from '../../../pages/internal/common/widgets/text-fields.ts';
+import {
+  checkBox,
+  choice,
+  dropDown,
+  numberBox,
+  type Property,
+  panelSection,
+  searchField,
+  slider,
+  switchBox,
+  textArea,
+  textField,
+  toggleButton,
+} from '../../../pages/internal/common/widgets/controls.ts';
 
 export const title = 'Form controls';
-
-const values = {
-  x: 328,
-  y: 104,
-  width: 240,
-  height: 392,
-  angle: 0,
-  radius: 8,
-  opacity: 0.6,
-  fillType: 'solid',
-  side: 'all',
-  align: 'left',
-  isBold: true,
-  isItalic: false,
-  autosave: true,
-  sound: false,
-  title: 'Checkout redesign',
-  email: 'mara.olsen@',
-  hint: 'Ask every participant for one thing they would keep.',
-  search: '',
-  isFillOpen: true,
-  isBorderOpen: false,
-};
 
 const fillTypes = { solid: 'Solid', 'linear-vertical': 'Down', 'linear-horizontal': 'Across', radial: 'Radial', none: 'None' };
 const sides = {
@@ -40,6 +25,29 @@ const sides = {
   left: { label: 'Left', icon: 'border-left' },
 } as const;
 const aligns = { left: 'Left', center: 'Centre', right: 'Right' };
+const values = {
+  x: 328,
+  y: 104,
+  width: 240,
+  height: 392,
+  angle: 0,
+  radius: 8,
+  opacity: 0.6,
+  fillType: 'solid' as keyof typeof fillTypes,
+  side: 'all' as keyof typeof sides,
+  align: 'left' as keyof typeof aligns,
+  isBold: true,
+  isItalic: false,
+  autosave: true,
+  sound: false,
+  title: 'Checkout redesign',
+  email: 'mara.olsen@',
+  hint: 'Ask every participant for one thing they would keep.',
+  search: 'Interview',
+  isFillOpen: true,
+  isBorderOpen: false,
+};
+
 const mixed = { value: undefined, write() {} };
 
 export const template = (refill: () => void) => {
@@ -62,7 +70,7 @@ export const template = (refill: () => void) => {
         ${panelSection('Fill', property('isFillOpen'), [
           dropDown('Type', property('fillType'), fillTypes, { width: 'wide' }),
           slider('Opacity', property('opacity')),
-          choice('Side', property('side'), sides as never),
+          choice('Side', property('side'), sides),
           dropDown('Style', property('fillType'), fillTypes),
           numberBox('Width', property('radius'), { unit: 'px' }),
           choice('Align', property('align'), aligns),

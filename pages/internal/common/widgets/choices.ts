@@ -64,7 +64,7 @@ export function choice<Value extends string>(
   label: string,
   property: Property<Value>,
   options: Options<Value>,
-  placing: Placing = { width: 'wide' },
+  placing: Placing = {},
 ): TemplateResult {
   const button = ([name, option]: [string, unknown]) => {
     const shownIcon = iconOf(option);
@@ -83,7 +83,7 @@ export function choice<Value extends string>(
       ${shownIcon ? icon(shownIcon) : textOf(option)}
     </button>`;
   };
-  return html`<div class="qz-seg ${widthClass(placing)}" role="group" id=${placing.id ?? nothing} aria-label=${label}>
+  return html`<div class="qz-seg ${widthClass({ width: 'wide', ...placing })}" role="group" id=${placing.id ?? nothing} aria-label=${label}>
     ${Object.entries(options).map(button)}
   </div>`;
 }

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '../icons.ts';
 import { colorNotation } from './color-notation.ts';
 import { openColorPicker } from './color-picker.ts';
@@ -20,7 +21,7 @@ export function colorBox(label: string, property: Property<string>, options: Col
       class="qz-swatch"
       aria-label="${label}: open the colour picker"
       aria-haspopup="dialog"
-      style="--color: ${value ?? 'transparent'}"
+      style=${styleMap({ '--color': value ?? 'transparent' })}
       ?disabled=${options.disabled ?? false}
       @click=${pick}
     ></button>

@@ -1,12 +1,13 @@
 import { colord, type HsvaColor } from 'colord';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
+import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '../icons.ts';
 import { restShortcuts, wakeShortcuts } from './canvas-focus.ts';
 import { colorNotation, hexOf, hsvOf } from './color-notation.ts';
-import { floatingParent } from './dialog.ts';
 import { edits, settled } from './edit.ts';
 import { numberBox } from './number-box.ts';
+import { openPopover } from './popover.ts';
 import type { Property } from './property.ts';
 import { recentColors, rememberColor } from './recent-colors.ts';
 import { focusFirst } from './slider.ts';
@@ -35,17 +36,14 @@ export function openColorPicker(
   picker.open(button, label, property, palette);
 }
 
-export const closeColorPicker = (): void => picker?.element.hidePopover();
-
 let picker: ColorPicker | undefined;
 
 class ColorPicker {
-  readonly element = Object.assign(document.createElement('div'), { className: 'qz-color-picker', popover: 'auto', role: 'dialog' });
+  private readonly element = Object.assign(document.createElement('div'), { className: 'qz-popover qz-color-picker', role: 'dialog' });
   private button!: HTMLElement;
   private property!: Property<string>;
   private palette: readonly string[] = [];
   private color: HsvaColor = { h: 0, s: 0, v: 0, a: 1 };
-  private written = '';
 
   constructor() {
     const { element } = this;
@@ -53,29 +51,20 @@ class ColorPicker {
     element.addEventListener('focusout', wakeShortcuts);
     // The arrow keys of the picker move no component.
     element.addEventListener('keydown', (event) => event.stopPropagation());
-    element.addEventListener('toggle', (event) => (event as ToggleEvent).newState === 'closed' && this.close());
   }
 
   open(button: HTMLElement, label: string, property: Property<string>, palette: readonly string[]): void {
-    this.element.hidePopover?.();
     Object.assign(this, { button, property, palette });
-    this.written = property.value ?? '';
     this.color = hsvOf(property.value ?? '#000000');
     this.element.ariaLabel = label;
-    button.style.setProperty('anchor-name', '--qz-color-button');
     this.draw();
-    floatingParent().append(this.element);
-    this.element.showPopover();
-    this.element.querySelector<HTMLElement>('.qz-color-plane')?.focus({ preventScroll: true });
+    const closed = openPopover(button, this.element);
+    const before = this.hex;
+    closed?.addEventListener('abort', () => this.hex !== before && rememberColor(this.hex), { once: true });
   }
 
   private get hex(): string {
     return hexOf(colord(this.color));
-  }
-
-  private close(): void {
-    this.button.style.removeProperty('anchor-name');
-    if (this.written !== (this.property.value ?? '')) rememberColor(this.written);
   }
 
   private preview(change: Partial<HsvaColor>): void {
@@ -87,9 +76,8 @@ class ColorPicker {
 
   private write(change: Partial<HsvaColor> = {}): void {
     Object.assign(this.color, change);
-    this.written = this.hex;
-    this.button.style.setProperty('--color', this.written);
-    this.property.write(this.written);
+    this.button.style.setProperty('--color', this.hex);
+    this.property.write(this.hex);
     this.draw();
   }
 
@@ -159,6 +147,7 @@ class ColorPicker {
       class="qz-color-plane"
       role="slider"
       tabindex="0"
+      autofocus
       aria-label="Saturation and brightness"
       aria-valuenow=${Math.round(s)}
       aria-valuetext="Saturation ${Math.round(s)}%, brightness ${Math.round(v)}%"
@@ -176,7 +165,7 @@ class ColorPicker {
       html`<button
         type="button"
         class="qz-swatch"
-        style="--color: ${color}"
+        style=${styleMap({ '--color': color })}
         title=${color}
         aria-label=${color}
         aria-pressed=${live(String(color.toUpperCase() === this.hex))}

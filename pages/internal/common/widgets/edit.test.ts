@@ -43,6 +43,16 @@ test.each([
   { change: 'nothing', act: type('{Delete}{Enter}'), log: [], focus: 'qzclipboard' },
   { change: 'Escape', act: type('25{Escape}'), log: [], focus: 'Size' },
   { change: 'a held key', act: type('{ArrowUp>3/}'), log: ['preview 15', 'preview 16', 'preview 17', 'write 17'], focus: 'Size' },
+  {
+    change: 'the wheel',
+    async act() {
+      await userEvent.click(box);
+      for (const deltaY of [-1, -1, 1]) box.element().dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true }));
+      await vi.waitUntil(() => log.some((entry) => entry.startsWith('write')));
+    },
+    log: ['preview 15', 'preview 16', 'preview 15', 'write 15'],
+    focus: 'Size',
+  },
 ])('$change in a number box gives $log', async ({ act, log: expected, focus }) => {
   fill(numberBox, 14);
   await act();

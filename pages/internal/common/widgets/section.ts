@@ -16,7 +16,7 @@ export function panelSection(title: string, isOpen: Property<boolean>, controls:
     (head.nextElementSibling as HTMLElement).hidden = !opens;
     isOpen.write(opens);
   };
-  return html`<section class="qz-section" aria-label=${title}>
+  return html`<div class="qz-section" role="group" aria-label=${title}>
     <button
       type="button"
       class="qz-section-head"
@@ -27,5 +27,5 @@ export function panelSection(title: string, isOpen: Property<boolean>, controls:
       <span class="qz-grow">${title}</span>${icon('chevron-down')}
     </button>
     <div class="qz-section-body" id=${id ? `${id}_partSetting` : nothing} .hidden=${live(!open)}>${controls}</div>
-  </section>`;
+  </div>`;
 }

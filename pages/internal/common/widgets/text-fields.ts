@@ -1,5 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { live } from 'lit/directives/live.js';
 import { icon } from '../icons.ts';
+import { restShortcuts, wakeShortcuts } from './canvas-focus.ts';
 import { edits, type Notation, settled, textOf } from './edit.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
 
@@ -52,10 +54,9 @@ export function textArea(label: string, property: Property<string>, options: Tex
 /** Writes at every letter, for lists that filter while one types. */
 export function searchField(
   label: string,
-  { value, write }: Property<string>,
+  { value = '', write }: Property<string>,
   options: Placing & { shortcut?: string } = {},
 ): TemplateResult {
-  const search = { value, preview: write, write: () => {} };
   const { id, disabled = false, shortcut } = options;
   return html`<label class="qz-field ${widthClass(options)}"
     >${icon('search')}<input
@@ -64,8 +65,10 @@ export function searchField(
       aria-label=${label}
       placeholder=${label}
       ?disabled=${disabled}
-      .value=${settled(textOf(search, text))}
-      @focus=${edits(search, text)}
+      .value=${live(value)}
+      @input=${({ currentTarget }: Event) => write((currentTarget as HTMLInputElement).value)}
+      @focus=${restShortcuts}
+      @blur=${wakeShortcuts}
     />${shortcut ? html`<span class="qz-key" aria-hidden="true">${shortcut}</span>` : nothing}</label
   >`;
 }
