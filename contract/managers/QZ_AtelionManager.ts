@@ -12,4 +12,17 @@ export interface QZ_AtelionManager {
   updateAtelionSort(user: Credentials, spaces: Pick<AtelionRecord, 'id' | 'sort'>[]): Promise<void>;
   updateSpaceSections(user: Credentials, spaceId: string, clientid: string, sections: string): Promise<void>;
   updateProjectSort(user: Credentials, projects: Pick<ProjectRecord, 'id' | 'sort'>[], spaceId: string, clientid: string): Promise<true>;
+  /** Moves a project; a `spaceId` of null takes it out of all workspaces. */
+  updateProjectSpaceID(
+    user: Credentials,
+    projectId: string,
+    spaceId: string | null,
+    fromSpaceId: string,
+    toCompany: string,
+    fromCompany: string,
+    projectType: string,
+    company: string,
+  ): Promise<'success'>;
+  /** The user's projects with this text in their title, the last changed first; `isRecent` leaves it at the first few. */
+  searchAtelionProjects(user: Credentials, text: string, isIntegration: boolean, isRecent: boolean): Promise<ProjectRecord[]>;
 }

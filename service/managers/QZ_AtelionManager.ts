@@ -2,6 +2,9 @@ import type { QZ_AtelionManager as Contract } from '../../contract/managers/QZ_A
 import { Caller } from './Caller.ts';
 import { type Implementation, open } from './manager.ts';
 
+const recentLength = 12;
+const searchLength = 200;
+
 export const QZ_AtelionManager: Implementation<Contract> = {
   // The user comes last here, so the call checks it itself.
   create: open((service, _company, space, user) => service.spaces.create(Caller.check(service, user).user, space)),
@@ -22,4 +25,11 @@ export const QZ_AtelionManager: Implementation<Contract> = {
     caller.service.projects.sort(projects, caller.space(spaceId, 'Editor').id);
     return true;
   },
+  updateProjectSpaceID(caller, projectId, spaceId) {
+    const space = spaceId === null ? null : caller.space(spaceId, 'Editor');
+    caller.service.projects.move(caller.project(projectId, 'Admin'), space?.id ?? null);
+    return 'success';
+  },
+  searchAtelionProjects: ({ service, user }, text, _isIntegration, isRecent) =>
+    service.projects.listRecent(user, isRecent ? recentLength : searchLength, text),
 };

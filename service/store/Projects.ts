@@ -42,9 +42,13 @@ export class Projects {
     return this.list(user, ids, { spaceId }, 'projects.sort, createDate DESC');
   }
 
-  listRecent(user: UserRow, length: number): ProjectRecord[] {
-    const ids = `SELECT id FROM projects WHERE id IN (${visible}) AND deletedon IS NULL ORDER BY updateDate DESC LIMIT $length`;
-    return this.list(user, ids, { length });
+  /** From all places; the last changed first. */
+  listRecent(user: UserRow, length: number, search = ''): ProjectRecord[] {
+    const ids = `
+      SELECT id FROM projects
+      WHERE id IN (${visible}) AND deletedon IS NULL AND instr(folded(title), folded($search))
+      ORDER BY updateDate DESC LIMIT $length`;
+    return this.list(user, ids, { length, search });
   }
 
   /** How many projects the user can open, for each place and drawing type; `spaceId` is null for no workspace. */
@@ -99,6 +103,14 @@ export class Projects {
       this.database.run('UPDATE projectXML SET data = ? WHERE projectid = ?', data, id);
       this.database.run('UPDATE projects SET updateDate = ? WHERE id = ?', Date.now(), id);
     });
+  }
+
+  /** A project that comes into a workspace stands first there. */
+  move({ id }: ProjectRecord, spaceId: string | null): void {
+    this.database.run(
+      `UPDATE projects SET spaceId = $spaceId, sort = (SELECT coalesce(min(sort), 1) - 1 FROM projects WHERE spaceId = $spaceId) WHERE id = $id`,
+      { id, spaceId },
+    );
   }
 
   sort(projects: Pick<ProjectRecord, 'id' | 'sort'>[], spaceId: string): void {

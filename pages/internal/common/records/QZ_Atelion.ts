@@ -72,6 +72,11 @@ export class QZ_Atelion extends record(
 ) {
   /** The items, once the workspace was opened. */
   declare projects?: QZ_Project[];
+  /** The dashboard has asked for the items. */
+  declare opened?: boolean;
+  /** What the view of the workspace was left with. */
+  declare lastSearch?: string;
+  declare lastScrollPos?: number;
 }
 
 const isPseudo = (id: string) => id === 'default' || id === 'trash';

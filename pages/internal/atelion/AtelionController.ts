@@ -1,0 +1,8 @@
+import { withOperations } from '../common/with-operations.ts';
+import { AtelionState } from './AtelionState.ts';
+import { listingOperations } from './operations/listing.ts';
+import { managingOperations } from './operations/managing.ts';
+import { openingOperations } from './operations/opening.ts';
+
+/** The workspaces of the dashboard. Each topic is one file of `operations/`. */
+export class AtelionController extends withOperations(AtelionState, listingOperations, openingOperations, managingOperations) {}

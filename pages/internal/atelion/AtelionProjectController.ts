@@ -1,0 +1,139 @@
+import { QZ_AtelionManager, QZ_ProjectManager } from '../common/managers.ts';
+import { QZ_UserSession } from '../common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import { shell } from '../common/shell.ts';
+import type { MenuItem } from '../common/widgets/menu.ts';
+import { notice } from '../common/widgets/notice.ts';
+import { askText } from '../common/widgets/questions.ts';
+import type { AtelionController } from './AtelionController.ts';
+import { type DrawingWindow, editorAddress, readDrawingWindows } from './drawing-windows.ts';
+
+type SectionCode = 'drawings' | 'files';
+const fileTypes = ['designfile', 'designembed'];
+
+/** The items of the open workspace and of the home view. */
+export class AtelionProjectController {
+  /** The item that the user acts on. */
+  selectedProject: QZ_Project | null = null;
+  /** The open editor windows, as `clearnDrawingWindows` found them last. */
+  drawingWindows: DrawingWindow[] = [];
+
+  constructor(private readonly atelion: AtelionController) {}
+
+  /** Opens the project in a window of its own, or brings the window that has it to the front. */
+  async openProject(project: QZ_Project): Promise<void> {
+    this.selectedProject = project;
+    const address = editorAddress(project);
+    if (!address) {
+      notice(`“${project.title}” cannot be opened in this version.`);
+      return;
+    }
+    const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
+    if (open) await shell.focusWindow(open.windowid);
+    else await shell.openWindow(address);
+  }
+
+  /** Asks which editor windows are still open. */
+  async clearnDrawingWindows(): Promise<DrawingWindow[]> {
+    this.drawingWindows = await readDrawingWindows();
+    return this.drawingWindows;
+  }
+
+  getDrawingWindowByID(id: string): DrawingWindow | null {
+    return this.drawingWindows.find(({ windowid }) => windowid.toLowerCase() === id.toLowerCase()) ?? null;
+  }
+
+  async renameProject(project: QZ_Project): Promise<void> {
+    const title = await askText('Rename project', { label: 'Name', value: project.title, action: 'Rename' });
+    if (!title || title === project.title) return;
+    const { id, company } = project;
+    await QZ_ProjectManager.rename(QZ_UserSession.getUser(), company, { id, title })
+      .then(() => Object.assign(project, { title }))
+      .catch((error: Error) => notice(error.message));
+    this.atelion.main.redraw();
+  }
+
+  /** What the menu of an item offers. */
+  optionsOf(project: QZ_Project): MenuItem[] {
+    const mayEdit = project.permissionType !== 'Reviewer';
+    return [
+      { label: 'Open', icon: 'external-link', run: () => void this.openProject(project) },
+      mayEdit && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameProject(project) },
+    ];
+  }
+
+  /** The user puts the items of a workspace in order while all of them show. */
+  get canSort(): boolean {
+    const { main, selectedAtelion: space } = this.atelion;
+    return !main.HOME && !space?.builtIn && !space?.lastSearch && this.atelion.allowEditing();
+  }
+
+  /** The items of the open workspace that the search admits, in the workspace's order of sections. */
+  get sections(): { code: SectionCode; label: string; items: QZ_Project[] }[] {
+    const { selectedAtelion: space } = this.atelion;
+    const term = space?.id === 'default' ? '' : (space?.lastSearch ?? '').trim().toLowerCase();
+    const shown = (space?.projects ?? []).filter(({ title }) => title.toLowerCase().includes(term));
+    const isFile = ({ projectType }: QZ_Project) => fileTypes.includes(projectType);
+    const codes = space?.sections === 'files,drawings' ? (['files', 'drawings'] as const) : (['drawings', 'files'] as const);
+    return codes.map((code) => ({
+      code,
+      label: code === 'files' ? 'Design files' : 'Projects',
+      items: shown.filter((item) => isFile(item) === (code === 'files')),
+    }));
+  }
+
+  searchAtelionHandler(text: string): void {
+    const { main, selectedAtelion: space } = this.atelion;
+    if (!space) return;
+    space.lastSearch = text;
+    if (space.id === 'default') void main.dashboardController.getDashboardProjects(true);
+    else main.redraw();
+  }
+
+  /** Only into a workspace that the user's company owns. */
+  mayMove(project: QZ_Project, { id, clientid, permissionType }: QZ_Atelion): boolean {
+    const isAdmin = project.permissionType === 'Owner' || project.permissionType === 'Admin';
+    const isOwned = clientid === QZ_UserSession.getUser().company && permissionType !== 'Reviewer';
+    return isAdmin && isOwned && id !== 'trash' && id !== (project.spaceId || 'default');
+  }
+
+  async moveProject(project: QZ_Project, to: QZ_Atelion, isUndo = false): Promise<void> {
+    const from = this.atelion.getAtelion(project.spaceId || 'default');
+    const spaceId = to.id === 'default' ? null : to.id;
+    const { id, company, projectType } = project;
+    const user = QZ_UserSession.getUser();
+    try {
+      await QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, from?.id ?? 'default', to.clientid, company, projectType, company);
+    } catch (error) {
+      notice((error as Error).message);
+      return;
+    }
+    this.moveProjectOverSpace(project, from, to);
+    const undo = from && !isUndo ? { action: 'Undo', run: () => void this.moveProject(project, from, true) } : {};
+    notice(`Moved to ${to.title}`, { icon: 'check', ...undo });
+  }
+
+  /** Takes the new order of the open workspace's items and saves it. */
+  async sortAtelionProjectHandler(projects: QZ_Project[]): Promise<void> {
+    const { main, selectedAtelion: space } = this.atelion;
+    if (main.HOME || !space) return;
+    for (const [index, project] of projects.entries()) project.sort = index + 1;
+    space.projects = projects;
+    main.redraw();
+    const order = projects.map(({ id, sort }) => ({ id, sort }));
+    await QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), order, space.id, space.clientid).catch(() =>
+      notice('The new order could not be saved.'),
+    );
+  }
+
+  /** Applies a move to the lists that are loaded. */
+  moveProjectOverSpace(project: QZ_Project, from: QZ_Atelion | undefined, to: QZ_Atelion | undefined): void {
+    if (from?.projects) from.projects = from.projects.filter(({ id }) => id !== project.id);
+    if (to?.projects && !to.projects.some(({ id }) => id === project.id)) to.projects = [project, ...to.projects];
+    if (from) from.projectsCount--;
+    if (to) to.projectsCount++;
+    if (to) project.spaceId = to.id;
+    this.atelion.main.redraw();
+  }
+}

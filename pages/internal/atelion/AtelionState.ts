@@ -1,0 +1,22 @@
+import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
+import { getCookie } from '../common/utils/cookies.ts';
+import type { QZ_Main } from '../dashboard/QZ_Main.ts';
+import type { AtelionController } from './AtelionController.ts';
+import { AtelionProjectController } from './AtelionProjectController.ts';
+import type { SpaceFilter } from './operations/listing.ts';
+
+/** What the topics of the workspace dashboard share. */
+export class AtelionState {
+  /** In the user's order, with the built-in and the deleted ones. */
+  atelionCollection: QZ_Atelion[] = [];
+  /** The open workspace, or the one that was open last: the very record of the list. */
+  selectedAtelion: QZ_Atelion | null = null;
+  currentFilterType: SpaceFilter = 'all';
+  atelionViewMode: 'grid' | 'list' = getCookie('atelionviewmode') === 'list' ? 'list' : 'grid';
+  /** The items of the open workspace. */
+  readonly projectController: AtelionProjectController;
+
+  constructor(readonly main: QZ_Main) {
+    this.projectController = new AtelionProjectController(this as unknown as AtelionController);
+  }
+}

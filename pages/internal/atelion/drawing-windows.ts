@@ -1,0 +1,29 @@
+import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import { shell } from '../common/shell.ts';
+
+/** An open editor window. */
+export interface DrawingWindow {
+  windowid: string;
+  title: string;
+  projectid: string;
+  /** "default" for a project in no workspace. */
+  spaceid: string;
+}
+
+const editor = 'editor.html';
+
+/** The page that opens the project; nothing for an item that no editor here can open. */
+export function editorAddress({ id, company, spaceId, projectType, drawingType }: QZ_Project): string | undefined {
+  if (projectType !== 'uidrawing' || drawingType === 'mindcove') return undefined;
+  return `${editor}?${new URLSearchParams({ project: id, company, space: spaceId || 'default' })}`;
+}
+
+/** The main process knows them all, also those that were open before this page was loaded again. */
+export async function readDrawingWindows(): Promise<DrawingWindow[]> {
+  const windows = await shell.listWindows();
+  return windows.flatMap(({ id, page, title }) => {
+    const given = new URLSearchParams(page.slice(editor.length));
+    const projectid = page.startsWith(`${editor}?`) && given.get('project');
+    return projectid ? [{ windowid: id, title, projectid, spaceid: given.get('space') ?? 'default' }] : [];
+  });
+}

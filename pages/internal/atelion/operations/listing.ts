@@ -1,0 +1,63 @@
+import type { AtelionRecord } from '../../../../contract/records/AtelionRecord.ts';
+import { QZ_AtelionManager } from '../../common/managers.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { notice } from '../../common/widgets/notice.ts';
+import type { AtelionController } from '../AtelionController.ts';
+
+const isOwned = ({ clientid }: QZ_Atelion) => clientid === QZ_UserSession.getUser().company;
+
+/** Which workspaces each filter of the list admits. */
+export const spaceFilters = {
+  all: { label: 'All Spaces', admits: ({ isdeleted }: QZ_Atelion) => !isdeleted },
+  owned: { label: 'Owned spaces', admits: (space: QZ_Atelion) => !space.isdeleted && isOwned(space) },
+  shared: { label: 'Shared spaces', admits: (space: QZ_Atelion) => !space.isdeleted && (space.builtIn || !isOwned(space)) },
+  public: { label: 'Public spaces', admits: ({ isdeleted, share, builtIn }: QZ_Atelion) => !isdeleted && (share || builtIn) },
+  trash: { label: 'Deleted spaces', admits: ({ isdeleted, builtIn }: QZ_Atelion) => isdeleted && !builtIn },
+};
+export type SpaceFilter = keyof typeof spaceFilters;
+
+/** The list of workspaces: filling, filtering and ordering it. */
+export const listingOperations = {
+  /** The open workspace stays open, as the new record of the list. */
+  fetchAtelionData(spaces: AtelionRecord[]): void {
+    const { showDefaultSpace } = this.main.dashboardController;
+    this.atelionCollection = spaces
+      .filter(({ id }) => id !== 'default' || showDefaultSpace)
+      .sort((one, other) => one.sort - other.sort)
+      .map((space) => new QZ_Atelion().cast(space));
+    const selected = this.selectedAtelion && this.getAtelion(this.selectedAtelion.id);
+    this.selectedAtelion = selected ?? null;
+    if (this.main.HOME) return;
+    if (selected) void this.openAtelion();
+    else this.closeAtelion();
+  },
+
+  getAtelion(id: string): QZ_Atelion | undefined {
+    return this.atelionCollection.find((space) => space.id === id);
+  },
+
+  filterSpace(filter: SpaceFilter): void {
+    this.currentFilterType = filter;
+    this.main.redraw();
+  },
+
+  /** What the list shows; the trash has a place of its own. */
+  get shownSpaces(): QZ_Atelion[] {
+    const { admits } = spaceFilters[this.currentFilterType];
+    return this.atelionCollection.filter((space) => space.id !== 'trash' && admits(space));
+  },
+
+  /** Takes the new order of the whole list and saves it. */
+  async sortAtelionHandler(spaces: QZ_Atelion[]): Promise<void> {
+    if (this.currentFilterType !== 'all') {
+      notice("Spaces can be only sorted in 'All spaces' filter");
+      return;
+    }
+    this.atelionCollection = spaces;
+    for (const [index, space] of spaces.entries()) space.sort = index;
+    this.main.redraw();
+    const order = spaces.map(({ id, sort }) => ({ id, sort }));
+    await QZ_AtelionManager.updateAtelionSort(QZ_UserSession.getUser(), order).catch(() => notice('The new order could not be saved.'));
+  },
+} satisfies ThisType<AtelionController>;

@@ -1,0 +1,47 @@
+import { QZ_AtelionManager } from '../../common/managers.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { guidGenerator } from '../../common/utils/ids.ts';
+import type { MenuItem } from '../../common/widgets/menu.ts';
+import { notice } from '../../common/widgets/notice.ts';
+import { askText } from '../../common/widgets/questions.ts';
+import type { AtelionController } from '../AtelionController.ts';
+
+/** Making and renaming workspaces. */
+export const managingOperations = {
+  async createNewSpaceHandler(): Promise<void> {
+    const title = await askText('New space', { label: 'Name', action: 'Create' });
+    if (title) await this.createSpaceServer(title).catch(tell);
+  },
+
+  /** Makes a workspace and opens it; rejects with the service's reason. */
+  async createSpaceServer(title: string): Promise<QZ_Atelion> {
+    const user = QZ_UserSession.getUser();
+    const answer = await QZ_AtelionManager.create(user.company, { id: guidGenerator(), title }, user);
+    const space = new QZ_Atelion().cast(answer);
+    this.atelionCollection.unshift(space);
+    this.currentFilterType = 'all';
+    await this.openAtelionHandler(space.id);
+    return space;
+  },
+
+  /** What the menu of a workspace offers. */
+  optionsOf(space: QZ_Atelion): MenuItem[] {
+    const rename = () => void this.renameSpaceHandler(space);
+    return this.mayRename(space) ? [{ label: 'Rename', icon: 'pencil', shortcut: 'F2', run: rename }] : [];
+  },
+
+  mayRename({ builtIn, permissionType }: QZ_Atelion): boolean {
+    return !builtIn && (permissionType === 'Owner' || permissionType === 'Admin');
+  },
+
+  async renameSpaceHandler(space: QZ_Atelion): Promise<void> {
+    const title = await askText('Rename space', { label: 'Name', value: space.title, action: 'Rename' });
+    if (!title || title === space.title) return;
+    const renaming = QZ_AtelionManager.renameAtelion(QZ_UserSession.getUser(), space.id, space.clientid, title);
+    await renaming.then((answer) => Object.assign(space, { title: answer.title })).catch(tell);
+    this.main.redraw();
+  },
+} satisfies ThisType<AtelionController>;
+
+const tell = (error: Error): void => notice(error.message);

@@ -1,0 +1,82 @@
+import { QZ_AtelionManager } from '../../common/managers.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { setCookie } from '../../common/utils/cookies.ts';
+import { alert } from '../../common/widgets/questions.ts';
+import type { AtelionController } from '../AtelionController.ts';
+
+/** Opening a workspace, and what the user may do in it. */
+export const openingOperations = {
+  openAtelionHandler(id: string): Promise<void> {
+    this.selectAtelion(id);
+    return this.openAtelion();
+  },
+
+  selectAtelion(id: string): void {
+    this.selectedAtelion = this.getAtelion(id) ?? null;
+  },
+
+  /** Shows the selected workspace; its items are fetched when it opens for the first time. */
+  async openAtelion(): Promise<void> {
+    const { main, selectedAtelion: space } = this;
+    if (!space) return;
+    main.HOME = false;
+    main.redraw();
+    if (space.opened) return;
+    space.opened = true;
+    await this.fetchSpaceProjects(space);
+  },
+
+  /** Without an answer the workspace stays unopened, so that the user can try again. */
+  async fetchSpaceProjects(space: QZ_Atelion): Promise<void> {
+    const { main } = this;
+    if (space.id === 'default') return main.dashboardController.getDashboardProjects(true);
+    const { id, clientid, creator } = space;
+    const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator).catch(() => undefined);
+    space.opened = Boolean(answer);
+    if (answer) {
+      space.collaborators = answer.collaborators;
+      space.projects = answer.projects.map((project) => new QZ_Project().cast(project));
+    }
+    main.redraw();
+    if (answer !== null) return;
+    if (space === this.selectedAtelion) this.closeAtelion();
+    await alert('Permission denied to open this atelion.');
+  },
+
+  /** Fetches the items of the open workspace again. */
+  refreshSpace(): Promise<void> {
+    const { selectedAtelion: space } = this;
+    if (space) Object.assign(space, { opened: false, projects: undefined });
+    return this.openAtelion();
+  },
+
+  /** Back to the home view. */
+  closeAtelion(): void {
+    this.main.HOME = true;
+    this.main.redraw();
+  },
+
+  toggleViewMode(mode: 'grid' | 'list'): void {
+    if (mode === this.atelionViewMode) return;
+    this.atelionViewMode = mode;
+    setCookie('atelionviewmode', mode, { days: 90 });
+    this.main.redraw();
+  },
+
+  allowManageUsers(): boolean {
+    return hasRole(this, ['Admin', 'Owner']);
+  },
+
+  allowEditing(): boolean {
+    return hasRole(this, ['Admin', 'Editor', 'Owner']);
+  },
+} satisfies ThisType<AtelionController>;
+
+/** In the default workspace each project has a role of its own. */
+function hasRole({ main, selectedAtelion: space, projectController }: AtelionController, roles: string[]): boolean {
+  if (main.PUBLIC || !space) return false;
+  const ofProject = space.id === 'default' && roles.includes(projectController.selectedProject?.permissionType ?? '');
+  return ofProject || roles.includes(space.permissionType);
+}

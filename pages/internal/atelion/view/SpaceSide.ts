@@ -1,0 +1,102 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { icon } from '../../common/icons.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { avatar } from '../../common/widgets/avatar.ts';
+import { LongList } from '../../common/widgets/long-list.ts';
+import { openMenu } from '../../common/widgets/menu.ts';
+import type { QZ_Main } from '../../dashboard/QZ_Main.ts';
+import { openAccountMenu } from '../../dashboard/window/account-menu.ts';
+import { type SpaceFilter, spaceFilters } from '../operations/listing.ts';
+import { dragItems, placeBeside } from './drag.ts';
+import { spaceCover } from './space-cover.ts';
+
+/** The side with the list of workspaces. */
+export class SpaceSide {
+  private readonly list: LongList<QZ_Atelion>;
+
+  constructor(private readonly main: QZ_Main) {
+    const { atelionController: atelion, lifetime } = main;
+    this.list = new LongList({ label: 'Spaces', key: ({ id }) => id, item: (space) => this.row(space) }, lifetime);
+    dragItems(
+      this.list,
+      {
+        reorder: (space, target, side) => void atelion.sortAtelionHandler(placeBeside(atelion.atelionCollection, space, target, side)),
+        receive(dragged, target) {
+          if (!(dragged instanceof QZ_Project) || !atelion.projectController.mayMove(dragged, target)) return undefined;
+          return () => void atelion.projectController.moveProject(dragged, target);
+        },
+      },
+      lifetime,
+    );
+  }
+
+  draw(): TemplateResult {
+    const { atelionController: atelion, HOME } = this.main;
+    const user = QZ_UserSession.getUser();
+    const name = `${user.firstName} ${user.lastName}`.trim() || user.username;
+    return html`<nav class="qz-side is-docked" aria-label="Spaces">
+      <div class="qz-list">
+        <button class="qz-row" aria-current=${HOME ? 'page' : nothing} @click=${() => atelion.closeAtelion()}>${icon('home')}Home</button>
+        <div class="qz-group-head is-label">
+          <span class="qz-grow">${spaceFilters[atelion.currentFilterType].label}</span>
+          <button class="qz-tool is-small" aria-label="Filter spaces" aria-haspopup="menu" @click=${this.openFilters}>${icon('filter-2')}</button>
+          <button class="qz-tool is-small" aria-label="New space" @click=${() => atelion.createNewSpaceHandler()}>${icon('plus')}</button>
+        </div>
+      </div>
+      <div class="qz-scroll dashboard-spaces">${this.list.element}</div>
+      <div class="qz-side-foot">
+        <div class="qz-account">
+          ${avatar({ name, id: user.username })}<span class="qz-clip qz-grow">${name}</span>
+          <button class="qz-tool" aria-label="Account" aria-haspopup="menu" @click=${(event: Event) => openAccountMenu(this.main, event)}>
+            ${icon('settings')}
+          </button>
+        </div>
+      </div>
+    </nav>`;
+  }
+
+  afterDraw(): void {
+    this.list.items = this.main.atelionController.shownSpaces;
+  }
+
+  private row(space: QZ_Atelion): TemplateResult {
+    const { atelionController: atelion, HOME } = this.main;
+    const isOpen = !HOME && space === atelion.selectedAtelion;
+    const openOptions = (event: MouseEvent) => openMenu(event, atelion.optionsOf(space));
+    const useKey = (event: KeyboardEvent) => {
+      if (event.key === 'F2' && atelion.mayRename(space)) void atelion.renameSpaceHandler(space);
+    };
+    return html`<button
+      class="qz-row is-tall"
+      draggable="true"
+      aria-current=${isOpen ? 'page' : nothing}
+      @click=${() => atelion.openAtelionHandler(space.id)}
+      @contextmenu=${openOptions}
+      @keydown=${useKey}
+    >
+      ${spaceCover(space)}<span class="qz-clip">${space.title}<small>${countsText(space)}</small></span>
+    </button>`;
+  }
+
+  private readonly openFilters = ({ currentTarget }: Event): void => {
+    const { atelionController: atelion } = this.main;
+    const hasDeleted = atelion.atelionCollection.some(spaceFilters.trash.admits);
+    const filters = (Object.keys(spaceFilters) as SpaceFilter[]).filter((filter) => filter !== 'trash' || hasDeleted);
+    const items = filters.map((filter) => ({
+      label: spaceFilters[filter].label,
+      checked: filter === atelion.currentFilterType,
+      run: () => atelion.filterSpace(filter),
+    }));
+    openMenu(currentTarget as HTMLElement, items);
+  };
+}
+
+/** "6 members, 8 projects" */
+function countsText({ id, membersCount, projectsCount }: QZ_Atelion): string {
+  const projects = counted(projectsCount, 'project');
+  return id === 'default' ? projects : `${counted(membersCount, 'member')}, ${projects}`;
+}
+
+export const counted = (count: number, noun: string): string => `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`;

@@ -1,0 +1,21 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { icon } from '../../common/icons.ts';
+import type { QZ_Main } from '../../dashboard/QZ_Main.ts';
+import type { AtelionController } from '../AtelionController.ts';
+
+/** Opens the catalogue of new projects. */
+export function newProjectButton({ dashboardController: { projectController } }: QZ_Main, size = ''): unknown {
+  if (!projectController) return nothing;
+  return html`<button class="qz-btn is-main ${size}" @click=${() => projectController.openCompCategoryHandler()}>
+    ${icon('plus')}New project
+  </button>`;
+}
+
+/** Cards or rows. */
+export function viewModeSwitch(atelion: AtelionController): TemplateResult {
+  const button = (mode: 'grid' | 'list', name: 'layout-grid' | 'list', label: string) =>
+    html`<button aria-label=${label} aria-pressed=${atelion.atelionViewMode === mode} @click=${() => atelion.toggleViewMode(mode)}>
+      ${icon(name)}
+    </button>`;
+  return html`<div class="qz-seg">${button('grid', 'layout-grid', 'Grid')}${button('list', 'list', 'List')}</div>`;
+}

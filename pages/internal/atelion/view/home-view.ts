@@ -1,0 +1,21 @@
+import { html } from 'lit';
+import { emptyState } from '../../common/widgets/empty-state.ts';
+import { newProjectButton, viewModeSwitch } from './controls.ts';
+import type { View, WorkView } from './WorkView.ts';
+
+/** The recent projects. Whoever has none is shown the first step. */
+export function homeView({ main, projects }: WorkView): View {
+  const { recentProjects } = main.dashboardController;
+  const { atelionViewMode } = main.atelionController;
+  if (recentProjects.length === 0) {
+    const text = 'Draw the screens of an app or a website, and show them to others.';
+    const actions = newProjectButton(main, 'is-large');
+    return { isEmpty: true, content: emptyState('Start your first project', { text, actions }) };
+  }
+  const content = html`<header class="qz-content-head">
+      <h1 class="qz-title qz-grow">Recent projects</h1>
+      ${viewModeSwitch(main.atelionController)}${newProjectButton(main)}
+    </header>
+    <div class="qz-content-section">${projects.show(recentProjects, atelionViewMode)}</div>`;
+  return { content };
+}

@@ -1,0 +1,44 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { type IconName, icon } from '../../common/icons.ts';
+import { ageText } from '../../common/records/dates.ts';
+import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { card } from '../../common/widgets/card.ts';
+import { openMenu } from '../../common/widgets/menu.ts';
+import type { AtelionProjectController } from '../AtelionProjectController.ts';
+
+/** One item of a workspace, as a card of the grid or a row of the list. */
+export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controller: AtelionProjectController): TemplateResult {
+  const { title, updateDate, thumbnailURL } = project;
+  const open = () => void controller.openProject(project);
+  const openOptions = (event: Event) => {
+    const anchor = event instanceof MouseEvent && event.type === 'contextmenu' ? event : (event.currentTarget as HTMLElement);
+    openMenu(anchor, controller.optionsOf(project));
+  };
+  const useKey = (event: KeyboardEvent) => {
+    if (event.key === 'F2') void controller.renameProject(project);
+  };
+  const options = html`<button class="qz-tool is-small" aria-label="Options" @click=${openOptions}>${icon('dots')}</button>`;
+  const edited = `Edited ${ageText(updateDate)}`;
+  const content =
+    mode === 'grid'
+      ? card(
+          { name: title, detail: edited, icon: iconOf(project), picture: thumbnailURL || emptyPicture(iconOf(project)), tools: options },
+          open,
+        )
+      : html`<div class="qz-row dashboard-row">
+          <button class="qz-clip" @click=${open}>${icon(iconOf(project))}<span class="qz-clip">${title}</span></button>
+          <span class="qz-quiet">${edited}</span><span class="qz-quiet qz-clip">${project.creatorDisplayName ?? nothing}</span>${options}
+        </div>`;
+  return html`<div draggable="true" title=${title.length > 30 ? title : nothing} @contextmenu=${openOptions} @keydown=${useKey}>${content}</div>`;
+}
+
+const emptyPicture = (name: IconName) => html`<span class="dashboard-no-picture">${icon(name, 'large')}</span>`;
+
+/** The picture of what kind of item it is. */
+function iconOf({ projectType, drawingType, category }: QZ_Project): IconName {
+  const icons: { [kind: string]: IconName } =
+    projectType === 'designfile'
+      ? { image: 'photo', pdf: 'file-type-pdf', video: 'video', audio: 'volume' }
+      : { mindcove: 'sticker-2', flow: 'route', designer: 'shape', doc: 'file', sitemap: 'sitemap' };
+  return icons[projectType === 'designfile' ? category : drawingType] ?? (projectType === 'uidrawing' ? 'layout' : 'file');
+}

@@ -1,0 +1,74 @@
+import type { DashboardListing } from '../../../contract/records/AtelionRecord.ts';
+import { QZ_AccountManager, QZ_ProjectManager } from '../common/managers.ts';
+import { QZ_UserSession } from '../common/QZ_UserSession.ts';
+import { QZ_Project } from '../common/records/QZ_Project.ts';
+import type { QZ_Main } from './QZ_Main.ts';
+
+const pageLength = 200;
+
+/** Loads what the dashboard shows when it opens. */
+export class DashboardController {
+  /** What became of the last listing that was asked for. */
+  listing: 'loading' | 'ready' | 'failed' = 'loading';
+  /** Whether the list of workspaces has the one for projects in no workspace. */
+  showDefaultSpace = false;
+  /** The last changed first. */
+  recentProjects: QZ_Project[] = [];
+  /** The catalogue and the create dialogs. A new project goes into the open workspace; on the home view the user picks one. */
+  projectController?: { openCompCategoryHandler(): void };
+
+  private request?: symbol;
+  private isLazyLoadInProgress = false;
+  private allProjectsLoaded = false;
+
+  constructor(private readonly main: QZ_Main) {}
+
+  /** One request brings workspaces, counters and recent projects. */
+  async fetchDashboardData(): Promise<void> {
+    const { main } = this;
+    if (main.OFFLINE) return;
+    this.listing = 'loading';
+    main.redraw();
+    try {
+      this.listDashboardData(await QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser()));
+      this.listing = 'ready';
+    } catch {
+      this.listing = 'failed';
+    }
+    main.redraw();
+  }
+
+  /** The next projects of the default workspace; `clear` starts again with those that its search admits. */
+  async getDashboardProjects(clear: boolean): Promise<void> {
+    const { main } = this;
+    const space = main.atelionController.getAtelion('default');
+    if (!space) return;
+    const start = clear ? 0 : (space.projects?.length ?? 0);
+    const request = Symbol('request');
+    this.request = request;
+    this.isLazyLoadInProgress = true;
+    const user = QZ_UserSession.getUser();
+    const answer = await QZ_ProjectManager.listDefaultProjects(user, start, pageLength, space.lastSearch ?? '').catch(() => undefined);
+    // The user has typed on in the meantime.
+    if (this.request !== request) return;
+    this.isLazyLoadInProgress = false;
+    this.allProjectsLoaded = answer !== undefined && answer.length < pageLength;
+    if (answer) space.projects = [...(clear ? [] : (space.projects ?? [])), ...answer.map((project) => new QZ_Project().cast(project))];
+    else if (!space.projects) space.opened = false;
+    main.redraw();
+  }
+
+  /** Asks for the next projects of the default workspace when its list has been scrolled to the end. */
+  projectListScrollHandler({ scrollTop, clientHeight, scrollHeight }: Element): void {
+    const { main } = this;
+    if (main.HOME || main.atelionController.selectedAtelion?.id !== 'default') return;
+    if (this.isLazyLoadInProgress || this.allProjectsLoaded) return;
+    if (Math.trunc(scrollTop) + clientHeight + 10 > scrollHeight) void this.getDashboardProjects(false);
+  }
+
+  listDashboardData({ showDefault, spaces, recentProjects }: DashboardListing): void {
+    this.showDefaultSpace = showDefault;
+    this.main.atelionController.fetchAtelionData(spaces);
+    this.recentProjects = recentProjects.map((project) => new QZ_Project().cast(project));
+  }
+}

@@ -1,0 +1,32 @@
+import { AtelionController } from '../atelion/AtelionController.ts';
+import { DashboardController } from './DashboardController.ts';
+import type { QZ_Main } from './QZ_Main.ts';
+
+/** What the topics of the dashboard's main object share. */
+export class DashboardState {
+  /** The service cannot be reached. */
+  OFFLINE = false;
+  /** No workspace is open: the view shows the recent projects. */
+  HOME = true;
+  PUBLIC = false;
+
+  readonly dashboardController: DashboardController;
+  readonly atelionController: AtelionController;
+  view: { renderNow(): void } | null = null;
+  private frame = 0;
+
+  /** Every listener of the page ends with the lifetime of its window. */
+  constructor(readonly lifetime: AbortSignal = new AbortController().signal) {
+    const main = this as unknown as QZ_Main;
+    this.dashboardController = new DashboardController(main);
+    this.atelionController = new AtelionController(main);
+  }
+
+  /** The window shows the present state with the next frame, however often it is asked. */
+  redraw(): void {
+    this.frame ||= requestAnimationFrame(() => {
+      this.frame = 0;
+      this.view?.renderNow();
+    });
+  }
+}

@@ -1,0 +1,36 @@
+import { QZ_Global } from '../../common/QZ_Global.ts';
+import { shell } from '../../common/shell.ts';
+import type { QZ_Main } from '../QZ_Main.ts';
+
+/** Whether the service can be reached, and what the page does about it. */
+export const networkOperations = {
+  followNetwork(): void {
+    const check = async () => this.applyNetworkState(navigator.onLine || (await doesServiceAnswer()));
+    for (const type of ['online', 'offline']) addEventListener(type, check, { signal: this.lifetime });
+    if (!navigator.onLine) void check();
+  },
+
+  applyNetworkState(online: boolean): void {
+    if (online !== this.OFFLINE) return;
+    // The other windows read the shared value.
+    shell.setOffline(!online).catch(reportError);
+    this.setOffline(!online);
+  },
+
+  /** Offline the list of workspaces gives way; open windows stay within reach. */
+  setOffline(isOffline: boolean): void {
+    this.OFFLINE = isOffline;
+    this.redraw();
+    if (!isOffline && this.dashboardController.listing !== 'ready') void this.dashboardController.fetchDashboardData();
+  },
+} satisfies ThisType<QZ_Main>;
+
+/** A service on this machine works without a network. */
+async function doesServiceAnswer(): Promise<boolean> {
+  try {
+    await fetch(QZ_Global.serverURL(), { mode: 'no-cors', cache: 'no-store' });
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,18 @@
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { alert, confirm } from '../../common/widgets/questions.ts';
+import type { QZ_Main } from '../QZ_Main.ts';
+
+/** The end of the user's session on this machine. */
+export const sessionOperations = {
+  async logoutHandler(): Promise<void> {
+    if (!QZ_UserSession.isSignedIn()) return alert('No User Logged In');
+    const { username } = QZ_UserSession.getUser();
+    if (await confirm(`Do you want to logout - '${username}' ?`, { action: 'Log out' })) await this.logoutSession();
+  },
+
+  async logoutSession(): Promise<void> {
+    await this.closeAllProjectWindows();
+    sessionStorage.clear();
+    location.replace('launch.html');
+  },
+} satisfies ThisType<QZ_Main>;

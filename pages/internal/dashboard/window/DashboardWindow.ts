@@ -1,0 +1,28 @@
+import { html, nothing, render } from 'lit';
+import { SpaceSide } from '../../atelion/view/SpaceSide.ts';
+import { WorkView } from '../../atelion/view/WorkView.ts';
+import type { QZ_Main } from '../QZ_Main.ts';
+import { topBar } from './top-bar.ts';
+
+/** Everything that the window shows, drawn from the state of the main object. */
+export class DashboardWindow {
+  private readonly side: SpaceSide;
+  private readonly work: WorkView;
+
+  constructor(
+    readonly main: QZ_Main,
+    readonly element: HTMLElement,
+  ) {
+    this.side = new SpaceSide(main);
+    this.work = new WorkView(main);
+    main.view = this;
+    this.renderNow();
+  }
+
+  renderNow(): void {
+    const { main, side, work } = this;
+    render(html`<div class="qz-window">${topBar(main)}${main.OFFLINE ? nothing : side.draw()}${work.draw()}</div>`, this.element);
+    side.afterDraw();
+    work.afterDraw();
+  }
+}
