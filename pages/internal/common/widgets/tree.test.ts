@@ -1,3 +1,4 @@
+import { html } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../../styles/index.css';
@@ -20,6 +21,7 @@ beforeEach(async () => {
     onSelect: (items, last) => told.push(`select ${items.map(({ id }) => id)}, last ${last.id}`),
     onRename: ({ id }, name) => told.push(`rename ${id} ${name}`),
     onMove: (items, parent) => told.push(`move ${items.map(({ id }) => id)} to ${parent?.id}`),
+    tools: ({ id }) => html`<button class="qz-tool" @click=${() => told.push(`hide ${id}`)}>Hide</button>`,
     canMove: (_items, parent) => parent?.id !== 'locked',
   });
   tree.items = [item('a', item('b'), item('c')), item('d', item('e')), item('locked')];
@@ -38,6 +40,7 @@ test.each([
   },
   { keys: 'l{Enter}', result: ['select locked, last locked'] },
   { keys: '{F2}Home{Enter}', result: ['rename a Home'] },
+  { keys: '{ArrowDown}{Tab}{Enter}', result: ['hide b'] },
   { keys: '{F2}Home{Escape}{Enter}', result: ['select a, last a'] },
 ])('$keys reports $result', async ({ keys, result }) => {
   await userEvent.keyboard(keys);
@@ -66,6 +69,20 @@ test.each([
   expect(outline(tree.items)).toBe(result);
 });
 
+test('buttons and the fold mark of a row neither select nor rename it', async () => {
+  await userEvent.hover(row('a'));
+  await userEvent.dblClick(row('a').querySelector('button') as Element);
+  await userEvent.click(row('a').querySelector('.qz-tree-toggle') as Element);
+  await nextFrame();
+  expect({ told, isOpen: row('a').ariaExpanded, field: document.querySelector('input') }).toEqual({
+    told: ['hide a', 'hide a'],
+    isOpen: 'false',
+    field: null,
+  });
+  await userEvent.dblClick(row('d').querySelector('span') as Element);
+  expect(document.activeElement?.tagName).toBe('INPUT');
+});
+
 test('what the code selects is not reported, and stays when the items come anew', async () => {
   tree.select(['c', 'd']);
   tree.items = [item('d'), item('c')];
@@ -78,7 +95,7 @@ test('what the code selects is not reported, and stays when the items come anew'
 });
 
 test('a filter shows what matches inside closed items, too', async () => {
-  const shown = () => [...document.querySelectorAll('[role=treeitem]')].map((element) => element.textContent?.trim());
+  const shown = () => [...document.querySelectorAll('[role=treeitem]')].map((element) => element.querySelector('span')?.textContent);
   tree.collapseAll();
   await nextFrame();
   expect(shown()).toEqual(['a', 'd', 'locked']);

@@ -30,9 +30,12 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     super(options);
     const { element } = this;
     element.onfocus = () => this.active ?? this.activate(this.selected[0] ?? this.rows[0]?.item);
-    element.onkeydown = (event) => (event.target === element ? this.useKey(event) : this.useNameKey(event));
+    element.onkeydown = (event) => {
+      if (event.target === element) this.useKey(event);
+      else if (this.renamed) this.useNameKey(event);
+    };
     element.onclick = (event) => this.click(event);
-    element.ondblclick = (event) => this.rename(this.itemAt(event)?.id ?? '');
+    element.ondblclick = (event) => !isOnControl(event) && this.rename(this.itemAt(event)?.id ?? '');
     element.ondragstart = (event) => this.startDrag(event);
     element.ondragover = (event) => this.dragOver(event);
     element.ondragleave = () => this.showDrop(undefined);
@@ -64,17 +67,17 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     field?.addEventListener('blur', () => this.endRename?.(field.value.trim()), { signal: editing.signal });
   }
 
-  private itemAt({ target }: Event): Item | undefined {
+  /** What a pointer event is on, for listeners of your own on `element`. */
+  itemAt({ target }: Event): Item | undefined {
     const id = (target as Element).closest<HTMLElement>('[data-id]')?.dataset.id;
     return id === undefined ? undefined : this.find(id)?.item;
   }
 
   private click(event: MouseEvent): void {
     const item = this.itemAt(event);
-    const target = event.target as Element;
-    if (!item || target.closest('button, input')) return;
+    if (!item || (event.target as Element).closest('button, input')) return;
     this.activate(item);
-    if (target.closest('.qz-tree-toggle > *')) this.setOpen(item, !this.isOpen(item));
+    if (isOnControl(event) && item.children?.length) this.setOpen(item, !this.isOpen(item));
     else this.choose(item, event);
   }
 
@@ -206,3 +209,5 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     return allowed({ parent, before: siblings[siblings.indexOf(over) + 1], over, side: 'after' });
   }
 }
+
+const isOnControl = ({ target }: Event): boolean => (target as Element).closest('button, input, .qz-tree-toggle') !== null;
