@@ -1,13 +1,49 @@
-import { expect, test } from 'vitest';
+import type { Page } from 'playwright';
+import { expect, test, vi } from 'vitest';
 import { openEditor, openProject, rectangles } from './bench/open-project.ts';
 import { startApplication } from './bench/start-application.ts';
 
-test('a project opens with its components, and what is changed and saved is there when it opens again', async () => {
+const texts = (editor: Page) => editor.locator('.qzWFCompCls').allTextContents();
+const write = (editor: Page, text: string) =>
+  editor.evaluate((text) => qz_main.editorController?.getComponentById('r0')?.e2xml.addPropSingle('text', text), text);
+const saveButton = (editor: Page) => editor.getByRole('button', { name: 'Save Changes' });
+
+test('a project opens with its components; what is saved is there when it opens again', async () => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, rectangles(3));
-  expect(await editor.locator('.qzWFCompCls').allTextContents()).toEqual(['0', '1', '2']);
-  await editor.screenshot({ path: '/tmp/editor.png' });
+  expect(await texts(editor)).toEqual(['0', '1', '2']);
+  await write(editor, 'new');
+  await saveButton(editor).click();
+  await saveButton(editor).waitFor({ state: 'detached' });
   await editor.close();
-  const again = await openEditor(app, user, project);
-  expect(await again.locator('.qzWFCompCls').allTextContents()).toEqual(['0', '1', '2']);
+  expect(await texts(await openEditor(app, user, project))).toEqual(['new', '1', '2']);
+});
+
+test('an outage is shown, and what was drawn meanwhile is saved when the service is back', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, rectangles(1));
+  const calls = '**/remote/**';
+  await editor.route(calls, (route) => route.abort());
+  await write(editor, 'during the outage');
+  await saveButton(editor).click();
+  await editor.getByText('Not saved yet').waitFor();
+  await editor.unroute(calls);
+  await saveButton(editor).waitFor({ state: 'detached' });
+  await editor.close();
+  expect(await texts(await openEditor(app, user, project))).toEqual(['during the outage']);
+});
+
+test('a window that ends without warning leaves its unsaved work to the next', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, rectangles(1));
+  await write(editor, 'unsaved');
+  await editor.evaluate(() => qz_main.editorController?.keepDrafts());
+  const crashed = editor.waitForEvent('crash');
+  void editor.goto('chrome://crash').catch(() => {});
+  await crashed;
+  await editor.close();
+  const next = await openEditor(app, user, project);
+  expect(await texts(next)).toEqual(['unsaved']);
+  await saveButton(next).click();
+  await vi.waitFor(async () => expect(await next.evaluate(() => qz_main.editorController?.drafts?.list())).toEqual([]));
 });

@@ -26,7 +26,8 @@ async function answer(service: Service, form: URLSearchParams, prefix: string): 
   try {
     const call = managers.get(manager)?.get(method);
     if (!call) throw new Refusal(`The service has no ${manager}.${method}.`);
-    return { id, result: await runCall(service, call, readValues(form, prefix)) };
+    // JSON would leave an undefined result out, and a reply without one counts as failed.
+    return { id, result: (await runCall(service, call, readValues(form, prefix))) ?? null };
   } catch (error) {
     if (error instanceof Refusal) return { id, error: error.message };
     service.report(`${manager}.${method} failed, called by ${form.get('page')}: ${error instanceof Error ? error.stack : error}`);

@@ -1,18 +1,26 @@
 import { withOperations } from '../common/with-operations.ts';
 import { EditorState } from './EditorState.ts';
 import { addingOperations } from './operations/adding.ts';
+import { autoSaveOperations } from './operations/autosave.ts';
 import { canvasOperations } from './operations/canvas.ts';
 import { findingOperations } from './operations/finding.ts';
+import { fontOperations } from './operations/fonts.ts';
+import { leavingOperations } from './operations/leaving.ts';
 import { loadingOperations } from './operations/loading.ts';
+import { recoveringOperations } from './operations/recovering.ts';
 import { savingOperations } from './operations/saving.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of `operations/`. */
 export class EditorController extends withOperations(
   EditorState,
   loadingOperations,
+  recoveringOperations,
   savingOperations,
+  autoSaveOperations,
+  leavingOperations,
   addingOperations,
   findingOperations,
+  fontOperations,
   canvasOperations,
 ) {
   /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */

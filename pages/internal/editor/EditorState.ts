@@ -2,6 +2,7 @@ import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import { Canvas } from './Canvas.ts';
 import type { QZ_Component, SelectionFrame } from './components/base/QZ_Component.ts';
 import type { QZ_Page } from './model/QZ_Page.ts';
+import type { Drafts } from './store/Drafts.ts';
 import type { ProjectStore } from './store/ProjectStore.ts';
 
 /** What the topics of the editor share. A value that only one topic reads stays in that topic's file. */
@@ -13,6 +14,8 @@ export class EditorState {
   // The project and its pages
   projectObj: QZ_Project | null = null;
   store: ProjectStore | null = null;
+  /** Missing in a window that does not edit, and while another window has the same project. */
+  drafts: Drafts | null = null;
   page: QZ_Page | null = null;
   /** Sections of the project XML that other features read and write, by the name of their element in lower case. */
   readonly projectSections = new Map<string, string>();
@@ -24,6 +27,18 @@ export class EditorState {
   pageloaded = false;
   /** A co-editor holds the page, which only one may edit at a time. */
   pageEditorLocked = false;
+
+  /** The page could not be fetched; the canvas offers to try again. */
+  loadingFails = false;
+
+  // Saving
+  /** Ends when the save pass that was asked for last has ended. */
+  saving = Promise.resolve();
+  /** How many save passes have failed since the last one that did not. */
+  failedSaves = 0;
+  autoSaveStarted = false;
+  autoSaveCounter = 0;
+  retryTimer = 0;
 
   // The role of the window
   EDITOR = false;
@@ -76,6 +91,8 @@ export class EditorState {
   connectionController?: { readonly connectMode?: boolean };
   revisionController?: { revisionChanged: boolean; saveRevision(flag: boolean): void };
   imageController?: { readonly fileUploadInProgress: boolean };
+  textChatController?: { readonly toggleVideoMode: boolean };
+  fontController?: { addUsedFont(family: string, isGoogleFont: boolean): void };
 
   /** Every listener of the editor ends with the lifetime of its window. */
   constructor(readonly lifetime: AbortSignal = new AbortController().signal) {}

@@ -1,10 +1,15 @@
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { EditorController } from '../EditorController.ts';
 import { loadPage } from '../model/load-page.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PageData } from '../model/QZ_PageData.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { readProjectXML } from '../project-xml.ts';
+import { openDrafts } from '../store/Drafts.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
+
+/** Requests under way, one for each page. */
+const requests = new WeakMap<QZ_Page, Promise<void>>();
 
 /** The project and its pages come to the canvas. */
 export const loadingOperations = {
@@ -12,7 +17,11 @@ export const loadingOperations = {
     this.store = store;
     this.projectObj = await store.open();
     this.loadProjectXML(this.projectObj.data ?? '');
+    if (this.EDITOR) this.drafts = await openDrafts(QZ_UserSession.getUser().username, this.projectObj.id);
+    const isEmpty = QZ_PagePool.getPages().size() === 0;
+    if (isEmpty) await this.recoverPages();
     await this.viewPage(this.get1stPage());
+    if (!isEmpty) void this.recoverPages();
   },
 
   /** Reads the settings and the pages of the project. */
@@ -20,32 +29,73 @@ export const loadingOperations = {
     readProjectXML(text, this);
   },
 
+  /** The page that the window's address names, or the first of the project. A new project gets one. */
   get1stPage(): QZ_Page {
-    return QZ_PagePool.getPages().data.find(({ folder }) => !folder) ?? QZ_PagePool.addNewPage();
+    const [, named = ''] = /\/page\/([^/]+)/.exec(location.hash) ?? [];
+    const first = QZ_PagePool.getPage(decodeURIComponent(named)) ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
+    if (first) return first;
+    const page = Object.assign(QZ_PagePool.addNewPage(), { loaded: true });
+    void this.saveTree();
+    return page;
   },
 
-  /** Shows a page. The open one is drawn again with `force`, and fetched again with `reload`. */
+  /**
+   * Shows a page above its masters. The one that is open is drawn again with `force`; with `reload` its content is fetched again.
+   * When the user goes on to another page meanwhile, that one shows.
+   */
   async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
     if (page === this.page && !force && !reload) return;
     if (reload) page.remove();
-    this.page = page;
-    this.loadedPages = [page];
-    this.pageloaded = false;
+    const pages = [page, ...this.mastersOf(page)];
+    Object.assign(this, { page, loadedPages: pages, pageloaded: false, loadingFails: false });
     this.redraw();
-    await this.loadPage(page);
-    if (this.page !== page) return;
-    this.canvas.pages.replaceChildren(page.element);
-    this.pageloaded = true;
-    this.resizePage();
+    const isLoaded = await Promise.all(pages.map((each) => this.loadPage(each))).then(
+      () => true,
+      () => false,
+    );
+    if (this.loadedPages !== pages) return;
+    if (isLoaded) this.showLoadedPages();
+    else this.loadingFails = true;
     this.redraw();
   },
 
-  /** Fetches a page that is not loaded, with the code of its components. */
-  async loadPage(page: QZ_Page): Promise<void> {
-    if (page.loaded) return;
+  showLoadedPages(): void {
+    const layers = this.loadedPages.map((page) => page.element);
+    for (const [index, layer] of layers.entries()) layer.inert = index > 0;
+    this.canvas.pages.replaceChildren(...layers.reverse());
+    this.pageloaded = true;
+    this.resizePage();
+  },
+
+  /** Fetches a page that is not loaded, with the code of its components. Rejects when that fails; it can then be asked for again. */
+  loadPage(page: QZ_Page): Promise<void> {
+    if (page.loaded) return Promise.resolve();
+    const request = requests.get(page) ?? this.fetchPage(page).finally(() => requests.delete(page));
+    requests.set(page, request);
+    return request;
+  },
+
+  async fetchPage(page: QZ_Page): Promise<void> {
     const answer = await this.store?.loadPage(page.eid);
+    if (answer && answer.eid !== page.eid) throw new Error(`Page ${answer.eid} came instead of ${page.eid}`);
     if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);
     else page.createPageData();
-    await loadPage(page, page.pagedata.data);
+    const draft = await this.draftOf(page);
+    await loadPage(page, draft ?? page.pagedata.data);
+    if (draft) page.changed = true;
+    this.addFonts(page);
+  },
+
+  /** The masters beneath a page, the nearest first. A circle of masters ends where it closes. */
+  mastersOf(page: QZ_Page): QZ_Page[] {
+    const chain = new Set([page]);
+    for (let next = QZ_PagePool.getPage(page.masterPage); next && !chain.has(next); next = QZ_PagePool.getPage(next.masterPage))
+      chain.add(next);
+    return [...chain].slice(1);
+  },
+
+  /** Forgets the master of the open page when it was deleted. */
+  setMasterPage(): void {
+    if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';
   },
 } satisfies ThisType<EditorController>;

@@ -1,46 +1,101 @@
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { writeProjectXML } from '../project-xml.ts';
 
-/** Saving by hand and by timer. */
+/** The pages and the project XML go to where the project is kept. */
 export const savingOperations = {
-  /** Saves every changed page. */
-  async saveProject(): Promise<void> {
-    const { store } = this;
-    const pages = QZ_PagePool.getPages().data.filter((page) => page.changed);
-    await Promise.all(
-      pages.map(async (page) => {
-        await store?.savePage(page, page.formXML());
-        page.changed = false;
-      }),
-    );
-    await this.saveTree();
-    QZ_ChangeManager.CHANGED(false);
+  /**
+   * Saves the changed pages; `force` does so in every role. A save that is asked for while another runs follows it.
+   * What cannot be saved stays changed and is tried again.
+   */
+  saveProject(_page: null = null, force = false): Promise<void> {
+    if (qz_main.SUGGESTMODE || !(this.EDITOR || force)) return Promise.resolve();
+    this.saving = this.saving.then(() => this.runSavePass());
+    return this.saving;
   },
 
-  /** Writes the project XML. */
-  async saveTree(): Promise<void> {
-    if (!this.projectObj) return;
-    this.projectObj.data = this.getProjectXML();
-    await this.store?.saveProject(this.projectObj);
+  async runSavePass(): Promise<void> {
+    const changed = QZ_PagePool.getPages().data.filter((page) => page.changed);
+    const results = await Promise.all(changed.map((page) => this.savePage(page)));
+    const isTreeSaved = await this.saveTree();
+    const saved = changed.filter((_page, index) => results[index]);
+    const hasFailed = saved.length < changed.length || !isTreeSaved;
+    if (hasFailed && this.failedSaves === 0) display_ActionIndicator('Cannot save due to server issue. Try again');
+    this.failedSaves = hasFailed ? this.failedSaves + 1 : 0;
+    this.snapScreenshot(saved);
+    // The user may have gone on editing while the pages travelled.
+    if (hasFailed || changed.some((page) => page.changed)) QZ_ChangeManager.CHANGED(true);
+    if (hasFailed) this.retrySaving();
+  },
+
+  /** False when the page could not be saved; it then waits on this machine. */
+  async savePage(page: QZ_Page): Promise<boolean> {
+    const text = page.formXML();
+    page.changed = false;
+    try {
+      const updateDate = await this.store?.savePage(page, text);
+      Object.assign(page.pagedata, { updateDate, data: text, name: page.pageName });
+      await this.drafts?.forget(page.eid);
+      return true;
+    } catch {
+      page.changed = true;
+      await this.drafts?.keep(page, text);
+      return false;
+    }
+  },
+
+  /** The end of a save pass, with the pages that it saved. */
+  snapScreenshot(pages: readonly QZ_Page[]): void {
+    QZ_ChangeManager.CHANGED(false);
+    for (const page of pages) {
+      qz_main.rtc?.siteMapSync?.('savePage', page);
+      qz_main.rtc?.editorSync?.('unlockEditing', page);
+    }
+  },
+
+  /** Writes the project XML; false when that failed. */
+  async saveTree(): Promise<boolean> {
+    const { projectObj, store } = this;
+    if (qz_main.SUGGESTMODE || this.EDITCOMPMODE || !this.EDITOR || !projectObj || !store) return true;
+    const data = this.getProjectXML();
+    if (data === projectObj.data) return true;
+    try {
+      await store.saveProject({ id: projectObj.id, data });
+      projectObj.data = data;
+      return true;
+    } catch {
+      return false;
+    }
   },
 
   getProjectXML(): string {
     return writeProjectXML(this);
   },
 
+  /** Every page that shows this one as its master, also through other masters, needs a new picture. */
+  unSnapPage(page: QZ_Page, list: string[] = []): void {
+    for (const user of QZ_PagePool.getPages()) {
+      if (user.folder || user.masterPage !== page.eid) continue;
+      user.pagedata.snapped = false;
+      if (list.includes(user.eid)) continue;
+      list.push(user.eid);
+      this.unSnapPage(user, list);
+    }
+  },
+
+  /** Shows that there is something to save, and keeps the window from closing unasked. */
   setUnSaveState(): void {
+    if (qz_main.SUGGESTMODE || this.EDITCOMPMODE) return;
+    qz_main.setUnSaveState?.();
     this.redraw();
   },
 
+  /** While a picture uploads the window still asks before it closes. */
   setSaveState(): void {
+    if (!this.imageController?.fileUploadInProgress) qz_main.setSaveState?.();
     this.redraw();
-  },
-
-  startAutoSave(): void {
-    setInterval(() => {
-      if (QZ_ChangeManager.getCHANGED()) void this.saveProject();
-    }, 150_000);
   },
 } satisfies ThisType<EditorController>;

@@ -6,7 +6,7 @@ import type { QZ_Page } from '../model/QZ_Page.ts';
 export interface ProjectStore {
   /** The project with its XML in `data`. */
   open(): Promise<QZ_Project>;
-  saveProject(project: QZ_Project): Promise<void>;
+  saveProject(project: { readonly id: string; readonly data: string }): Promise<void>;
   /** Null for a page that was never saved. */
   loadPage(eid: string): Promise<StoredPage | null>;
   /** Answers when the page was stored. */

@@ -16,7 +16,7 @@ export class ServiceStore implements ProjectStore {
     return Object.assign(new QZ_Project().cast(answer), { data: answer.data });
   }
 
-  saveProject({ id, data = '' }: QZ_Project): Promise<void> {
+  saveProject({ id, data }: { readonly id: string; readonly data: string }): Promise<void> {
     return QZ_ProjectManager.saveNew(user(), { id, data });
   }
 

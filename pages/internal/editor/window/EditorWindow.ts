@@ -1,5 +1,6 @@
 import { html, render } from 'lit';
 import type { EditorController } from '../EditorController.ts';
+import { canvasMessage } from './canvas-message.ts';
 import { propertiesSide } from './properties-side.ts';
 import { sideRail } from './side-rail.ts';
 import { topBar } from './top-bar.ts';
@@ -20,7 +21,7 @@ export class EditorWindow {
     render(
       html`<div class="qz-window">
         ${topBar(editor)} ${sideRail(editor)}
-        <main class="qz-well is-canvas">${holder}${floats}</main>
+        <main class="qz-well is-canvas">${holder}${canvasMessage(editor)}${floats}</main>
         ${propertiesSide(editor)}
       </div>`,
       this.element,

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit';
 import type { EditorController } from '../EditorController.ts';
 import { members } from './members.ts';
 import { projectTitle } from './project-title.ts';
+import { saveState } from './save-state.ts';
 import { undoButtons } from './undo-buttons.ts';
 
 type Part = (editor: EditorController) => unknown;
@@ -9,7 +10,7 @@ type Part = (editor: EditorController) => unknown;
 /** From left to right. Each part is a file beside this one and answers nothing while it has nothing to show. */
 const left: Part[] = [projectTitle];
 const middle: Part[] = [];
-const right: Part[] = [members, undoButtons];
+const right: Part[] = [saveState, members, undoButtons];
 
 export function topBar(editor: EditorController): TemplateResult {
   const draw = (parts: Part[]) => parts.map((part) => part(editor));

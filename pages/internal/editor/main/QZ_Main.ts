@@ -1,0 +1,24 @@
+import { startTooltips } from '../../common/widgets/tooltip.ts';
+import { withOperations } from '../../common/with-operations.ts';
+import type { ProjectStore } from '../store/ProjectStore.ts';
+import { EditorWindow } from '../window/EditorWindow.ts';
+import { closingOperations } from './closing.ts';
+import { MainState } from './MainState.ts';
+import { windowOperations } from './window.ts';
+
+/** The main object of an editor window. The boot sets its fields, then `onLoadInterface` starts the editor. */
+export class QZ_Main extends withOperations(MainState, closingOperations, windowOperations) {
+  async onLoadInterface(store: ProjectStore): Promise<void> {
+    const editor = this.editorController;
+    editor.VIEWER = this.VIEWER;
+    editor.RENDER = this.RENDER;
+    editor.EDITOR = !this.VIEWER;
+    new EditorWindow(editor, document.body);
+    startTooltips(editor.lifetime);
+    this.guardPasting();
+    this.followNetwork();
+    addEventListener('resize', () => this.interfaceResize(), { signal: editor.lifetime });
+    await editor.openProject(store);
+    editor.start();
+  }
+}

@@ -1,0 +1,47 @@
+import { guardClose, shell } from '../../common/shell.ts';
+import { confirm } from '../../common/widgets/questions.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Main } from './QZ_Main.ts';
+
+/** Armed while there is something to lose. */
+let guard: AbortController | null = null;
+let isClosePromptShown = false;
+
+/** The window closes, or gives way to the dashboard, only when the user knows what is lost. */
+export const closingOperations = {
+  setUnSaveState(): void {
+    if (guard) return;
+    guard = new AbortController();
+    guardClose(() => this.mayClose(), guard.signal);
+  },
+
+  setSaveState(): void {
+    guard?.abort();
+    guard = null;
+  },
+
+  /** Further requests to close, while the question is on the screen, change nothing. */
+  async mayClose(): Promise<boolean> {
+    if (isClosePromptShown) return false;
+    isClosePromptShown = true;
+    const closes = await confirm('Project is not saved. Do you want to close window?', { action: 'Close', danger: true });
+    isClosePromptShown = false;
+    if (closes) await this.editorController.dropDrafts();
+    return closes;
+  },
+
+  /** Leaves the project for the dashboard. */
+  async openDashboard(): Promise<void> {
+    const editor = this.editorController;
+    const isChanged = QZ_ChangeManager.getCHANGED();
+    const question = editor.imageController?.fileUploadInProgress
+      ? 'Image uploading in progress. Exit project?'
+      : isChanged && 'Exit project with unsaved changes?';
+    if (question && !(await confirm(question, { action: 'Exit', danger: true }))) return;
+    if (isChanged) await editor.dropDrafts();
+    const dashboard = (await shell.listWindows()).find(({ page }) => page.startsWith('dashboard.html'));
+    if (dashboard) await shell.focusWindow(dashboard.id);
+    else await shell.openWindow('dashboard.html');
+    await shell.destroyWindow();
+  },
+} satisfies ThisType<QZ_Main>;

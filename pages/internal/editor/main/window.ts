@@ -1,0 +1,60 @@
+import { QZ_Global } from '../../common/QZ_Global.ts';
+import { shared, shell } from '../../common/shell.ts';
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { closeDialogs } from '../../common/widgets/dialog.ts';
+import { closePopovers } from '../../common/widgets/popover.ts';
+import { confirm } from '../../common/widgets/questions.ts';
+import type { QZ_Main } from './QZ_Main.ts';
+
+/** What concerns the whole window. */
+export const windowOperations = {
+  /** Closes dialogs, menus and other pop-ups; with `force` also while `NOCLOSEDIALOG` is set. */
+  closeDialog(force = false): void {
+    if (this.NOCLOSEDIALOG && !force) return;
+    closePopovers();
+    closeDialogs();
+  },
+
+  interfaceResize(): void {
+    this.editorController.resizeEditor();
+  },
+
+  followNetwork(): void {
+    const follow = () => this.setOffline(!navigator.onLine || shared.offline.prop);
+    for (const type of ['online', 'offline']) addEventListener(type, follow, { signal: this.editorController.lifetime });
+    follow();
+  },
+
+  /** Tools that need the service are hidden while it is out of reach. */
+  setOffline(isOffline: boolean): void {
+    this.OFFLINE = isOffline;
+    this.editorController.redraw();
+  },
+
+  /** Copied components are markup: a text field would show their source. */
+  guardPasting(): void {
+    const guard = (event: ClipboardEvent) => {
+      const text = event.clipboardData?.getData('text/plain') ?? '';
+      if (!/<(lattico|mindcove)copy/.test(text) || !isEditable(event.target)) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      display_ActionIndicator('Copied components cannot be pasted here');
+    };
+    addEventListener('paste', guard, { capture: true, signal: this.editorController.lifetime });
+  },
+
+  /** Opens an address in the user's own browser. With `safe` the user sees it first, and the service checks it. */
+  async openURL(url: string, safe = false): Promise<void> {
+    if (!safe) {
+      await shell.openInSystemBrowser(url);
+      return;
+    }
+    const address = /https?:/.test(url) ? url : `http://${url}`;
+    if (!(await confirm('This link leads outside Quazel.', { detail: address, action: 'Open' }))) return;
+    await shell.openInSystemBrowser(`${QZ_Global.serverURL()}safeurlcheck.jsp?url=${encodeURIComponent(address)}`);
+  },
+} satisfies ThisType<QZ_Main>;
+
+/** The hidden field that takes the clipboard for the canvas is no place to type in. */
+const isEditable = (target: EventTarget | null) =>
+  target instanceof HTMLElement && target.id !== 'qzclipboard' && (target.isContentEditable || target.matches('input, textarea'));

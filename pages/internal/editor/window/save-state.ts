@@ -1,0 +1,16 @@
+import { html, nothing } from 'lit';
+import { icon } from '../../common/icons.ts';
+import { IsMacPlatform } from '../../common/utils/platform.ts';
+import type { EditorController } from '../EditorController.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+
+const tooltip = IsMacPlatform() ? 'Save changes ⌘+S' : 'Save Changes Ctrl+S';
+
+/** Offers to save what is unsaved, and says when saving is not possible. */
+export function saveState(editor: EditorController): unknown {
+  if (!editor.EDITOR || !QZ_ChangeManager.getCHANGED()) return nothing;
+  const save = () => editor.saveProject();
+  const problem = html`<span class="editor-problem" role="status">${icon('wifi-off')} Not saved yet: no connection</span>`;
+  return html`${editor.failedSaves > 0 ? problem : nothing}
+    <button class="qz-btn" title=${tooltip} @click=${save}>${icon('device-floppy')} Save Changes</button>`;
+}
