@@ -11,6 +11,7 @@ import { Spaces } from './store/Spaces.ts';
 /** All that the service keeps in one data folder. */
 export class Service {
   readonly database;
+  readonly mails;
   readonly accounts;
   readonly spaces;
   readonly projects;
@@ -26,8 +27,9 @@ export class Service {
   ) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.database = new Database(join(folder, 'service.db'), report);
+    this.mails = new Mails(join(folder, 'outbox'), report);
     this.spaces = new Spaces(this.database);
-    this.accounts = new Accounts(this.database, new Mails(join(folder, 'outbox'), report), this.spaces);
+    this.accounts = new Accounts(this.database, this.mails, this.spaces);
     this.projects = new Projects(this.database, () => `${this.url}files/`);
     this.pages = new Pages(this.database);
     this.files = new Files(this.database, join(folder, 'files'));

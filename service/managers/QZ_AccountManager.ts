@@ -4,6 +4,7 @@ import type { UserRow } from '../store/Accounts.ts';
 import type { Implementation } from './manager.ts';
 
 const recentLength = 12;
+const supportAddress = 'support@quazel.example';
 
 export const QZ_AccountManager: Implementation<Contract> = {
   getDashboardListing({ service, user }) {
@@ -33,6 +34,9 @@ export const QZ_AccountManager: Implementation<Contract> = {
       ],
       recentProjects: service.projects.listRecent(user, recentLength),
     };
+  },
+  contactCustomerSupport({ service, user }, subject, message, clientVersion) {
+    service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` });
   },
   get2FA: ({ service, user }) => service.accounts.asksForCode(user),
   update2FA: ({ service, user }, isOn) => service.accounts.askForCode(user, isOn),

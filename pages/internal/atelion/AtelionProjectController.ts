@@ -8,9 +8,7 @@ import { notice } from '../common/widgets/notice.ts';
 import { askText } from '../common/widgets/questions.ts';
 import type { AtelionController } from './AtelionController.ts';
 import { type DrawingWindow, editorAddress, readDrawingWindows } from './drawing-windows.ts';
-
-type SectionCode = 'drawings' | 'files';
-const fileTypes = ['designfile', 'designembed'];
+import { type Section, sectionsOf } from './sections.ts';
 
 /** The items of the open workspace and of the home view. */
 export class AtelionProjectController {
@@ -69,18 +67,9 @@ export class AtelionProjectController {
     return !main.HOME && !space?.builtIn && !space?.lastSearch && this.atelion.allowEditing();
   }
 
-  /** The items of the open workspace that the search admits, in the workspace's order of sections. */
-  get sections(): { code: SectionCode; label: string; items: QZ_Project[] }[] {
+  get sections(): Section[] {
     const { selectedAtelion: space } = this.atelion;
-    const term = space?.id === 'default' ? '' : (space?.lastSearch ?? '').trim().toLowerCase();
-    const shown = (space?.projects ?? []).filter(({ title }) => title.toLowerCase().includes(term));
-    const isFile = ({ projectType }: QZ_Project) => fileTypes.includes(projectType);
-    const codes = space?.sections === 'files,drawings' ? (['files', 'drawings'] as const) : (['drawings', 'files'] as const);
-    return codes.map((code) => ({
-      code,
-      label: code === 'files' ? 'Design files' : 'Projects',
-      items: shown.filter((item) => isFile(item) === (code === 'files')),
-    }));
+    return space ? sectionsOf(space) : [];
   }
 
   searchAtelionHandler(text: string): void {

@@ -1,4 +1,5 @@
 import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import { getCookie } from '../common/utils/cookies.ts';
 import type { QZ_Main } from '../dashboard/QZ_Main.ts';
 import type { AtelionController } from './AtelionController.ts';
@@ -14,6 +15,11 @@ export class AtelionState {
   currentFilterType: SpaceFilter = 'all';
   atelionViewMode: 'grid' | 'list' = getCookie('atelionviewmode') === 'list' ? 'list' : 'grid';
   /** The items of the open workspace. */
+  /** Something is sought in all workspaces at once. */
+  globalSearchText = '';
+  /** What was found last; nothing while the service searches. */
+  globalSearchProjectCollection: QZ_Project[] | null = null;
+  hasSearchFailed = false;
   readonly projectController: AtelionProjectController;
 
   constructor(readonly main: QZ_Main) {

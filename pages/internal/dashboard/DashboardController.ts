@@ -23,23 +23,31 @@ export class DashboardController {
 
   constructor(private readonly main: QZ_Main) {}
 
-  /** One request brings workspaces, counters and recent projects. */
+  /** One request brings workspaces, counters and recent projects. A listing that stands already stays until the new one is there. */
   async fetchDashboardData(): Promise<void> {
     const { main } = this;
     if (main.OFFLINE) return;
-    this.listing = 'loading';
+    if (this.listing === 'failed') this.listing = 'loading';
     main.redraw();
     try {
       this.listDashboardData(await QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser()));
       this.listing = 'ready';
     } catch {
-      this.listing = 'failed';
+      if (this.listing === 'loading') this.listing = 'failed';
     }
     main.redraw();
   }
 
+  /** What was changed in other windows shows when the user comes back to this one. */
+  followWork(): void {
+    const refresh = () => {
+      if (this.listing === 'ready') void this.fetchDashboardData();
+    };
+    addEventListener('focus', refresh, { signal: this.main.lifetime });
+  }
+
   /** The next projects of the default workspace; `clear` starts again with those that its search admits. */
-  async getDashboardProjects(clear: boolean): Promise<void> {
+  async getDashboardProjects(clear: boolean, length = pageLength): Promise<void> {
     const { main } = this;
     const space = main.atelionController.getAtelion('default');
     if (!space) return;
@@ -48,11 +56,11 @@ export class DashboardController {
     this.request = request;
     this.isLazyLoadInProgress = true;
     const user = QZ_UserSession.getUser();
-    const answer = await QZ_ProjectManager.listDefaultProjects(user, start, pageLength, space.lastSearch ?? '').catch(() => undefined);
+    const answer = await QZ_ProjectManager.listDefaultProjects(user, start, length, space.lastSearch ?? '').catch(() => undefined);
     // The user has typed on in the meantime.
     if (this.request !== request) return;
     this.isLazyLoadInProgress = false;
-    this.allProjectsLoaded = answer !== undefined && answer.length < pageLength;
+    this.allProjectsLoaded = answer !== undefined && answer.length < length;
     if (answer) space.projects = [...(clear ? [] : (space.projects ?? [])), ...answer.map((project) => new QZ_Project().cast(project))];
     else if (!space.projects) space.opened = false;
     main.redraw();

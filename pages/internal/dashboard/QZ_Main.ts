@@ -2,14 +2,27 @@ import { withOperations } from '../common/with-operations.ts';
 import { DashboardState } from './DashboardState.ts';
 import { networkOperations } from './operations/network.ts';
 import { openWindowsOperations } from './operations/open-windows.ts';
+import { routeOperations } from './operations/route.ts';
 import { sessionOperations } from './operations/session.ts';
+import { supportOperations } from './operations/support.ts';
 import { DashboardWindow } from './window/DashboardWindow.ts';
 
 /** The main object of the dashboard window. Each topic is one file of `operations/`. */
-export class QZ_Main extends withOperations(DashboardState, openWindowsOperations, networkOperations, sessionOperations) {
-  onLoadInterface(): void {
+export class QZ_Main extends withOperations(
+  DashboardState,
+  openWindowsOperations,
+  networkOperations,
+  routeOperations,
+  sessionOperations,
+  supportOperations,
+) {
+  async onLoadInterface(): Promise<void> {
+    const { atelionController, dashboardController } = this;
     new DashboardWindow(this, document.body);
     this.followNetwork();
-    void this.dashboardController.fetchDashboardData();
+    await dashboardController.fetchDashboardData();
+    dashboardController.followWork();
+    const { spaceid } = this.detectURLPath();
+    if (atelionController.getAtelion(spaceid)) await atelionController.openAtelionHandler(spaceid);
   }
 }

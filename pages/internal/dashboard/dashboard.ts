@@ -1,15 +1,20 @@
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import { shell } from '../common/shell.ts';
+import { startTheme } from '../common/theme.ts';
+import { showLeftNotice } from '../common/widgets/notice.ts';
 import { startTooltips } from '../common/widgets/tooltip.ts';
 import { QZ_Main as DashboardMain } from './QZ_Main.ts';
 
 const user = await shell.signedInUser();
 if (user) {
+  const { signal: lifetime } = new AbortController();
   QZ_UserSession.setUser(user as never);
-  startTooltips(new AbortController().signal);
-  const main = new DashboardMain();
+  startTheme(lifetime);
+  startTooltips(lifetime);
+  const main = new DashboardMain(lifetime);
   globalThis.qz_main = main;
-  main.onLoadInterface();
+  showLeftNotice();
+  await main.onLoadInterface();
 } else {
   // The launch page knows whether a stored sign-in still holds.
   location.replace('launch.html');

@@ -19,17 +19,19 @@ export type SpaceFilter = keyof typeof spaceFilters;
 
 /** The list of workspaces: filling, filtering and ordering it. */
 export const listingOperations = {
-  /** The open workspace stays open, as the new record of the list. */
+  /** A workspace that was listed before keeps its record, with the items that are loaded. */
   fetchAtelionData(spaces: AtelionRecord[]): void {
     const { showDefaultSpace } = this.main.dashboardController;
     this.atelionCollection = spaces
       .filter(({ id }) => id !== 'default' || showDefaultSpace)
       .sort((one, other) => one.sort - other.sort)
-      .map((space) => new QZ_Atelion().cast(space));
-    const selected = this.selectedAtelion && this.getAtelion(this.selectedAtelion.id);
-    this.selectedAtelion = selected ?? null;
-    if (this.main.HOME) return;
-    if (selected) void this.openAtelion();
+      .map((space) => {
+        const known = this.getAtelion(space.id) ?? new QZ_Atelion();
+        return known.cast({ ...space, collaborators: known.collaborators });
+      });
+    const { selectedAtelion: selected, main } = this;
+    if (main.HOME || !selected) return;
+    if (this.atelionCollection.includes(selected)) void this.fetchSpaceProjects(selected);
     else this.closeAtelion();
   },
 
@@ -45,12 +47,13 @@ export const listingOperations = {
   /** What the list shows; the trash has a place of its own. */
   get shownSpaces(): QZ_Atelion[] {
     const { admits } = spaceFilters[this.currentFilterType];
-    return this.atelionCollection.filter((space) => space.id !== 'trash' && admits(space));
+    const term = this.globalSearchText.trim().toLowerCase();
+    return this.atelionCollection.filter((space) => space.id !== 'trash' && admits(space) && space.title.toLowerCase().includes(term));
   },
 
   /** Takes the new order of the whole list and saves it. */
   async sortAtelionHandler(spaces: QZ_Atelion[]): Promise<void> {
-    if (this.currentFilterType !== 'all') {
+    if (this.currentFilterType !== 'all' || this.globalSearchText) {
       notice("Spaces can be only sorted in 'All spaces' filter");
       return;
     }

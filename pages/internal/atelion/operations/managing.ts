@@ -6,6 +6,7 @@ import type { MenuItem } from '../../common/widgets/menu.ts';
 import { notice } from '../../common/widgets/notice.ts';
 import { askText } from '../../common/widgets/questions.ts';
 import type { AtelionController } from '../AtelionController.ts';
+import { sectionsOf } from '../sections.ts';
 
 /** Making and renaming workspaces. */
 export const managingOperations = {
@@ -33,6 +34,19 @@ export const managingOperations = {
 
   mayRename({ builtIn, permissionType }: QZ_Atelion): boolean {
     return !builtIn && (permissionType === 'Owner' || permissionType === 'Admin');
+  },
+
+  /** Puts the second section of the open workspace first, for all its members. */
+  async saveSectionSorting(): Promise<void> {
+    const { selectedAtelion: space, main } = this;
+    if (!space) return;
+    space.sections = sectionsOf(space)
+      .map(({ code }) => code)
+      .reverse()
+      .join(',');
+    main.redraw();
+    const { id, clientid, sections } = space;
+    await QZ_AtelionManager.updateSpaceSections(QZ_UserSession.getUser(), id, clientid, sections).catch(tell);
   },
 
   async renameSpaceHandler(space: QZ_Atelion): Promise<void> {

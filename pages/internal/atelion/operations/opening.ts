@@ -22,6 +22,8 @@ export const openingOperations = {
     const { main, selectedAtelion: space } = this;
     if (!space) return;
     main.HOME = false;
+    this.searchEverything('');
+    main.showRoute(`/space/${space.id}`);
     main.redraw();
     if (space.opened) return;
     space.opened = true;
@@ -31,10 +33,10 @@ export const openingOperations = {
   /** Without an answer the workspace stays unopened, so that the user can try again. */
   async fetchSpaceProjects(space: QZ_Atelion): Promise<void> {
     const { main } = this;
-    if (space.id === 'default') return main.dashboardController.getDashboardProjects(true);
+    if (space.id === 'default') return main.dashboardController.getDashboardProjects(true, space.projects?.length);
     const { id, clientid, creator } = space;
     const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator).catch(() => undefined);
-    space.opened = Boolean(answer);
+    space.opened = Boolean(answer ?? (answer === undefined && space.projects));
     if (answer) {
       space.collaborators = answer.collaborators;
       space.projects = answer.projects.map((project) => new QZ_Project().cast(project));
@@ -54,8 +56,11 @@ export const openingOperations = {
 
   /** Back to the home view. */
   closeAtelion(): void {
-    this.main.HOME = true;
-    this.main.redraw();
+    const { main } = this;
+    main.HOME = true;
+    this.searchEverything('');
+    main.showRoute('');
+    main.redraw();
   },
 
   toggleViewMode(mode: 'grid' | 'list'): void {

@@ -31,4 +31,9 @@ export class ProjectList {
     list.items = projects;
     return list.element;
   }
+
+  /** Gives the list its height at once, so that the page can be scrolled. */
+  measure(): void {
+    for (const list of Object.values(this.lists)) list.redraw();
+  }
 }

@@ -4,8 +4,10 @@ import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { avatar } from '../../common/widgets/avatar.ts';
+import { isDialogOpen } from '../../common/widgets/dialog.ts';
 import { LongList } from '../../common/widgets/long-list.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
+import { searchField } from '../../common/widgets/text-fields.ts';
 import type { QZ_Main } from '../../dashboard/QZ_Main.ts';
 import { openAccountMenu } from '../../dashboard/window/account-menu.ts';
 import { type SpaceFilter, spaceFilters } from '../operations/listing.ts';
@@ -18,6 +20,7 @@ export class SpaceSide {
 
   constructor(private readonly main: QZ_Main) {
     const { atelionController: atelion, lifetime } = main;
+    addEventListener('keydown', focusSearch, { signal: lifetime });
     this.list = new LongList({ label: 'Spaces', key: ({ id }) => id, item: (space) => this.row(space) }, lifetime);
     dragItems(
       this.list,
@@ -36,7 +39,11 @@ export class SpaceSide {
     const { atelionController: atelion, HOME } = this.main;
     const user = QZ_UserSession.getUser();
     const name = `${user.firstName} ${user.lastName}`.trim() || user.username;
+    const search = { value: atelion.globalSearchText, write: (text: string) => atelion.searchEverything(text) };
     return html`<nav class="qz-side is-docked" aria-label="Spaces">
+      <div class="qz-side-tools">
+        ${searchField('Search everything', search, { id: 'search-everything', shortcut: 'Ctrl K' })}
+      </div>
       <div class="qz-list">
         <button class="qz-row" aria-current=${HOME ? 'page' : nothing} @click=${() => atelion.closeAtelion()}>${icon('home')}Home</button>
         <div class="qz-group-head is-label">
@@ -93,9 +100,15 @@ export class SpaceSide {
   };
 }
 
+function focusSearch(event: KeyboardEvent): void {
+  if (event.key.toLowerCase() !== 'k' || !(event.ctrlKey || event.metaKey) || isDialogOpen()) return;
+  event.preventDefault();
+  document.querySelector<HTMLInputElement>('#search-everything')?.select();
+}
+
 /** "6 members, 8 projects" */
-function countsText({ id, membersCount, projectsCount }: QZ_Atelion): string {
-  const projects = counted(projectsCount, 'project');
+function countsText({ id, membersCount, projectsCount, projects: loaded }: QZ_Atelion): string {
+  const projects = counted(id === 'default' ? projectsCount : (loaded?.length ?? projectsCount), 'project');
   return id === 'default' ? projects : `${counted(membersCount, 'member')}, ${projects}`;
 }
 

@@ -1,9 +1,11 @@
 import { html, type TemplateResult } from 'lit';
+import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
 import type { QZ_Main } from '../../dashboard/QZ_Main.ts';
 import { homeView } from './home-view.ts';
 import { ProjectList } from './ProjectList.ts';
+import { searchView } from './search-view.ts';
 import { spaceView } from './space-view.ts';
 
 /** One of the views in the well. */
@@ -17,6 +19,7 @@ export interface View {
 export class WorkView {
   readonly projects: ProjectList;
   readonly files: ProjectList;
+  private shown: QZ_Atelion | null = null;
 
   constructor(readonly main: QZ_Main) {
     this.projects = new ProjectList('Projects', main.atelionController, main.lifetime);
@@ -25,28 +28,45 @@ export class WorkView {
 
   draw(): TemplateResult {
     const { content, isEmpty } = this.view();
-    return html`<main class="qz-well qz-scroll qz-content ${isEmpty ? 'is-empty' : ''}">${content}</main>`;
+    return html`<main class="qz-well qz-scroll qz-content ${isEmpty ? 'is-empty' : ''}" @scroll=${this.follow}>${content}</main>`;
   }
 
-  afterDraw(): void {}
+  /** Each workspace comes back where it was left. */
+  afterDraw(): void {
+    const { HOME, atelionController: atelion } = this.main;
+    const shown = HOME || atelion.globalSearchText ? null : atelion.selectedAtelion;
+    if (shown === this.shown || (shown && !shown.projects)) return;
+    this.shown = shown;
+    const well = document.querySelector('.qz-well');
+    this.projects.measure();
+    if (well) well.scrollTop = shown?.lastScrollPos ?? 0;
+  }
+
+  private readonly follow = ({ currentTarget }: Event): void => {
+    const well = currentTarget as Element;
+    if (this.shown) this.shown.lastScrollPos = well.scrollTop;
+    this.main.dashboardController.projectListScrollHandler(well);
+  };
 
   private view(): View {
     const { main } = this;
     const { dashboardController: dashboard } = main;
     if (main.OFFLINE) {
       const text = 'Open projects stay open: the Windows menu lists them. Your spaces come back with the connection.';
-      return { isEmpty: true, content: emptyState('You are offline', { icon: 'wifi-off', text }) };
+      const actions = html`<button class="qz-btn is-large" @click=${() => main.checkNetwork()}>Try again</button>`;
+      return { isEmpty: true, content: emptyState('You are offline', { icon: 'wifi-off', text, actions }) };
     }
     if (dashboard.listing === 'failed') {
-      const retry = html`<button class="qz-btn is-main is-large" @click=${() => dashboard.fetchDashboardData()}>Try again</button>`;
-      return failed('Your projects could not be loaded', retry);
+      return failed('Your projects could not be loaded', () => dashboard.fetchDashboardData());
     }
     if (dashboard.listing === 'loading') return { isEmpty: true, content: busyLine('Loading your projects') };
+    if (main.atelionController.globalSearchText) return searchView(this);
     return main.HOME ? homeView(this) : spaceView(this);
   }
 }
 
-export const failed = (title: string, actions: TemplateResult): View => ({
-  isEmpty: true,
-  content: emptyState(title, { icon: 'alert-triangle', text: 'The service did not answer.', actions }),
-});
+/** Says what went wrong and lets the user try again. */
+export function failed(title: string, retry: () => void): View {
+  const actions = html`<button class="qz-btn is-main is-large" @click=${retry}>Try again</button>`;
+  return { isEmpty: true, content: emptyState(title, { icon: 'alert-triangle', text: 'The service did not answer.', actions }) };
+}

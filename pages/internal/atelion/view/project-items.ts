@@ -22,7 +22,13 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
   const content =
     mode === 'grid'
       ? card(
-          { name: title, detail: edited, icon: iconOf(project), picture: thumbnailURL || emptyPicture(iconOf(project)), tools: options },
+          {
+            name: title,
+            detail: edited,
+            icon: iconOf(project),
+            picture: thumbnailURL ? picture(thumbnailURL) : emptyPicture(iconOf(project)),
+            tools: options,
+          },
           open,
         )
       : html`<div class="qz-row dashboard-row">
@@ -31,6 +37,10 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
         </div>`;
   return html`<div draggable="true" title=${title.length > 30 ? title : nothing} @contextmenu=${openOptions} @keydown=${useKey}>${content}</div>`;
 }
+
+/** One that cannot be loaded gives way. */
+const picture = (address: string) =>
+  html`<img src=${address} alt="" loading="lazy" decoding="async" @error=${({ currentTarget }: Event) => (currentTarget as Element).remove()} />`;
 
 const emptyPicture = (name: IconName) => html`<span class="dashboard-no-picture">${icon(name, 'large')}</span>`;
 

@@ -1,9 +1,13 @@
-import { html, nothing } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
+import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { avatars } from '../../common/widgets/avatar.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
+import { searchField } from '../../common/widgets/text-fields.ts';
+import type { AtelionController } from '../AtelionController.ts';
+import { countProjectTypes, type Section } from '../sections.ts';
 import { newProjectButton, viewModeSwitch } from './controls.ts';
 import { counted } from './SpaceSide.ts';
 import { spaceCover } from './space-cover.ts';
@@ -12,50 +16,51 @@ import { failed, type View, type WorkView } from './WorkView.ts';
 /** The open workspace with its items in sections. */
 export function spaceView({ main, projects, files }: WorkView): View {
   const { atelionController: atelion } = main;
-  const { selectedAtelion: space, atelionViewMode: mode, projectController: controller } = atelion;
+  const { selectedAtelion: space, atelionViewMode, projectController: controller } = atelion;
   if (!space) return { content: nothing };
-  const { opened, title, collaborators } = space;
-  if (!opened)
-    return failed(
-      `“${title}” could not be opened`,
-      html`<button class="qz-btn is-main is-large" @click=${() => atelion.openAtelion()}>Try again</button>`,
-    );
-  const sections = controller.sections;
+  if (!space.opened) return failed(`“${space.title}” could not be opened`, () => atelion.openAtelion());
+  if (!space.projects)
+    return { content: [head(atelion, space), html`<div class="qz-content-section">${busyLine('Loading projects')}</div>`] };
+  if (space.projects.length === 0 && !space.lastSearch) {
+    const text = 'Everyone in this space can open what you put here.';
+    const actions = atelion.allowEditing() ? newProjectButton(main, 'is-large') : undefined;
+    return { isEmpty: true, content: [head(atelion, space), emptyState('Start the first project here', { text, actions })] };
+  }
+
+  const sections = controller.sections.filter(({ items }) => items.length > 0);
+  const search = { value: space.lastSearch ?? '', write: (text: string) => controller.searchAtelionHandler(text) };
+  const swap = html`<button class="qz-tool is-small" aria-label="Show this section first" @click=${() => atelion.saveSectionSorting()}>
+    ${icon('arrow-up')}
+  </button>`;
+  const section = ({ code, label, items }: Section, index: number) =>
+    html`<div class="qz-line qz-content-section">
+        <h2 class="qz-heading">${label}</h2>
+        ${index > 0 && atelion.allowEditing() ? swap : nothing}
+      </div>
+      ${(code === 'files' ? files : projects).show(items, atelionViewMode)}`;
+  const bar = html`<div class="qz-content-bar">
+    <span class="qz-grow"></span>${searchField('Search this space', search)}${viewModeSwitch(atelion)}
+  </div>`;
+  const nothingFound = html`<p class="qz-quiet qz-content-section" role="status">Nothing matches “${space.lastSearch}”.</p>`;
+  return { content: [head(atelion, space), bar, sections.length > 0 ? sections.map(section) : nothingFound] };
+}
+
+function head(atelion: AtelionController, space: QZ_Atelion): TemplateResult {
+  const { id, title, collaborators, projects = [], projectsCount } = space;
   const people = (collaborators ?? []).map(({ userid, name }) => ({ id: userid, name: name || userid }));
   const options = atelion.optionsOf(space);
   const openOptions = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, options);
-  const isEmpty = space.projects?.length === 0 && !space.lastSearch;
-
-  const head = html`<header class="qz-content-head">
+  const optionsButton = html`<button class="qz-tool" aria-label="Options" aria-haspopup="menu" @click=${openOptions}>${icon('dots')}</button>`;
+  const { drawings, files } = countProjectTypes(projects);
+  const counts = [counted(id === 'default' ? projectsCount : drawings, 'project'), files > 0 && counted(files, 'design file')];
+  const isEmpty = projects.length === 0 && !space.lastSearch;
+  return html`<header class="qz-content-head">
     ${spaceCover(space, 'large')}
     <div class="qz-grow qz-clip">
       <h1 class="qz-title qz-clip">${title}</h1>
-      <p class="qz-quiet">${isEmpty ? 'No projects yet' : counted(space.projectsCount, 'project')}</p>
+      <p class="qz-quiet">${isEmpty ? 'No projects yet' : counts.filter(Boolean).join(', ')}</p>
     </div>
-    ${people.length > 1 ? avatars(people) : nothing}
-    ${options.length > 0 ? html`<button class="qz-tool" aria-label="Options" aria-haspopup="menu" @click=${openOptions}>${icon('dots')}</button>` : nothing}
-    ${isEmpty ? nothing : newProjectButton(main)}
+    ${people.length > 1 ? avatars(people) : nothing}${options.length > 0 ? optionsButton : nothing}
+    ${isEmpty || !atelion.allowEditing() ? nothing : newProjectButton(atelion.main)}
   </header>`;
-  if (!space.projects) return { content: [head, html`<div class="qz-content-section">${busyLine('Loading projects')}</div>`] };
-  if (isEmpty) {
-    const text = 'Everyone in this space can open what you put here.';
-    return { isEmpty, content: [head, emptyState('Start the first project here', { text, actions: newProjectButton(main, 'is-large') })] };
-  }
-
-  const search = ({ currentTarget }: Event) => controller.searchAtelionHandler((currentTarget as HTMLInputElement).value);
-  const bar = html`<div class="qz-content-bar">
-    <span class="qz-grow"></span>
-    <label class="qz-field"
-      >${icon('search')}<input placeholder="Search this space" aria-label="Search this space" .value=${space.lastSearch ?? ''} @input=${search}
-    /></label>
-    ${viewModeSwitch(atelion)}
-  </div>`;
-  const section = (name: string, content: unknown) => html`<h2 class="qz-heading qz-content-section">${name}</h2>${content}`;
-  const shown = sections.map(({ code, label, items }) =>
-    items.length > 0 ? section(label, (code === 'files' ? files : projects).show(items, mode)) : nothing,
-  );
-  const isNothingFound = sections.every(({ items }) => items.length === 0);
-  return {
-    content: [head, bar, isNothingFound ? html`<p class="qz-quiet qz-content-section">Nothing matches “${space.lastSearch}”.</p>` : shown],
-  };
 }

@@ -1,13 +1,18 @@
 import { QZ_Global } from '../../common/QZ_Global.ts';
-import { shell } from '../../common/shell.ts';
+import { shared, shell } from '../../common/shell.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 /** Whether the service can be reached, and what the page does about it. */
 export const networkOperations = {
   followNetwork(): void {
-    const check = async () => this.applyNetworkState(navigator.onLine || (await doesServiceAnswer()));
+    const check = () => void this.checkNetwork();
     for (const type of ['online', 'offline']) addEventListener(type, check, { signal: this.lifetime });
-    if (!navigator.onLine) void check();
+    if (shared.offline.prop || !navigator.onLine) check();
+  },
+
+  /** A service on this machine works without a network, and one elsewhere may be down with one. */
+  async checkNetwork(): Promise<void> {
+    this.applyNetworkState(await doesServiceAnswer());
   },
 
   applyNetworkState(online: boolean): void {
@@ -21,11 +26,10 @@ export const networkOperations = {
   setOffline(isOffline: boolean): void {
     this.OFFLINE = isOffline;
     this.redraw();
-    if (!isOffline && this.dashboardController.listing !== 'ready') void this.dashboardController.fetchDashboardData();
+    if (!isOffline) void this.dashboardController.fetchDashboardData();
   },
 } satisfies ThisType<QZ_Main>;
 
-/** A service on this machine works without a network. */
 async function doesServiceAnswer(): Promise<boolean> {
   try {
     await fetch(QZ_Global.serverURL(), { mode: 'no-cors', cache: 'no-store' });

@@ -1,4 +1,5 @@
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { shell } from '../../common/shell.ts';
 import { alert, confirm } from '../../common/widgets/questions.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
@@ -10,9 +11,10 @@ export const sessionOperations = {
     if (await confirm(`Do you want to logout - '${username}' ?`, { action: 'Log out' })) await this.logoutSession();
   },
 
+  /** Closes the user's projects, removes the stored sign-in and starts anew. */
   async logoutSession(): Promise<void> {
     await this.closeAllProjectWindows();
-    sessionStorage.clear();
+    await shell.forgetLogin();
     location.replace('launch.html');
   },
 } satisfies ThisType<QZ_Main>;

@@ -1,0 +1,30 @@
+import { QZ_AtelionManager } from '../../common/managers.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { AtelionController } from '../AtelionController.ts';
+
+let timer = 0;
+
+/** Searching in all workspaces at once. */
+export const searchingOperations = {
+  /** Shows what has this text in its title, once the user pauses in typing; an empty text ends the search. */
+  searchEverything(text: string): void {
+    clearTimeout(timer);
+    if (text === this.globalSearchText) return;
+    this.globalSearchText = text;
+    this.globalSearchProjectCollection = null;
+    this.main.redraw();
+    if (text.trim()) timer = window.setTimeout(() => this.findProjects(text), 150);
+  },
+
+  async findProjects(text: string): Promise<void> {
+    const answer = await QZ_AtelionManager.searchAtelionProjects(QZ_UserSession.getUser(), text.trim(), false, false).catch(
+      () => undefined,
+    );
+    // The user has typed on in the meantime.
+    if (text !== this.globalSearchText) return;
+    this.hasSearchFailed = !answer;
+    this.globalSearchProjectCollection = (answer ?? []).map((project) => new QZ_Project().cast(project));
+    this.main.redraw();
+  },
+} satisfies ThisType<AtelionController>;

@@ -1,0 +1,25 @@
+import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '../common/records/QZ_Project.ts';
+
+/** A part of the view of a workspace, with the items that its search admits. */
+export interface Section {
+  code: 'drawings' | 'files';
+  label: string;
+  items: QZ_Project[];
+}
+
+/** In the order that the members of the workspace gave them. The service searches the default workspace itself. */
+export function sectionsOf({ id, projects = [], lastSearch = '', sections }: QZ_Atelion): Section[] {
+  const term = id === 'default' ? '' : lastSearch.trim().toLowerCase();
+  const shown = projects.filter(({ title }) => title.toLowerCase().includes(term));
+  const drawings: Section = { code: 'drawings', label: 'Projects', items: shown.filter((item) => !isFile(item)) };
+  const files: Section = { code: 'files', label: 'Design files', items: shown.filter(isFile) };
+  return sections.startsWith(files.code) ? [files, drawings] : [drawings, files];
+}
+
+export function countProjectTypes(items: QZ_Project[]): { drawings: number; files: number } {
+  const files = items.filter(isFile).length;
+  return { drawings: items.filter(({ projectType }) => projectType !== 'thirdpartyapp').length - files, files };
+}
+
+const isFile = ({ projectType }: QZ_Project) => projectType === 'designfile' || projectType === 'designembed';
