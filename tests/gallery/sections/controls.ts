@@ -96,6 +96,14 @@ export const template = (refill: () => void) => {
       </div>
     </section>
     <section>
+      <h2 class="qz-heading">In a dialog</h2>
+      <div class="qz-dialog-body qz-form">
+        ${textField('Project title', property('title'))}
+        <label class="qz-label">Fill ${dropDown('Fill', property('fillType'), fillTypes)}</label>
+        ${switchBox('Autosave', property('autosave'))}
+      </div>
+    </section>
+    <section>
       <h2 class="qz-heading">Texts</h2>
       ${textField('Project title', property('title'))}
       ${textField('Email', property('email'), { error: 'Invalid E-mail address' })}

@@ -11,8 +11,8 @@ export interface NumberOptions extends Placing {
   readonly decimals?: number;
   /** Stands behind the number: "px". */
   readonly unit?: string;
-  /** Stands in the field instead of the label. */
-  readonly icon?: IconName;
+  /** Stands in the field instead of the label; `null` where the place alone tells what the number is. */
+  readonly icon?: IconName | null;
 }
 
 /** An empty box writes nothing; 0 is a value. Arrow keys, the buttons and, with the focus, the wheel change it by `step`. */
@@ -22,8 +22,9 @@ export function numberBox(label: string, property: Property<number>, options: Nu
     toText: (value) => String(Number(value.toFixed(decimals))),
     toValue: (text) => (text === '' ? undefined : Number(Math.min(max, Math.max(min, Number(text))).toFixed(decimals))),
   };
-  return html`<label class="qz-field qz-number ${widthClass(options)}" title=${name ? label : nothing}>
-    <span aria-hidden="true">${name ? icon(name) : label}</span>
+  const lead = name ? icon(name) : label;
+  return html`<label class="qz-field qz-number ${widthClass(options)}" title=${name === undefined ? nothing : label}>
+    ${name === null ? nothing : html`<span aria-hidden="true">${lead}</span>`}
     <input
       id=${id ?? nothing}
       type="number"
