@@ -1,7 +1,9 @@
 import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { closeProjectFolders, removeOldProjectFolders } from './files/project-folders.ts';
 import { openLaunchFile } from './launch-files.ts';
 import { LocalService } from './local-service.ts';
+import { findStartPage } from './login/login.ts';
 import { operate } from './operations/operations.ts';
 import { settings } from './settings.ts';
 import { receiveScriptedAnswers } from './shell/scripted-answers.ts';
@@ -16,7 +18,6 @@ const shell = new Shell(
     ...settings,
     program: settings.browser,
     pagesFolder: join(import.meta.dirname, '..', 'pages'),
-    firstPage: 'launch.html',
   },
   operate,
 );
@@ -36,8 +37,11 @@ async function start(): Promise<void> {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0));
   // The windows hold unsaved work: a background task that fails must not close them.
   process.on('unhandledRejection', (error) => console.error(error));
-  await Promise.all([shell.start(), findService()]);
-  shell.openPages();
+  const serviceFound = findService();
+  const startPage = serviceFound.then(() => findStartPage(shell));
+  await Promise.all([shell.start(), serviceFound]);
+  // The login was checked while the browser started. Where that takes longer, the launch page waits for it.
+  shell.openPages(await Promise.race([startPage, wait(0, 'launch.html')]));
   shell.bridge.share('appopen', { prop: true });
   open(launch);
 }

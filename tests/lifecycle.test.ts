@@ -6,7 +6,7 @@ import { processesOf } from './bench/processes.ts';
 import { type Application, startApplication } from './bench/start-application.ts';
 
 const endings: { what: string; end: (app: Application) => unknown; code: number | null }[] = [
-  { what: 'the user closes the last window', code: 0, end: async (app) => (await app.page('launch')).close() },
+  { what: 'the user closes the last window', code: 0, end: async (app) => (await app.page('signin')).close() },
   { what: 'the main process is killed', code: null, end: (app) => app.process.kill('SIGKILL') },
   {
     what: 'the browser crashes',
@@ -17,7 +17,7 @@ const endings: { what: string; end: (app: Application) => unknown; code: number 
 
 test.each(endings)('nothing keeps running after $what', async ({ end, code }) => {
   const app = await startApplication();
-  await app.page('launch');
+  await app.page('signin');
   const exited = once(app.process, 'exit');
   await end(app);
   expect((await exited)[0]).toBe(code);
@@ -26,8 +26,8 @@ test.each(endings)('nothing keeps running after $what', async ({ end, code }) =>
 
 test('a service that ends comes back at the same address', async () => {
   const app = await startApplication();
-  const launch = await app.page('launch');
-  const address = await launch.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
+  const first = await app.page('signin');
+  const address = await first.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
   const answers = () => fetch(address).then(() => true);
   expect(await answers()).toBe(true);
   const { service } = await processesOf(app.profileFolder);
@@ -39,17 +39,17 @@ test('a service that ends comes back at the same address', async () => {
 
 test('a further start hands its file to the running application', async () => {
   const app = await startApplication();
-  const launch = await app.page('launch');
+  const first = await app.page('signin');
   const files = ['one.wire', 'two.wire'].map((name) => join(app.profileFolder, name));
   for (const file of files) {
     await writeFile(file, '');
     const second = app.startAgain([file]);
     expect(await once(second, 'exit')).toEqual([0, null]);
   }
-  const launchFile = () => launch.evaluate(() => Reflect.get(globalThis, 'shared').wireFilePath.path);
+  const launchFile = () => first.evaluate(() => Reflect.get(globalThis, 'shared').wireFilePath.path);
   for (const file of [...files, null]) {
     await vi.waitFor(async () => expect(await launchFile()).toBe(file));
-    await app.ask(launch, 'forgetLaunchFile');
+    await app.ask(first, 'forgetLaunchFile');
   }
 });
 

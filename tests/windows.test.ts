@@ -5,39 +5,39 @@ import { startApplication } from './bench/start-application.ts';
 
 test('pages open, describe, place and close windows', async () => {
   const app = await startApplication();
-  const launch = await app.page('launch');
-  const id = await app.ask(launch, 'openWindow', 'signup.html?from=test', { left: 40, top: 30, width: 700, height: 500 });
+  const first = await app.page('signin');
+  const id = await app.ask(first, 'openWindow', 'signup.html?from=test', { left: 40, top: 30, width: 700, height: 500 });
   await app.page('signup');
-  expect(await app.ask(launch, 'getWindowBounds', id)).toEqual({ left: 40, top: 30, width: 700, height: 500, state: 'normal' });
-  expect((await app.ask(launch, 'listWindows')).map(({ page }) => page).sort()).toEqual(['launch.html', 'signup.html?from=test']);
-  await app.ask(launch, 'closeWindow', id);
+  expect(await app.ask(first, 'getWindowBounds', id)).toEqual({ left: 40, top: 30, width: 700, height: 500, state: 'normal' });
+  expect((await app.ask(first, 'listWindows')).map(({ page }) => page).sort()).toEqual(['signin.html', 'signup.html?from=test']);
+  await app.ask(first, 'closeWindow', id);
   await vi.waitFor(() => expect(app.pages.length).toBe(1));
-  await expect(app.ask(launch, 'focusWindow', id)).rejects.toThrow('The window has closed');
+  await expect(app.ask(first, 'focusWindow', id)).rejects.toThrow('The window has closed');
 });
 
 test('a hidden window paints a picture and a PDF file', async () => {
   const app = await startApplication();
-  const launch = await app.page('launch');
-  const id = await app.ask(launch, 'openWindow', 'signup.html', { hidden: true });
+  const first = await app.page('signin');
+  const id = await app.ask(first, 'openWindow', 'signup.html', { hidden: true });
   await app.page('signup');
-  const [picture, pdf] = [await app.ask(launch, 'takePicture', id), await app.ask(launch, 'printToPdf', {}, id)];
+  const [picture, pdf] = [await app.ask(first, 'takePicture', id), await app.ask(first, 'printToPdf', {}, id)];
   expect(Buffer.from(picture).subarray(1, 4).toString()).toBe('PNG');
   expect(Buffer.from(pdf).subarray(0, 4).toString()).toBe('%PDF');
 });
 
 test('a shared value reaches every window', async () => {
   const app = await startApplication();
-  const launch = await app.page('launch');
-  await app.ask(launch, 'openWindow', 'message-box.html?{"message":"Hello"}');
+  const first = await app.page('signin');
+  await app.ask(first, 'openWindow', 'message-box.html?{"message":"Hello"}');
   const other = await app.page('message-box');
-  await app.ask(launch, 'setOffline', true);
+  await app.ask(first, 'setOffline', true);
   await vi.waitFor(async () => expect(await other.evaluate(() => Reflect.get(globalThis, 'shared').offline.prop)).toBe(true));
 });
 
 test('a message box answers with the pressed button, the Escape key, or in advance', async () => {
   const app = await startApplication();
-  const launch = await app.page('launch');
-  const ask = () => app.ask(launch, 'showMessageBox', { message: 'Save the changes?', buttons: ['Cancel', "Don't Save", 'Save'] });
+  const first = await app.page('signin');
+  const ask = () => app.ask(first, 'showMessageBox', { message: 'Save the changes?', buttons: ['Cancel', "Don't Save", 'Save'] });
 
   const pressed = ask();
   await (await app.page('message-box')).getByRole('button', { name: "Don't Save" }).click();
@@ -53,17 +53,17 @@ test('a message box answers with the pressed button, the Escape key, or in advan
 
 test('the open and the save dialog answer real paths', async () => {
   const app = await startApplication();
-  const launch = await app.page('launch');
+  const first = await app.page('signin');
   const file = join(app.profileFolder, 'plan.wire');
   await writeFile(file, 'plan');
 
-  const browser = await launch.context().newCDPSession(launch);
+  const browser = await first.context().newCDPSession(first);
   await browser.send('Page.enable');
   await browser.send('Page.setInterceptFileChooserDialog', { enabled: true });
   browser.once('Page.fileChooserOpened', ({ backendNodeId }) => browser.send('DOM.setFileInputFiles', { files: [file], backendNodeId }));
-  expect(await app.ask(launch, 'showOpenDialog', { filters: [{ name: 'Quazel', extensions: ['wire'] }] })).toEqual([file]);
+  expect(await app.ask(first, 'showOpenDialog', { filters: [{ name: 'Quazel', extensions: ['wire'] }] })).toEqual([file]);
 
-  const saved = app.ask(launch, 'showSaveDialog', { defaultPath: file });
+  const saved = app.ask(first, 'showSaveDialog', { defaultPath: file });
   const dialog = await app.page('save-dialog');
   await dialog.getByRole('textbox', { name: 'Folder' }).fill('/no/such/folder');
   await dialog.getByRole('button', { name: 'Save' }).click();
@@ -76,9 +76,9 @@ test('the open and the save dialog answer real paths', async () => {
 
 test('downloads with the same name lie beside each other', async () => {
   const app = await startApplication();
-  const launch = await app.page('launch');
+  const first = await app.page('signin');
   for (const text of ['one', 'two']) {
-    await launch.evaluate((text) => {
+    await first.evaluate((text) => {
       const address = URL.createObjectURL(new Blob([text]));
       Object.assign(document.createElement('a'), { href: address, download: 'notes.txt' }).click();
     }, text);

@@ -1,12 +1,14 @@
-import type { LoginOperations, SignedInUser } from '../../contract/main/login.ts';
+import type { LoginOperations } from '../../contract/main/login.ts';
+import { findStartPage, forgetLogin, keepLogin, reportLogin, signedInUser } from '../login/login.ts';
 import type { Implementation } from './asker.ts';
 
-/** The user who signed in last, for the local agent endpoints. */
-export let signedInUser: SignedInUser | undefined;
-
 export const loginOperations: Implementation<LoginOperations> = {
-  reportLogin(_asker, user) {
-    signedInUser = user;
-  },
+  findStartPage: ({ shell }) => findStartPage(shell),
+  keepLogin: (_asker, user, isFromProvider) => keepLogin(user, isFromProvider),
+  reportLogin: (_asker, user) => reportLogin(user),
   signedInUser: () => signedInUser,
+  async forgetLogin({ window }) {
+    await forgetLogin();
+    await window.clearStorage().catch((error) => console.error(error));
+  },
 };

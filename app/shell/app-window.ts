@@ -62,6 +62,12 @@ export class AppWindow extends EventEmitter {
     return Buffer.from(data, 'base64');
   }
 
+  /** Removes what pages have stored in the browser, but not the cookie that lets them load. */
+  async clearStorage(): Promise<void> {
+    const storageTypes = 'local_storage,indexeddb,cache_storage,file_systems,service_workers';
+    await this.session.send('Storage.clearDataForOrigin', { origin: pageOrigin, storageTypes });
+  }
+
   /** Keeps mouse and keyboard from the page while a dialog of its own is open. */
   async setInputIgnored(ignore: boolean): Promise<void> {
     await this.session.send('Input.setIgnoreInputEvents', { ignore });

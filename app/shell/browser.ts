@@ -24,9 +24,9 @@ export class Browser extends EventEmitter {
     super();
   }
 
-  /** The first window, which shows `page`, waits at the server's gate until that is opened. */
-  static async start(settings: BrowserSettings, server: PageServer, port: number, page = ''): Promise<Browser> {
-    const running = await startBrowser(settings, port, page ? server.gateAddress(page, firstTicket) : 'about:blank');
+  /** The first window waits at the server's gate until that is opened; a hidden browser starts with an empty one. */
+  static async start(settings: BrowserSettings, server: PageServer, port: number, isHidden: boolean): Promise<Browser> {
+    const running = await startBrowser(settings, port, isHidden ? 'about:blank' : server.gateAddress(firstTicket));
     const browser = new Browser(settings, server, running);
     running.process.once('exit', (code) => browser.emit('exit', code));
     await browser.prepare();
@@ -40,7 +40,7 @@ export class Browser extends EventEmitter {
 
   async open(page: string, options: WindowOptions = {}): Promise<AppWindow> {
     const ticket = randomUUID();
-    const address = this.server.gateAddress(page, ticket);
+    const address = this.server.gateAddress(ticket, page);
     const opened = this.windowOf(ticket);
     // Only a headless browser opens a window without bars by itself.
     if (this.settings.isHeadless) await this.session.send('Target.createTarget', { url: address, newWindow: true });

@@ -19,9 +19,9 @@ export class PageServer {
     });
   });
   private readonly folders = new Map<string, string>();
-  /** Lets the first page load: until then the browser lacks its cookie and its permissions. */
-  openGate = (): void => {};
-  private readonly gate = new Promise<void>((resolve) => {
+  /** Lets the first window load this page: until then the browser lacks its cookie and its permissions. */
+  openGate = (_firstPage: string): void => {};
+  private readonly gate = new Promise<string>((resolve) => {
     this.openGate = resolve;
   });
 
@@ -35,8 +35,8 @@ export class PageServer {
     return (this.http.address() as AddressInfo).port;
   }
 
-  /** Where a window waits until it is prepared, before it goes on to `page`. */
-  gateAddress(page: string, ticket: string): string {
+  /** Where a window waits until it is prepared, before it goes on to `page`, or to the first page of all. */
+  gateAddress(ticket: string, page = ''): string {
     return `${pageOrigin}/shell/gate?${new URLSearchParams({ ticket, page })}`;
   }
 
@@ -71,8 +71,8 @@ export class PageServer {
   }
 
   private async answerGate({ searchParams }: URL, response: ServerResponse): Promise<void> {
-    await this.gate;
-    const target = new URL(searchParams.get('page') ?? '', `${pageOrigin}/`);
+    const firstPage = await this.gate;
+    const target = new URL(searchParams.get('page') || firstPage, `${pageOrigin}/`);
     const location = target.origin === pageOrigin ? target.href : pageOrigin;
     response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
   }

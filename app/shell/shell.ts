@@ -13,7 +13,6 @@ import { PageServer } from './page-server.ts';
 export interface ShellSettings extends BrowserSettings {
   pagesFolder: string;
   downloadsFolder: string;
-  firstPage: string;
 }
 
 /**
@@ -43,7 +42,7 @@ export class Shell extends EventEmitter {
 
   async start(): Promise<void> {
     this.port = await this.server.listen();
-    const browser = await this.startBrowser('browser', this.settings, this.settings.firstPage);
+    const browser = await this.startBrowser('browser', this.settings);
     browser.on('exit', (code) => {
       if (code !== 0) console.error('The browser has ended unexpectedly.');
       this.emit('closed');
@@ -55,9 +54,9 @@ export class Shell extends EventEmitter {
     this.mainWindow = await browser.firstWindow;
   }
 
-  /** Lets the first page load, once the shared values are complete. */
-  openPages(): void {
-    this.server.openGate();
+  /** Lets the first window load its page, once the shared values are complete. */
+  openPages(firstPage: string): void {
+    this.server.openGate(firstPage);
   }
 
   get windows(): AppWindow[] {
@@ -93,9 +92,9 @@ export class Shell extends EventEmitter {
     this.server.close();
   }
 
-  private async startBrowser(folder: string, settings: BrowserSettings, page?: string): Promise<Browser> {
+  private async startBrowser(folder: string, settings: BrowserSettings, isHidden = false): Promise<Browser> {
     const profileFolder = join(settings.profileFolder, folder);
-    const browser = await Browser.start({ ...settings, profileFolder }, this.server, this.port, page);
+    const browser = await Browser.start({ ...settings, profileFolder }, this.server, this.port, isHidden);
     this.browsers.push(browser);
     browser.on('close-requested', (window: AppWindow) => this.bridge.tell('close-requested', null, window.id));
     browser.on('foreign-address', openInSystemBrowser);
@@ -106,7 +105,7 @@ export class Shell extends EventEmitter {
   /** A window that paints without being seen needs a headless browser: a visible one shows it or never paints. */
   private hiddenBrowser(): Promise<Browser | undefined> {
     if (this.settings.isHeadless) return Promise.resolve(this.browsers[0]);
-    this.renderer ??= this.startBrowser('hidden-browser', { ...this.settings, isHeadless: true, debuggingPort: undefined });
+    this.renderer ??= this.startBrowser('hidden-browser', { ...this.settings, isHeadless: true, debuggingPort: undefined }, true);
     return this.renderer;
   }
 }

@@ -1,9 +1,16 @@
-/** The record of the signed-in user, as the sign-in page keeps it. */
-export type SignedInUser = Readonly<Record<string, unknown>>;
+import type { UserRecord } from '../records/UserRecord.ts';
+
+/** The service's user record with its session credential; the way between the processes turns the date into a text. */
+export type SignedInUser = Omit<UserRecord, 'createDate'> & { createDate: Date | string };
 
 export interface LoginOperations {
-  /** The main process keeps the record for the local agent endpoints. */
+  /** The page that a window without a task opens: the dashboard once somebody is signed in. */
+  findStartPage(): Promise<string>;
+  /** Signs a user in to all windows. False when this machine has no keyring: the login then lasts until the application ends. */
+  keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<boolean>;
+  /** Signs a user in to all windows until the application ends. */
   reportLogin(user: SignedInUser): Promise<void>;
-  /** What was reported last, for windows that open after the sign-in. */
   signedInUser(): Promise<SignedInUser | undefined>;
+  /** Signs out: removes the login and all that the pages have stored in the browser. */
+  forgetLogin(): Promise<void>;
 }

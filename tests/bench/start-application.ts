@@ -1,4 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -7,12 +8,16 @@ import { type Browser, chromium, type Page } from 'playwright';
 import { inject, TestRunner, vi } from 'vitest';
 import type { ScriptedAnswer } from '../../app/shell/scripted-answers.ts';
 import type { MainOperations } from '../../contract/main/main-operations.ts';
+import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import { connectToService } from '../../service/connectToService.ts';
 
 export interface ApplicationOptions {
   /** Files that the application is started with. */
   files?: string[];
   /** The service of another application, for two people who work together. */
   serviceUrl?: string;
+  /** Starts on the dashboard of a new user, whose record is `app.user`; a second such application has a second user. */
+  signedIn?: boolean;
   /** Further environment settings. */
   settings?: Record<string, string>;
 }
@@ -24,6 +29,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   const application = new Application(process, profileFolder);
   TestRunner.getCurrentTest()?.context.onTestFinished(() => application.end());
   await application.connect();
+  if (options.signedIn) await application.signIn(await (await application.service()).signUp(`ada.${randomUUID()}@example.com`));
   return application;
 }
 
@@ -32,6 +38,8 @@ function launch(profileFolder: string, { files = [], serviceUrl, settings }: App
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     env: {
       ...process.env,
+      // The keyring of the person who runs the tests stays as it is.
+      DBUS_SESSION_BUS_ADDRESS: 'disabled:',
       XDG_DOWNLOAD_DIR: join(profileFolder, 'downloads'),
       QZ_PROFILE: profileFolder,
       QZ_HEADLESS: '1',
@@ -46,17 +54,24 @@ function launch(profileFolder: string, { files = [], serviceUrl, settings }: App
 export class Application {
   /** All that the application has written to the console. */
   output = '';
+  /** Who was signed in with `signIn()`. */
+  user: UserRecord | undefined;
   private browser: Browser | undefined;
 
   constructor(
-    readonly process: ChildProcess,
+    public process: ChildProcess,
     readonly profileFolder: string,
   ) {
-    const record = (text: string) => {
-      this.output += text;
-    };
-    process.stdout?.on('data', record);
-    process.stderr?.on('data', record);
+    this.record();
+  }
+
+  /** Signs a user in, and shows the dashboard. */
+  async signIn(user: UserRecord): Promise<Page> {
+    const [first] = this.pages as [Page];
+    await this.ask(first, 'keepLogin', { ...user }, false);
+    await first.evaluate(() => location.replace('dashboard.html'));
+    this.user = user;
+    return this.page('dashboard');
   }
 
   /** The window that shows this page, as `launch`, once it has loaded. */
@@ -65,6 +80,17 @@ export class Application {
     const page = await vi.waitFor(() => this.pages.find(shows) ?? Promise.reject(new Error(`No window shows ${name}.html`)), 20_000);
     await page.waitForLoadState();
     return page;
+  }
+
+  /** The managers of this application's service, and new accounts: `await (await app.service()).signUp('ada@example.com')`. */
+  async service(): Promise<ReturnType<typeof connectToService>> {
+    return connectToService(await this.serviceUrl());
+  }
+
+  /** For a second application that works with the same service. */
+  async serviceUrl(): Promise<string> {
+    const read = () => this.pages[0]?.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
+    return vi.waitFor(async () => (await read()) ?? Promise.reject(new Error('No page has loaded')), 20_000);
   }
 
   get pages(): Page[] {
@@ -91,14 +117,34 @@ export class Application {
     return launch(this.profileFolder, { files });
   }
 
+  /** Ends the application and starts it anew with the same profile. */
+  async restart(options: ApplicationOptions = {}): Promise<void> {
+    await this.quit();
+    await rm(join(this.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
+    this.process = launch(this.profileFolder, options);
+    this.record();
+    await this.connect();
+  }
+
   /** Ends the application as closing its last window does, and removes its profile. */
   async end(): Promise<void> {
-    if (this.process.exitCode === null && this.process.signalCode === null) {
-      const exited = once(this.process, 'exit');
-      this.process.kill('SIGTERM');
-      await exited;
-    }
+    await this.quit();
     await rm(this.profileFolder, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  private async quit(): Promise<void> {
+    if (this.process.exitCode !== null || this.process.signalCode !== null) return;
+    const exited = once(this.process, 'exit');
+    this.process.kill('SIGTERM');
+    await exited;
+  }
+
+  private record(): void {
+    for (const output of [this.process.stdout, this.process.stderr]) {
+      output?.on('data', (text) => {
+        this.output += text;
+      });
+    }
   }
 
   async connect(): Promise<void> {

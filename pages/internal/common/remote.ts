@@ -6,6 +6,9 @@ interface WaitingCall extends ManagerCall {
   reject(error: Error): void;
 }
 
+/** Why a call has failed that the service did not answer. */
+export const incompleteReply = 'Incomplete reply from server';
+
 let waiting: WaitingCall[] = [];
 
 /** The page's side of one manager of the service. Calls of the same tick travel as one batch; a failed call rejects. */
@@ -30,7 +33,7 @@ async function sendBatch(): Promise<void> {
   for (const [index, call] of calls.entries()) {
     const reply = replies.find(({ id }) => id === String(index));
     if (reply && 'result' in reply) call.resolve(reply.result);
-    else call.reject(new Error(reply?.error ?? 'Incomplete reply from server'));
+    else call.reject(new Error(reply?.error ?? incompleteReply));
   }
 }
 

@@ -33,6 +33,19 @@ export function notice(text: string, { icon: iconName, action, run, time = actio
   hideLater();
 }
 
+/** Says it on the page that this window shows next, once that page calls `showLeftNotice()`. */
+export function leaveNotice(text: string): void {
+  sessionStorage.setItem(leftNotice, text);
+}
+
+export function showLeftNotice(): void {
+  const text = sessionStorage.getItem(leftNotice);
+  sessionStorage.removeItem(leftNotice);
+  if (text) notice(text, { time: 8000 });
+}
+
+const leftNotice = 'notice';
+
 function hide(): void {
   clearTimeout(timer);
   if (region) render('', region);

@@ -1,0 +1,31 @@
+import type { AsyncEntry } from '@napi-rs/keyring';
+import { settings } from '../settings.ts';
+
+/** Undefined when the platform's keyring has none, or when there is no keyring. */
+export function readCredential(username: string): Promise<string | undefined> {
+  return use(username, async (entry) => (await entry.getPassword()) ?? undefined);
+}
+
+/** False when this machine has no keyring, or when the user keeps it locked. */
+export async function storeCredential(username: string, credential: string): Promise<boolean> {
+  const isStored = await use(username, async (entry) => {
+    await entry.setPassword(credential);
+    return true;
+  });
+  return isStored ?? false;
+}
+
+export async function removeCredential(username: string): Promise<void> {
+  await use(username, (entry) => entry.deletePassword());
+}
+
+/** A keyring that fails is no keyring: the user signs in again. */
+async function use<Result>(username: string, work: (entry: AsyncEntry) => Promise<Result>): Promise<Result | undefined> {
+  try {
+    const { AsyncEntry } = await import('@napi-rs/keyring');
+    // The kernel's keyring would forget the credential when the machine restarts.
+    return await work(new AsyncEntry(`Quazel ${settings.profileFolder}`, username, { linux: { store: 'secret-service' } }));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,29 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceFile } from '../files/replace-file.ts';
+import { settings } from '../settings.ts';
+
+/** What the profile keeps of the last sign-in; the credential lies in the platform's keyring. */
+export interface StoredLogin {
+  uname?: string;
+  /** Whether an identity provider vouched for the user. */
+  glogin?: 'true' | 'false';
+  /** The user record without its credential, as JSON: it stands in while the service is out of reach. */
+  userObj?: string;
+  /** The credential, where an earlier version left it. */
+  token?: string;
+}
+
+const file = join(settings.profileFolder, 'login.json');
+
+export async function readStoredLogin(): Promise<StoredLogin> {
+  try {
+    return JSON.parse(await readFile(file, 'utf8'));
+  } catch {
+    return {};
+  }
+}
+
+export async function writeStoredLogin(login: StoredLogin): Promise<void> {
+  await replaceFile(file, (newFile) => writeFile(newFile, JSON.stringify(login), { mode: 0o600 }));
+}

@@ -1,0 +1,49 @@
+import { shared } from '../common/shell.ts';
+import { startTheme } from '../common/theme.ts';
+
+/** The pages that make an account and set a password have one form each: it stays as typed until the service has taken it. */
+const form = document.querySelector('form') as HTMLFormElement;
+const message = form.querySelector('[role="alert"]') as HTMLElement;
+const button = form.querySelector('button') as HTMLButtonElement;
+/** Empty in the user's own browser, which loads these pages from the service. */
+const serviceUrl = shared.service.url;
+
+startTheme(new AbortController().signal);
+form.querySelector('input')?.focus();
+for (const element of document.querySelectorAll<HTMLElement>('.in-application')) element.hidden = !serviceUrl;
+
+form.addEventListener('submit', async (event) => {
+  event.preventDefault();
+  message.textContent = '';
+  button.disabled = true;
+  message.textContent = await send();
+  if (!message.textContent) await finish();
+  button.disabled = false;
+});
+
+/** Answers what is wrong, or nothing. */
+async function send(): Promise<string> {
+  const fields = new URLSearchParams(location.search);
+  for (const [name, value] of new FormData(form)) fields.set(name, String(value));
+  try {
+    const response = await fetch(new URL(form.getAttribute('action') ?? '', serviceUrl || location.href), { method: 'POST', body: fields });
+    return response.ok ? '' : await response.text();
+  } catch {
+    return 'The service does not answer. Try again.';
+  }
+}
+
+/** The application goes on signed in. Elsewhere the last sentence takes the place of the fields, and is read out. */
+async function finish(): Promise<void> {
+  if (serviceUrl) return signIn();
+  for (const element of form.querySelectorAll('label, button')) element.remove();
+  message.classList.remove('qz-error');
+  message.textContent = form.dataset.done ?? '';
+}
+
+async function signIn(): Promise<void> {
+  const { username, password } = Object.fromEntries(new FormData(form)) as Record<string, string>;
+  const { QZ_Login } = await import('./QZ_Login.ts');
+  const step = await new QZ_Login().checkLogin(username ?? '', password ?? '').catch(() => 'refused');
+  if (step !== 'done') location.replace(`signin.html?${new URLSearchParams({ email: username ?? '' })}`);
+}

@@ -1,0 +1,31 @@
+import { execFile, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { TestRunner, vi } from 'vitest';
+
+const programs = ['dbus-daemon', 'dbus-send', 'gnome-keyring-daemon'];
+
+/** Whether this machine has what an unlocked keyring needs. */
+export const canHaveKeyring = programs.every((program) => !spawnSync(program, ['--version']).error);
+
+/** An empty, unlocked keyring of its own, which ends with the test. Answers the settings by which an application finds it. */
+export async function startKeyring(): Promise<Record<string, string>> {
+  const folder = await mkdtemp(join(tmpdir(), 'quazel-keyring-'));
+  const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], { stdio: ['ignore', 'pipe', 'ignore'] });
+  const address = String(await once(bus.stdout, 'data')).trim();
+  const keyring = spawn('gnome-keyring-daemon', ['--foreground', '--unlock', '--components=secrets'], {
+    stdio: ['pipe', 'ignore', 'ignore'],
+    env: { ...process.env, DBUS_SESSION_BUS_ADDRESS: address, HOME: folder, XDG_DATA_HOME: folder, XDG_RUNTIME_DIR: folder },
+  });
+  keyring.stdin.end('password of the keyring');
+  TestRunner.getCurrentTest()?.context.onTestFinished(async () => {
+    for (const program of [keyring, bus]) program.kill();
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+  });
+  const ping = ['--dest=org.freedesktop.secrets', '/org/freedesktop/secrets', 'org.freedesktop.DBus.Peer.Ping'];
+  await vi.waitFor(() => promisify(execFile)('dbus-send', [`--bus=${address}`, '--print-reply', ...ping]), 10_000);
+  return { DBUS_SESSION_BUS_ADDRESS: address };
+}

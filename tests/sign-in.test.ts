@@ -1,0 +1,131 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { describe, expect, test, vi } from 'vitest';
+import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
+import { type Application, startApplication } from './bench/start-application.ts';
+import { canHaveKeyring, startKeyring } from './bench/start-keyring.ts';
+
+test('a new user signs up, is told that there is no keyring, and finds the email filled in at the next start', async () => {
+  const app = await startApplication();
+  const page = await app.page('signin');
+  await page.getByRole('link', { name: 'Create Account' }).click();
+  await page.getByLabel('First name').fill('Ada');
+  await page.getByLabel('Email').fill('ada@example.com');
+  await page.getByLabel('Password').fill('correct horse');
+  await page.keyboard.press('Enter');
+  await (await app.page('dashboard')).getByText('no keyring').waitFor();
+
+  const credential = (await app.ask(page, 'signedInUser'))?.password ?? '';
+  expect(credential).not.toBe('');
+  expect(await readFile(join(app.profileFolder, 'login.json'), 'utf8')).toBe('{"uname":"ada@example.com"}');
+
+  await app.restart();
+  const signIn = await app.page('signin');
+  expect(await signIn.getByLabel('Email').inputValue()).toBe('ada@example.com');
+  await signIn.keyboard.type('correct horse');
+  await signIn.keyboard.press('Enter');
+  await app.page('dashboard');
+});
+
+const problems = [
+  { email: '', password: '', problem: 'Email is required' },
+  { email: ' ada@example.com', password: 'correct horse', problem: 'Invalid E-mail address' },
+  { email: 'ada@example.com', password: '', problem: 'Password is Required' },
+  { email: 'ada@example.com', password: 'wrong', problem: 'Authentication failed!. Check password' },
+];
+
+test('the sign-in page says in place what is wrong, and keeps what was typed', async () => {
+  const app = await startApplication();
+  await (await app.service()).signUp('ada@example.com');
+  const page = await app.page('signin');
+  // The browser itself would trim the field of an email address.
+  await page.getByLabel('Email').evaluate((field: HTMLInputElement) => field.setAttribute('type', 'text'));
+  for (const { email, password, problem } of problems) {
+    await enter(page, email, password);
+    await page.getByRole('alert').getByText(problem).waitFor();
+    expect(await page.getByLabel('Email').inputValue()).toBe(email);
+  }
+});
+
+test('an account that asks for a code opens with the mailed one only', async () => {
+  const app = await startApplication();
+  const service = await app.service();
+  await service.manager<QZ_AccountManager>('QZ_AccountManager').update2FA(await service.signUp('ada@example.com'), true);
+  const page = await app.page('signin');
+  for (const { isRight, next } of [
+    { isRight: false, next: () => page.getByText('Authentication failed!. Check password').waitFor() },
+    { isRight: true, next: () => app.page('dashboard') },
+  ]) {
+    await enter(page, 'ada@example.com', 'correct horse');
+    await page.getByText('A login code has been sent to your email ID').waitFor();
+    const code = /code is (\d{6})/.exec(await lastMail(app))?.[1] ?? '';
+    await page
+      .getByLabel('Enter 6-digit login code')
+      .fill(isRight ? code : code.replace(/^./, (digit) => String((Number(digit) + 1) % 10)));
+    await page.getByRole('button', { name: 'Sign In' }).click();
+    await next();
+  }
+});
+
+test('a forgotten password is replaced by way of a mail', async () => {
+  const app = await startApplication();
+  await (await app.service()).signUp('ada@example.com');
+  const page = await app.page('signin');
+  await page.getByLabel('Email').fill('ada@example.com');
+  await page.getByRole('button', { name: 'Forgot Password ?' }).click();
+  await page.getByText('Check E-mail for resetting Password.').waitFor();
+  await vi.waitFor(() => lastMail(app), 10_000);
+  await setNewPassword(app);
+  await enter(page, 'ada@example.com', 'a new password');
+  await app.page('dashboard');
+});
+
+describe.skipIf(!canHaveKeyring)('with a keyring', () => {
+  test('the login lasts, also while the service is out of reach, until the user logs out', async () => {
+    const settings = await startKeyring();
+    const app = await startApplication({ signedIn: true, settings });
+    const isOffline = async () => (await app.page('dashboard')).evaluate(() => Reflect.get(globalThis, 'shared').offline.prop);
+
+    await app.restart({ settings });
+    expect(await isOffline()).toBe(false);
+    await app.restart({ settings, serviceUrl: 'http://localhost:9/' });
+    expect(await isOffline()).toBe(true);
+    expect(await readFile(join(app.profileFolder, 'login.json'), 'utf8')).not.toContain(app.user?.password);
+
+    await app.ask(await app.page('dashboard'), 'forgetLogin');
+    await app.restart({ settings });
+    expect(await (await app.page('signin')).getByLabel('Email').inputValue()).toBe('');
+  });
+
+  test('a login that the service no longer accepts leads to the sign-in page', async () => {
+    const settings = await startKeyring();
+    const app = await startApplication({ signedIn: true, settings });
+    const { username = '' } = app.user ?? {};
+    await fetch(`${await app.serviceUrl()}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname: username }) });
+    await setNewPassword(app);
+    await app.restart({ settings });
+    const page = await app.page('signin');
+    await page.getByRole('alert').getByText('Authentication failed!. Check password').waitFor();
+    expect(await page.getByLabel('Email').inputValue()).toBe(username);
+  });
+});
+
+async function enter(page: Page, email: string, password: string): Promise<void> {
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.keyboard.press('Enter');
+}
+
+/** Follows the mailed link; every sign-in of the account ends. */
+async function setNewPassword(app: Application): Promise<void> {
+  const [link, key = ''] = /http\S+key=(\S+)/.exec(await lastMail(app)) ?? [''];
+  await fetch(link, { method: 'POST', body: new URLSearchParams({ key, password: 'a new password' }) });
+}
+
+/** The service writes mails into its outbox. */
+async function lastMail({ profileFolder }: Application): Promise<string> {
+  const outbox = join(profileFolder, 'service', 'outbox');
+  const [newest] = (await readdir(outbox)).sort().reverse();
+  return readFile(join(outbox, newest as string), 'utf8');
+}
