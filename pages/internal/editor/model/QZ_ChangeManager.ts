@@ -13,12 +13,12 @@ let action: ReplayAction = null;
 /** Keeps the change flag of the open project, and undoes and redoes on the open page. */
 export const QZ_ChangeManager = {
   /**
-   * Lets `assign` change each component, and whatever else it reaches. All of it is one undo step, and co-editors hear of it
+   * Lets `change` change each item, and whatever else it reaches. All of it is one undo step, and co-editors hear of it
    * unless `share` is false. With `reselect`, undoing and redoing leaves the components selected.
    */
-  edit<C extends QZ_Component>(components: Iterable<C>, assign: (component: C) => void, { share = true, reselect = false } = {}): void {
+  edit<Item>(items: Iterable<Item>, change: (item: Item) => void, { share = true, reselect = false } = {}): void {
     const work = () => {
-      for (const component of components) assign(component);
+      for (const item of items) change(item);
     };
     gather(work, (entries) => {
       if (share) shareProperties(entries);

@@ -1,19 +1,24 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { readComponent, type Unread, writeComponent } from './component-element.ts';
+import { PropertyStore } from './PropertyStore.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { UndoAction } from './QZ_UndoDAO.ts';
 import { openPage, services } from './services.ts';
-import { noteProperty } from './step.ts';
-import { getArrayType, isSame } from './values.ts';
+import { getArrayType } from './values.ts';
 
-/** Keeps the stored values of one component; its fields read and write them here. */
-export class QZ_ComponentXML {
-  readonly settings: { readonly properties: Record<string, unknown> };
+/** Keeps the stored values of one component. */
+export class QZ_ComponentXML extends PropertyStore {
   private unread: Unread | null = null;
 
   constructor(readonly component: QZ_Component) {
-    this.settings = { properties: { ...component.defaults } };
+    super(component);
+  }
+
+  get current(): PropertyStore | null {
+    const { eid, NAME, GENONLY } = this.component;
+    const component = openPage()?.getComponentByID(eid);
+    return component?.NAME === NAME && !GENONLY ? component.e2xml : null;
   }
 
   /** An edit of one property. With "default" it leaves no undo entry, and co-editors hear of it only with `share`. */
@@ -35,21 +40,12 @@ export class QZ_ComponentXML {
     this.addPropSingle(name, value, undo, share);
   }
 
-  /** What assigning a field does: an edit under way records it. */
-  write(name: string, value: unknown): void {
-    const old = this.settings.properties[name];
-    if (isSame(old, value)) return;
-    noteProperty(this.component, name, old);
-    this.setProperty(name, value);
-  }
-
-  /** Stores a value, without an undo entry and without telling anyone. */
-  setProperty(name: string, value: unknown): void {
-    this.settings.properties[name] = value;
+  override setProperty(name: string, value: unknown): void {
+    super.setProperty(name, value);
+    if (name === 'GROUPID') this.component.onPage?.groupManager.regroup();
     this.component.render(name);
   }
 
-  /** Sends co-editors the present value of a property. */
   share(name: string): void {
     const page = openPage();
     if (page && !this.component.GENONLY) services().rtc?.changeSync(this.changeOf(name), page);

@@ -1,4 +1,5 @@
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { isGroup } from './PropertyStore.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO, UndoAction } from './QZ_UndoDAO.ts';
 import { services } from './services.ts';
@@ -20,6 +21,6 @@ export class QZ_MetaUndo implements QZ_UndoDAO {
   }
 
   get components(): QZ_Component[] {
-    return [...new Set(this.metaObj.flatMap((entry) => entry.obj ?? []))];
+    return [...new Set(this.metaObj.flatMap(({ obj }) => (obj && !isGroup(obj) ? obj : [])))];
   }
 }

@@ -1,10 +1,14 @@
 import { assetURL } from '../../common/records/asset-addresses.ts';
-import type { QZ_Component, SelectionFrame } from '../components/base/QZ_Component.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { renderSoon } from '../components/base/render-queue.ts';
 import { OrderedList } from './OrderedList.ts';
 import { writePage } from './page-element.ts';
+import { QZ_GroupManager } from './QZ_GroupManager.ts';
 import { QZ_PageData } from './QZ_PageData.ts';
+import { QZ_PositionUndo } from './QZ_PositionUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
-import { services } from './services.ts';
+import { openPage, services } from './services.ts';
+import { joinStep } from './step.ts';
 
 /** A page of the project with its components, or a folder that only orders other entries. */
 export class QZ_Page {
@@ -38,12 +42,11 @@ export class QZ_Page {
   rtcEditorName: string | null = null;
 
   readonly children = new OrderedList<QZ_Page>();
-  /** In the order of the layers. */
+  /** As they lie above each other, bottom first. `place` changes the order. */
   readonly childComponents = new OrderedList<QZ_Component>();
-  /** Components and their frames as they lie on the canvas, bottom first. */
-  readonly stackOrder = new OrderedList<QZ_Component | SelectionFrame>();
-  /** Where new components go in both orders; -1 for the top. */
+  /** Where new components go in that order; -1 for the top. */
   layerLevel = -1;
+  groupManager = new QZ_GroupManager(this);
   readonly undo: QZ_UndoDAO[] = [];
   readonly redo: QZ_UndoDAO[] = [];
   /** What the stored page held that the model does not understand. It is written back as it came. */
@@ -61,38 +64,54 @@ export class QZ_Page {
   }
 
   addComponent(component: QZ_Component): void {
-    const index = this.layerLevel === -1 ? Number.POSITIVE_INFINITY : this.layerLevel;
-    this.childComponents.addItemAt(component, index);
-    this.stackOrder.addItemAt(component, index);
-    this.byEid.set(component.eid, component);
-    this.byCid.set(component.cid, component);
-    if (this.layer) this.show(component, this.stackOrder.size());
+    const top = this.childComponents.size();
+    this.place(component, this.layerLevel === -1 ? top : Math.min(this.layerLevel, top));
   }
 
-  /** Its places in the stacking order stay for the caller to remove. */
   removeComponent(eid: string): void {
     const component = this.byEid.get(eid);
-    if (!component) return;
-    this.childComponents.removeItem(component);
-    this.byEid.delete(eid);
-    this.byCid.delete(component.cid);
-    if (this.layer) component.element.remove();
+    if (component) this.place(component, -1);
+  }
+
+  /** Gives a component its place among the others, 0 for the bottom; -1 takes it off the page. Inside an edit it can be undone. */
+  place(component: QZ_Component, index: number): void {
+    const old = component.onPage === this ? this.childComponents.getItemIndex(component) : -1;
+    if (old === index) return;
+    if (this === openPage() && !component.GENONLY) joinStep(new QZ_PositionUndo(component, old, index >= 0));
+    if (old >= 0) this.childComponents.removeItemAt(old);
+    if (index >= 0) this.childComponents.addItemAt(component, index);
+    if (old === -1) this.take(component);
+    if (index === -1) this.release(component);
+    this.groupManager.regroup();
+    if (this.layer) renderSoon(this);
+  }
+
+  /** The same order under the name that it has for the canvas, where frames lie in a layer of their own. */
+  get stackOrder(): OrderedList<QZ_Component> {
+    return this.childComponents;
   }
 
   /** The page's layer on the canvas with the elements of its components, made when it is first asked for. */
   get element(): HTMLElement {
     if (this.layer) return this.layer;
     this.layer = Object.assign(document.createElement('div'), { id: `qzPage${this.eid}` });
-    for (const [index, entry] of this.stackOrder.data.entries()) if ('element' in entry) this.show(entry, index + 1);
+    this.layer.append(...this.childComponents.data.map(({ element }) => element));
+    this.renderNow();
     return this.layer;
+  }
+
+  /** Lays the elements above each other. Moving them within the layer would load the frames in them anew. */
+  renderNow(): void {
+    for (const [index, { element }] of this.childComponents.data.entries()) element.style.zIndex = String(index + 1);
   }
 
   /** Back to the unloaded state: the page will be fetched again when it is next shown. */
   remove(): void {
     Object.assign(this, { loaded: false, changed: false, assignedEvents: false, revisionChanged: false });
-    for (const list of [this.children.data, this.childComponents.data, this.stackOrder.data, this.undo, this.redo]) list.length = 0;
+    for (const list of [this.children.data, this.childComponents.data, this.undo, this.redo]) list.length = 0;
     this.byEid.clear();
     this.byCid.clear();
+    this.groupManager = new QZ_GroupManager(this);
     this.unread = nothingUnread();
     this.layer?.remove();
     this.layer = null;
@@ -120,9 +139,18 @@ export class QZ_Page {
     return `${assetURL.bucketPath(`company/${company}/projects/${id}/pages/${this.eid}/image/thumb/${this.eid}.png`)}?${Date.now()}`;
   }
 
-  private show(component: QZ_Component, level: number): void {
-    component.element.style.zIndex = String(level);
-    this.element.append(component.element);
+  private take(component: QZ_Component): void {
+    component.onPage = this;
+    this.byEid.set(component.eid, component);
+    this.byCid.set(component.cid, component);
+    this.layer?.append(component.element);
+  }
+
+  private release(component: QZ_Component): void {
+    component.onPage = null;
+    this.byEid.delete(component.eid);
+    this.byCid.delete(component.cid);
+    if (this.layer) component.element.remove();
   }
 }
 

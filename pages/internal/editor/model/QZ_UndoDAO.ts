@@ -1,4 +1,4 @@
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { Owner } from './PropertyStore.ts';
 
 /** How an entry is replayed: "false" undoes, "redo" does it again, "default" also leaves no entry behind. */
 export type UndoAction = 'false' | 'redo' | 'default';
@@ -6,8 +6,7 @@ export type UndoAction = 'false' | 'redo' | 'default';
 /** One entry of a page's undo or redo stack. Each kind of edit has a class of its own that implements this. */
 export interface QZ_UndoDAO {
   /** The component or the group that the entry is about, when it is about one. */
-  readonly obj?: QZ_Component;
-  readonly gid?: string;
+  readonly obj?: Owner;
   /** Puts back what was. `meta` is true for a member of a grouped entry, which refreshes frames and stacking once for all. */
   undoChange(action: UndoAction, meta: boolean): void;
   /**

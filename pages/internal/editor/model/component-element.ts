@@ -1,6 +1,5 @@
-import { hvoEscapeXMLAttr } from '../../common/utils/escaping.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
-import { outerText } from './markup.ts';
+import { outerText, writeAttributes } from './markup.ts';
 import { readProperty, writeProperty } from './values.ts';
 
 /** What a stored component held that the model does not understand. It is written back as it came. */
@@ -14,11 +13,12 @@ export interface Unread {
 }
 
 /** Fields of the component and the attributes that hold them, in lower case. */
-const fields = { eid: 'eid', cid: 'cid', GROUPID: 'groupid', lid: 'lid', symbol: 'symbol', symbolcid: 'symbolcid' } as const;
-const understood = new Set<string>([...Object.values(fields), 'type', 'xmlns', 'locked', 'x', 'y', 'w', 'h', 'angle']);
+const fields = { eid: 'eid', cid: 'cid', lid: 'lid' } as const;
+const belonging = { GROUPID: 'groupid', symbol: 'symbol', symbolcid: 'symbolcid' } as const;
+const understood = new Set<string>([...Object.values({ ...fields, ...belonging }), 'type', 'xmlns', 'locked', 'x', 'y', 'w', 'h', 'angle']);
 const understoodOfLines = new Set(['startx', 'starty', 'endx', 'endy']);
 /** Stored as attributes, not among the properties. */
-const placing = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock']);
+const placing = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock', ...Object.keys(belonging)]);
 
 /** Gives the component what the element holds, and returns what is left over. */
 export function readComponent(element: Element, component: QZ_Component): Unread | null {
@@ -30,9 +30,10 @@ export function readComponent(element: Element, component: QZ_Component): Unread
   for (const { name, value } of element.attributes) {
     const key = name.toLowerCase();
     stored[key] = value;
-    if (!understood.has(key) && !(TRANSFORM && understoodOfLines.has(key))) unread.attributes += writeAttribute(name, value);
+    if (!understood.has(key) && !(TRANSFORM && understoodOfLines.has(key))) unread.attributes += writeAttributes({ [name]: value });
   }
   for (const [field, key] of Object.entries(fields)) if (key in stored) Object.assign(component, { [field]: stored[key] });
+  for (const [name, key] of Object.entries(belonging)) if (key in stored) properties[name] = stored[key];
   const points = Object.entries(ecoordinates).map(([name, old]) => [name, toNumber(stored[name.toLowerCase()], old)]);
   properties.ecoordinates = Object.fromEntries(points);
   properties.esize = { width: toNumber(stored.w, esize.width), height: toNumber(stored.h, esize.height) };
@@ -56,14 +57,13 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
     ...(symbol && { symbol }),
     ...(symbolcid && { symbolcid }),
   };
-  const attributeTexts = Object.entries(attributes).map(([name, value]) => writeAttribute(name, String(value)));
   const propertyTexts = Object.entries(component.e2xml.settings.properties).map(([name, value]) => {
     const broken = unread?.properties.get(name);
     if (broken?.value === value) return broken?.text;
     return value === undefined || placing.has(name) ? '' : writeProperty(name, value);
   });
   const settings = propertyTexts.join('') + (unread?.settings ?? '');
-  return `<component${attributeTexts.join('')}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
+  return `<component${writeAttributes(attributes)}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
 }
 
 function readSetting(setting: Element, properties: Record<string, unknown>, unread: Unread): void {
@@ -77,8 +77,4 @@ function readSetting(setting: Element, properties: Record<string, unknown>, unre
 function toNumber(text: string | undefined, missing: number): number {
   const number = Number.parseFloat(text ?? '');
   return Number.isNaN(number) ? missing : number;
-}
-
-function writeAttribute(name: string, value: string): string {
-  return ` ${name}="${hvoEscapeXMLAttr(value)}"`;
 }

@@ -1,6 +1,7 @@
 import { type Kind, loadKind } from '../components/base/kinds.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { UnknownComponent } from '../components/base/UnknownComponent.ts';
+import { writeGroup } from './group-element.ts';
 import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
 import type { QZ_Page } from './QZ_Page.ts';
@@ -12,6 +13,11 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   const root = parseMarkup(text);
   const kinds = await loadKinds(root);
   readPage(page, root, (element) => createComponent(element, kinds));
+  // Nobody can reach them, but they were stored.
+  page.unread.elements += page.groupManager
+    .dropEmptyGroups()
+    .map((group) => writeGroup(group))
+    .join('');
   page.loaded = true;
 }
 

@@ -1,3 +1,5 @@
+import { hvoEscapeXMLAttr } from '../../common/utils/escaping.ts';
+
 /**
  * What the HTML parser, four times as fast as the XML parser, would not give back as it came: elements that may mean something
  * to it, and names with capitals. Names that the model reads itself are exempt; one that is missing here only costs time.
@@ -12,6 +14,13 @@ export function parseMarkup(text: string): Element {
     if (root.localName === 'qzroot' && root.firstElementChild?.localName !== 'parsererror') return root;
   }
   return new DOMParser().parseFromString(text, 'text/html').body;
+}
+
+/** Attributes as they stand in a tag. */
+export function writeAttributes(attributes: object): string {
+  return Object.entries(attributes)
+    .map(([name, value]) => ` ${name}="${hvoEscapeXMLAttr(String(value))}"`)
+    .join('');
 }
 
 /** An element as text that both parsers read alike: HTML knows no `<settings/>`. */

@@ -1,6 +1,6 @@
-import { hvoEscapeXMLAttr } from '../../common/utils/escaping.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
-import { outerText } from './markup.ts';
+import { readGroup, writeGroups } from './group-element.ts';
+import { outerText, writeAttributes } from './markup.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
 /** Fills a page from its saved form, whichever elements stand around the components; `create` makes the component of an element. */
@@ -13,7 +13,7 @@ export function readPage(page: QZ_Page, parent: Element, create: (element: Eleme
     } else if (localName === 'component') addStored(page, create(child));
     else if (localName === 'children' || localName === 'library') readPage(page, child, create);
     else if (localName === 'settings') page.unread.settings += [...child.children].map(outerText).join('');
-    else page.unread.elements += outerText(child);
+    else if (!readGroup(child, page.groupManager)) page.unread.elements += outerText(child);
   }
 }
 
@@ -23,12 +23,11 @@ export function writePage(page: QZ_Page): string {
     ...{ overrideBackground: page.overrideBackground, backgroundColor: page.backgroundColor, autoresize: page.autoResize },
     ...{ folder: page.folder, navhide: page.navHide, masterpage: page.masterPage },
   };
-  const attributeText = Object.entries(attributes).map(([name, value]) => ` ${name}="${hvoEscapeXMLAttr(String(value))}"`);
   const { unread } = page;
   return [
-    `<component${attributeText.join('')}${unread.attributes}><settings>${unread.settings}</settings><children>`,
+    `<component${writeAttributes(attributes)}${unread.attributes}><settings>${unread.settings}</settings><children>`,
     ...page.childComponents.data.map((component) => component.e2xml.formXML()),
-    `</children>${unread.elements}</component>`,
+    `</children>${writeGroups(page.groupManager)}${unread.elements}</component>`,
   ].join('');
 }
 
@@ -42,7 +41,7 @@ function readAttribute(page: QZ_Page, name: string, value: string): void {
   else if (key === 'overridebackground') page.overrideBackground = value === 'true';
   else if (key === 'backgroundcolor') page.backgroundColor = value;
   else if (key === 'autoresize') page.autoResize = value === 'true';
-  else if (!toldByProject.has(key)) page.unread.attributes += ` ${name}="${hvoEscapeXMLAttr(value)}"`;
+  else if (!toldByProject.has(key)) page.unread.attributes += writeAttributes({ [name]: value });
 }
 
 /** A missing id or one that is taken is replaced, in every window by the same one, so that co-editors mean the same component. */

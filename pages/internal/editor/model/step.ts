@@ -1,13 +1,12 @@
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO, UndoAction } from './QZ_UndoDAO.ts';
-import { openPage } from './services.ts';
 import { isSame } from './values.ts';
 
 /** The edit or replay under way. All that is recorded meanwhile will be undone together. */
 class Step {
   readonly entries: QZ_UndoDAO[] = [];
-  readonly noted = new Map<QZ_Component, Set<string>>();
+  readonly noted = new Map<PropertyStore, Set<string>>();
 }
 
 let step: Step | null = null;
@@ -51,12 +50,12 @@ export function joinStep(entry: QZ_UndoDAO): boolean {
 }
 
 /** Remembers the first value that a property had in the step under way. A component that is still being made has none to go back to. */
-export function noteProperty(component: QZ_Component, name: string, value: unknown): void {
-  if (!step || component.GENONLY || openPage()?.getComponentByID(component.eid) !== component) return;
-  const names = step.noted.get(component) ?? new Set();
+export function noteProperty(store: PropertyStore, name: string, value: unknown): void {
+  if (!step || store.current !== store) return;
+  const names = step.noted.get(store) ?? new Set();
   if (names.has(name)) return;
-  step.noted.set(component, names.add(name));
-  step.entries.push(new QZ_PropUndo(component, name, value));
+  step.noted.set(store, names.add(name));
+  step.entries.push(new QZ_PropUndo(store.owner, name, value));
 }
 
 export function replay(entry: QZ_UndoDAO, action: UndoAction, meta = false): void {

@@ -1,5 +1,7 @@
 import { render } from 'lit';
+import type { PropertyStore } from '../../model/PropertyStore.ts';
 import { QZ_ComponentXML } from '../../model/QZ_ComponentXML.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
 
 /** What the model asks of a component's selection frame. */
@@ -17,21 +19,26 @@ abstract class Stored {
   readonly e2xml = new QZ_ComponentXML(this as unknown as QZ_Component);
 }
 
+interface HasProperties {
+  readonly defaults: object;
+  readonly e2xml: PropertyStore;
+}
+
 /** A class like `Base` whose components also persist these properties, each readable and assignable as a field. */
-export function withProperties<Base extends abstract new () => Stored, Groups extends readonly object[]>(
+export function withProperties<Base extends abstract new () => HasProperties, Groups extends readonly object[]>(
   Base: Base,
   ...groups: Groups
 ): abstract new () => InstanceType<Base> & Fields<AllOf<Groups[number]>> & { readonly defaults: AllOf<Groups[number]> } {
-  abstract class Kind extends (Base as abstract new () => Stored) {}
+  abstract class Kind extends (Base as abstract new () => HasProperties) {}
   // Only a spread leaves an object that V8 copies fast; every new component is a copy.
   const defaults: object = { ...Base.prototype.defaults, ...Object.assign({}, ...groups) };
   Object.defineProperty(Kind.prototype, 'defaults', { value: defaults });
   for (const name of Object.keys(defaults)) {
     Object.defineProperty(Kind.prototype, name, {
-      get(this: Stored) {
+      get(this: HasProperties) {
         return this.e2xml.settings.properties[name];
       },
-      set(this: Stored, value: unknown) {
+      set(this: HasProperties, value: unknown) {
         this.e2xml.write(name, value);
       },
     });
@@ -53,6 +60,11 @@ const shared = {
   eangle: 0,
   /** Locked against moving and resizing. */
   transformLock: false,
+  /** The group that it lies in. */
+  GROUPID: '',
+  /** Of a member of a symbol's instance: the symbol, and the component of its master that this one follows. */
+  symbol: '',
+  symbolcid: '',
 };
 
 /** What kinds are built on: `class QZ_Star extends withProperties(QZ_Component, fill(), { spikes: 5 })`. */
@@ -64,12 +76,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   cid = '';
   /** The id that links and interactions lead to. */
   lid = '';
-  GROUPID = '';
-  symbol = '';
-  symbolcid = '';
   /** Edits of a generated component cannot be undone, and co-editors never hear of them. */
   GENONLY = false;
   selector: SelectionFrame | null = null;
+  onPage: QZ_Page | null = null;
   private canvasElement: HTMLElement | null = null;
   /** The size that the content was last drawn for; empty when it is out of date. */
   private drawnSize = '';
@@ -158,7 +168,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     const size = `${width} ${height}`;
     element.style.transform = `translate(${x}px, ${y}px)${angle ? ` rotate(${angle}deg)` : ''}`;
     if (size !== this.drawnSize) {
-      element.hidden = this.HIDE;
+      element.hidden = this.HIDE || this.onPage?.groupManager.isHidden(this.GROUPID) === true;
       element.style.width = `${width}px`;
       element.style.height = `${height}px`;
       render(this.draw(), element);

@@ -1,0 +1,37 @@
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { QZ_Group } from './QZ_Group.ts';
+import { noteProperty } from './step.ts';
+import { isSame } from './values.ts';
+
+/** What has stored properties. */
+export type Owner = QZ_Component | QZ_Group;
+
+export const isGroup = (item: Owner): item is QZ_Group => 'GROUPOBJ' in item;
+
+/** Keeps the stored values of a component or a group; its fields read and write them here. */
+export abstract class PropertyStore {
+  readonly settings: { readonly properties: Record<string, unknown> };
+
+  constructor(readonly owner: Owner) {
+    this.settings = { properties: { ...owner.defaults } };
+  }
+
+  /** Where the owner has its values on the open page now: it may have been deleted meanwhile, or created anew. */
+  abstract get current(): PropertyStore | null;
+
+  /** Sends co-editors the present value of a property. */
+  abstract share(name: string): void;
+
+  /** What assigning a field does: an edit under way records it. */
+  write(name: string, value: unknown): void {
+    const old = this.settings.properties[name];
+    if (isSame(old, value)) return;
+    noteProperty(this, name, old);
+    this.setProperty(name, value);
+  }
+
+  /** Stores a value, without an undo entry and without telling anyone. */
+  setProperty(name: string, value: unknown): void {
+    this.settings.properties[name] = value;
+  }
+}

@@ -1,0 +1,71 @@
+import { type SelectionFrame, withProperties } from '../components/base/QZ_Component.ts';
+import type { OrderedList } from './OrderedList.ts';
+import { type Owner, PropertyStore } from './PropertyStore.ts';
+import type { QZ_GroupManager } from './QZ_GroupManager.ts';
+import { openPage, services } from './services.ts';
+
+abstract class StoredGroup {
+  declare readonly defaults: object;
+  readonly e2xml: PropertyStore = new GroupStore(this as unknown as QZ_Group);
+}
+
+/** Some components of a page, and other groups, that are handled as one. Its fields are undone and shared as those of components are. */
+export class QZ_Group extends withProperties(StoredGroup, {
+  groupname: '',
+  /** The group that this one lies in. */
+  parent: '',
+  /** At most one group of a page is. */
+  primary: false,
+  HIDE: false,
+  /** Locked against moving and resizing. */
+  locked: false,
+  size: false,
+  /** The symbol that the group is an instance of. */
+  symbolid: '',
+  /** What the group does in the viewer, as JSON text. */
+  interactJson: '',
+  /** A link of the older form. */
+  link: '',
+}) {
+  readonly GROUPOBJ = true;
+  selector: SelectionFrame | null = null;
+  /** Attributes that the model does not understand. They are written back as they came. */
+  unread = '';
+
+  constructor(
+    readonly GROUPID: string,
+    readonly manager: QZ_GroupManager,
+  ) {
+    super();
+  }
+
+  /** Its own members, bottom first, the groups among them last. */
+  get children(): OrderedList<Owner> {
+    return this.manager.childrenOf(this);
+  }
+}
+
+class GroupStore extends PropertyStore {
+  declare readonly owner: QZ_Group;
+
+  get current(): PropertyStore | null {
+    return openPage()?.groupManager === this.owner.manager ? this : null;
+  }
+
+  override setProperty(name: string, value: unknown): void {
+    super.setProperty(name, value);
+    const { manager, GROUPID } = this.owner;
+    if (name === 'parent') manager.regroup();
+    if (name === 'parent' || name === 'HIDE') for (const component of manager.getAllChildComponents(GROUPID)) component.render(name);
+  }
+
+  share(name: string): void {
+    const page = openPage();
+    const { GROUPID: gid, HIDE, locked } = this.owner;
+    if (!page) return;
+    const { rtc } = services();
+    if (name === 'locked') rtc?.changeSync({ type: locked ? 'lockGroup' : 'unlockGroup', gid }, page);
+    else if (name === 'HIDE') rtc?.changeSync({ type: 'updateVisibility', nodeId: `qzgrp_${gid}`, shide: HIDE }, page);
+    else rtc?.changeSync({ type: 'updateGroup', groupId: gid, [name]: this.settings.properties[name] }, page);
+  }
+}

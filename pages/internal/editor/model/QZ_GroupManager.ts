@@ -1,0 +1,131 @@
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { OrderedList } from './OrderedList.ts';
+import { isGroup, type Owner } from './PropertyStore.ts';
+import { QZ_Group } from './QZ_Group.ts';
+import type { QZ_Page } from './QZ_Page.ts';
+
+/**
+ * The groups of a page. Components and groups say themselves which group they lie in, and a group exists as long as something
+ * lies in it. Inside an edit all that is done here can be undone.
+ */
+export class QZ_GroupManager {
+  /** Also groups that nothing lies in any more: when an undo brings a member back, the group is as it was. */
+  private readonly known = new Map<string, QZ_Group>();
+  private members: Map<QZ_Group, OrderedList<Owner>> | null = null;
+
+  constructor(private readonly page: QZ_Page) {}
+
+  /** In the order of their lowest components. */
+  get groups(): QZ_Group[] {
+    return [...this.sortMembers().keys()];
+  }
+
+  getGroupByID(gid: string): QZ_Group | null {
+    const group = this.known.get(gid);
+    return group && this.sortMembers().has(group) ? group : null;
+  }
+
+  childrenOf(group: QZ_Group): OrderedList<Owner> {
+    return this.sortMembers().get(group) ?? new OrderedList();
+  }
+
+  /** All components of a group, also those in groups of it. */
+  getAllChildComponents(gid: string): QZ_Component[] {
+    const members = this.getGroupByID(gid)?.children.data ?? [];
+    return members.flatMap((member) => (isGroup(member) ? this.getAllChildComponents(member.GROUPID) : member));
+  }
+
+  /** Puts a component or a group into a group, which may be a new one. A group never comes to lie in itself. */
+  addGroup(gid: string, member: Owner): void {
+    this.ensureGroup(gid);
+    if (!isGroup(member)) member.GROUPID = gid;
+    else if (gid !== member.GROUPID && !this.isChildGroup(member.GROUPID, gid)) member.parent = gid;
+  }
+
+  /** Takes a component or a group out of the group that it lies in. */
+  removeGroupComponent(member: Owner): void {
+    if (isGroup(member)) member.parent = '';
+    else member.GROUPID = '';
+  }
+
+  /** Dissolves a group. What lay in it keeps its place on the page, in no group. */
+  clearGroup(gid: string): void {
+    for (const member of this.getGroupByID(gid)?.children.toArray() ?? []) this.removeGroupComponent(member);
+  }
+
+  /** At most one group of the page is its primary group. */
+  setPrimary(primary: QZ_Group | null): void {
+    for (const group of this.groups) group.primary = group === primary;
+  }
+
+  /** The groups that a group lies in, the nearest first. */
+  parentsOf(gid: string): QZ_Group[] {
+    const parents = new Set<QZ_Group>();
+    const above = (group?: QZ_Group) => this.known.get(group?.parent ?? '');
+    for (let next = above(this.known.get(gid)); next && !parents.has(next); next = above(next)) parents.add(next);
+    return [...parents];
+  }
+
+  /** Whether group `cid` lies in group `pid`, however deep. */
+  isChildGroup(pid: string, cid: string): boolean {
+    return this.parentsOf(cid).some(({ GROUPID }) => GROUPID === pid);
+  }
+
+  /** Whether the component lies in the group, however deep. */
+  isCompInGroup({ GROUPID }: QZ_Component, gid: string): boolean {
+    return GROUPID !== '' && (GROUPID === gid || this.isChildGroup(gid, GROUPID));
+  }
+
+  /** Whether the group or one around it is an instance of a symbol. */
+  isGroupSymbol(gid: string): boolean {
+    return this.withParents(gid).some(({ symbolid }) => symbolid);
+  }
+
+  /** Whether the group or one around it is hidden. */
+  isHidden(gid: string): boolean {
+    return this.withParents(gid).some(({ HIDE }) => HIDE);
+  }
+
+  /** The group of that id, whether or not something lies in it yet. */
+  ensureGroup(gid: string): QZ_Group {
+    const group = this.known.get(gid) ?? new QZ_Group(gid, this);
+    this.known.set(gid, group);
+    return group;
+  }
+
+  /** Forgets the groups that nothing lies in, and returns them. */
+  dropEmptyGroups(): QZ_Group[] {
+    const empty = [...this.known.values()].filter((group) => !this.sortMembers().has(group));
+    for (const { GROUPID } of empty) this.known.delete(GROUPID);
+    return empty;
+  }
+
+  /** Something lies in another group than before. */
+  regroup(): void {
+    this.members = null;
+  }
+
+  private withParents(gid: string): QZ_Group[] {
+    const group = this.known.get(gid);
+    return group ? [group, ...this.parentsOf(gid)] : [];
+  }
+
+  private sortMembers(): Map<QZ_Group, OrderedList<Owner>> {
+    if (this.members) return this.members;
+    const members = new Map<QZ_Group, OrderedList<Owner>>();
+    const add = (gid: string, member: Owner) => {
+      const group = this.ensureGroup(gid);
+      if (!members.has(group)) members.set(group, new OrderedList());
+      members.get(group)?.addItem(member);
+    };
+    for (const component of this.page.childComponents) if (component.GROUPID) add(component.GROUPID, component);
+    // This also comes to the groups that it adds.
+    for (const group of members.keys()) {
+      // A broken page, or two co-editors at once, can put groups into each other.
+      if (this.isChildGroup(group.GROUPID, group.GROUPID)) group.e2xml.settings.properties.parent = '';
+      if (group.parent) add(group.parent, group);
+    }
+    this.members = members;
+    return members;
+  }
+}

@@ -1,0 +1,20 @@
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+import { openPage } from './services.ts';
+
+/** Puts a component back to its place among the layers. One that had none goes off the page again. */
+export class QZ_PositionUndo implements QZ_UndoDAO {
+  constructor(
+    readonly obj: QZ_Component,
+    /** -1 for a component that was not on the page. */
+    readonly index: number,
+    /** Whether the change left it on the page. When a co-editor has changed that, there is nothing to put back. */
+    private readonly isThere: boolean,
+  ) {}
+
+  undoChange(): void {
+    const page = openPage();
+    const component = page?.getComponentByID(this.obj.eid) ?? this.obj;
+    if (page && (component.onPage === page) === this.isThere) page.place(component, this.index);
+  }
+}

@@ -1,0 +1,53 @@
+import { hvoEscapeXMLText } from '../../common/utils/escaping.ts';
+import { writeAttributes } from './markup.ts';
+import type { QZ_Group } from './QZ_Group.ts';
+import type { QZ_GroupManager } from './QZ_GroupManager.ts';
+
+/** Takes over a group, or the links of groups, that stand in a saved page. False for any other element. */
+export function readGroup(element: Element, manager: QZ_GroupManager): boolean {
+  const name = element.localName.toLowerCase();
+  if (name === 'linkedgroups') {
+    for (const link of element.children) manager.ensureGroup(link.getAttribute('group') ?? '').link = link.textContent;
+    return true;
+  }
+  const gid = element.getAttribute('id');
+  if (name !== 'qzgroup' || !gid) return false;
+  readAttributes(element, manager.ensureGroup(gid));
+  return true;
+}
+
+/** `isTop` leaves out the group around it, for a group that is copied alone. */
+export function writeGroup(group: QZ_Group, isTop = false): string {
+  const { GROUPID, groupname, primary, interactJson, HIDE, locked, symbolid, size, parent, unread } = group;
+  const attributes = {
+    id: GROUPID,
+    ...(groupname && { name: groupname }),
+    ...(primary && { primary }),
+    ...(interactJson && { interactJson }),
+    ...(HIDE && { hide: HIDE }),
+    ...(locked && { locked }),
+    ...(symbolid && { symbol: true, symbolid }),
+    ...(size && { size }),
+    parent: isTop ? '' : parent,
+  };
+  return `<qzgroup${writeAttributes(attributes)}${unread}></qzgroup>`;
+}
+
+export function writeGroups({ groups }: QZ_GroupManager): string {
+  const links = groups
+    .filter(({ link }) => link)
+    .map(({ GROUPID, link }) => `<linkgid${writeAttributes({ group: GROUPID })}>${hvoEscapeXMLText(link)}</linkgid>`);
+  return groups.map((group) => writeGroup(group)).join('') + (links.length > 0 ? `<linkedGroups>${links.join('')}</linkedGroups>` : '');
+}
+
+const texts = { name: 'groupname', interactjson: 'interactJson', symbolid: 'symbolid', parent: 'parent' } as const;
+const flags = { primary: 'primary', hide: 'HIDE', locked: 'locked', size: 'size' } as const;
+
+function readAttributes(element: Element, group: QZ_Group): void {
+  for (const { name, value } of element.attributes) {
+    const key = name.toLowerCase();
+    if (key in texts) group.e2xml.setProperty(texts[key as keyof typeof texts], value);
+    else if (key in flags) group.e2xml.setProperty(flags[key as keyof typeof flags], value === 'true');
+    else if (key !== 'id' && key !== 'symbol' && key !== 'xmlns') group.unread += writeAttributes({ [name]: value });
+  }
+}
