@@ -5,7 +5,7 @@ import type { Property } from '../../../pages/internal/common/widgets/property.t
 
 export const title = 'Colours';
 
-const values = { fill: '#FFC9A3', shadow: '#1F292580', gradient: ['#FFC9A3', '#E0985F'] as readonly [string, string], shown: '#43A785' };
+const values = { fill: '#FFC9A3', shadow: '#1F292580', first: '#FFC9A3', second: '#E0985F', shown: '#43A785' };
 
 export const template = (refill: () => void) => {
   Object.assign(favouriteColors, {
@@ -20,6 +20,10 @@ export const template = (refill: () => void) => {
       refill();
     },
   });
+  const exchange = () => {
+    [values.first, values.second] = [values.second, values.first];
+    refill();
+  };
   const open = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, 'Shown colour', property('shown'));
   return html`
     <section>
@@ -28,7 +32,7 @@ export const template = (refill: () => void) => {
         <div class="qz-section-body">
           ${colorBox('Fill', property('fill'))} ${colorBox('Shadow', property('shadow'))}
           ${colorBox('Border', { value: undefined, write() {} })} ${colorBox('Text', property('fill'), { disabled: true })}
-          ${gradientBox('Gradient', property('gradient'))}
+          ${gradientBox('Gradient', [property('first'), property('second')], exchange)}
         </div>
       </div>
     </section>

@@ -3,7 +3,7 @@ import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '../icons.ts';
 import { colorNotation } from './color-notation.ts';
 import { openColorPicker } from './color-picker.ts';
-import { edits, settled, textOf } from './edit.ts';
+import { edits, settled } from './edit.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
 
 export interface ColorOptions extends Placing {
@@ -32,7 +32,7 @@ export function colorBox(label: string, property: Property<string>, options: Col
       spellcheck="false"
       placeholder=${value === undefined ? 'Mixed' : ''}
       ?disabled=${options.disabled ?? false}
-      .value=${settled(textOf(property, colorNotation))}
+      .value=${settled(property, colorNotation)}
       @focus=${edits(property, colorNotation)}
     />
   </span>`;
@@ -41,29 +41,22 @@ export function colorBox(label: string, property: Property<string>, options: Col
 /** The two colours of a gradient, and a button that exchanges them. */
 export function gradientBox(
   label: string,
-  { value, write, preview }: Property<readonly [string, string]>,
+  [first, second]: readonly [Property<string>, Property<string>],
+  exchange: () => void,
   options: ColorOptions = {},
 ): TemplateResult {
-  const [first, second] = value ?? [];
-  const pair = (color: string, other: string | undefined, isFirst: boolean): [string, string] =>
-    isFirst ? [color, other ?? color] : [other ?? color, color];
-  const entry = (own: string | undefined, other: string | undefined, isFirst: boolean): Property<string> => ({
-    value: own,
-    write: (color) => write(pair(color, other, isFirst)),
-    preview: (color) => preview?.(pair(color, other, isFirst)),
-  });
   return html`<div class="qz-gradient is-wide" role="group" aria-label=${label}>
-    ${colorBox('First colour', entry(first, second, true), options)}
+    ${colorBox('First colour', first, options)}
     <button
       type="button"
       class="qz-tool is-small"
       aria-label="Exchange the colours"
       title="Exchange the colours"
-      ?disabled=${options.disabled || !value}
-      @click=${() => first && second && write([second, first])}
+      ?disabled=${options.disabled ?? false}
+      @click=${exchange}
     >
       ${icon('arrows-exchange')}
     </button>
-    ${colorBox('Second colour', entry(second, first, false), options)}
+    ${colorBox('Second colour', second, options)}
   </div>`;
 }

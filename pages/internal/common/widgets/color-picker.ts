@@ -114,7 +114,7 @@ class ColorPicker {
             ><input
               aria-label="Colour code"
               spellcheck="false"
-              .value=${settled(colorNotation.toText(hex))}
+              .value=${settled(hexField, colorNotation)}
               @focus=${edits(hexField, colorNotation)} /></label
           >${numberBox('Opacity in per cent', percent, { icon: 'droplet-half-2', max: 100, decimals: 0 })}
           ${'EyeDropper' in window ? tool('Pick from the screen', 'color-picker', this.pickFromScreen) : nothing}
@@ -196,7 +196,7 @@ const range = (label: string, property: Property<number>, max: number, look: str
     max=${max}
     step=${max / 360}
     style="--color: ${color}"
-    .value=${settled(String(property.value))}
+    .value=${settled(property, plain)}
     @pointerdown=${focusFirst}
     @focus=${edits(property, plain)}
   />`;

@@ -2,7 +2,7 @@ import { isValid, parseISO } from 'date-fns';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { icon } from '../icons.ts';
 import { calendar, dayText } from './calendar.ts';
-import { edits, type Notation, settled, textOf } from './edit.ts';
+import { edits, type Notation, settled } from './edit.ts';
 import { closePopovers, openPopover } from './popover.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
 
@@ -29,7 +29,7 @@ export function dateField(label: string, property: Property<string>, options: Da
       min=${min ? min + (withTime ? 'T00:00' : '') : nothing}
       max=${(max ?? '9999-12-31') + end}
       ?disabled=${disabled}
-      .value=${settled(textOf(property, dateText))}
+      .value=${settled(property, dateText)}
       @focus=${edits(property, dateText)}
     />
     <button type="button" class="qz-tool is-small" aria-label="${label}: calendar" aria-haspopup="dialog" ?disabled=${disabled} @click=${open}>

@@ -60,6 +60,17 @@ test.each([
   expect({ log, focus: id || (ariaLabel ?? '') }).toEqual({ log: expected, focus });
 });
 
+test('a field that keeps the focus writes to what the panel shows now', async () => {
+  fill(numberBox, 14);
+  await userEvent.click(box);
+  fill(numberBox, 50);
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}');
+  const property = { value: 7, write: (value: number) => log.push(`other ${value}`) };
+  render(numberBox('Size', property, { max: 100 }), document.getElementById('panel') as HTMLElement);
+  await userEvent.keyboard('{ArrowUp}');
+  expect(log).toEqual(['preview 51', 'write 51', 'preview 52', 'write 52', 'other 8']);
+});
+
 test('a held spin button writes once, and the keys belong to the canvas again', async () => {
   fill(numberBox, 14);
   const field = page.elementLocator(box.element().parentElement as Element);

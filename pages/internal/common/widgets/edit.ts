@@ -31,8 +31,8 @@ class Edit<Value> {
 
   constructor(
     readonly field: Field,
-    private readonly property: Property<Value>,
-    private readonly notation: Notation<Value>,
+    private property: Property<Value>,
+    private notation: Notation<Value>,
   ) {
     this.settledText = field.value;
     const { signal } = this.end;
@@ -47,12 +47,20 @@ class Edit<Value> {
     window.addEventListener('pointerdown', ({ target }) => target !== field && this.commit(), { signal, capture: true });
   }
 
-  get isUnsettled(): boolean {
+  /** The panel was filled again. What the user is typing meanwhile stays, and belongs to what it was typed for. */
+  follow(property: Property<Value>, notation: Notation<Value>): void {
+    if (this.isUnsettled) return;
+    this.property = property;
+    this.notation = notation;
+    this.settle(textOf(property, notation));
+  }
+
+  private get isUnsettled(): boolean {
     return this.field.value !== this.settledText;
   }
 
   /** A slider moves the text to its next step. */
-  settle(text: string): void {
+  private settle(text: string): void {
     if (this.field.value !== text) this.field.value = text;
     this.settledText = this.field.value;
   }
@@ -139,7 +147,7 @@ class Edit<Value> {
 }
 
 /** The edit of the field with the focus. */
-let current: Pick<Edit<unknown>, 'field' | 'isUnsettled' | 'settle'> | undefined;
+let current: Pick<Edit<unknown>, 'field'> | undefined;
 
 /** The `focus` listener of a field that edits a property. */
 export function edits<Value>(property: Property<Value>, notation: Notation<Value>): (event: Event) => void {
@@ -148,25 +156,27 @@ export function edits<Value>(property: Property<Value>, notation: Notation<Value
   };
 }
 
-/** The `value` of such a field. What the user is typing stays when the panel is filled again meanwhile. */
-class Settled extends Directive {
-  render(text: string): string {
-    return text;
+/** The `value` of such a field. */
+export const settled = <Value>(property: Property<Value>, notation: Notation<Value>): unknown =>
+  fills((field) => {
+    const text = textOf(property, notation);
+    // A field has one kind of value as long as it stands.
+    if (current?.field === field) (current as Edit<Value>).follow(property, notation);
+    else if (field.value !== text) field.value = text;
+  });
+
+class Fills extends Directive {
+  render(_fill: (field: Field) => void): unknown {
+    return noChange;
   }
 
-  override update({ element }: PropertyPart, [text]: [string]): unknown {
-    const field = element as Field;
-    if (current?.field === field) {
-      if (!current.isUnsettled) current.settle(text);
-    } else if (field.value !== text) {
-      field.value = text;
-    }
+  override update({ element }: PropertyPart, [fill]: Parameters<this['render']>): unknown {
+    fill(element as Field);
     return noChange;
   }
 }
 
-export const settled = directive(Settled);
+const fills = directive(Fills);
 
-/** The value as text, nothing where components differ. */
-export const textOf = <Value>({ value }: Property<Value>, { toText }: Notation<Value>): string =>
-  value === undefined ? '' : toText(value);
+/** Nothing where components differ. */
+const textOf = <Value>({ value }: Property<Value>, { toText }: Notation<Value>) => (value === undefined ? '' : toText(value));

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../icons.ts';
-import { edits, type Notation, settled, textOf } from './edit.ts';
+import { edits, type Notation, settled } from './edit.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
 
 export interface NumberOptions extends Placing {
@@ -34,7 +34,7 @@ export function numberBox(label: string, property: Property<number>, options: Nu
       step=${step}
       placeholder=${property.value === undefined ? 'Mixed' : ''}
       ?disabled=${disabled}
-      .value=${settled(textOf(property, notation))}
+      .value=${settled(property, notation)}
       @focus=${edits(property, notation)}
     />${unit ? html`<span aria-hidden="true">${unit}</span>` : nothing}</label
   >`;

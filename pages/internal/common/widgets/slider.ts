@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
-import { edits, type Notation, settled, textOf } from './edit.ts';
+import { edits, type Notation, settled } from './edit.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
 
 export interface SliderOptions extends Placing {
@@ -32,7 +32,7 @@ export function slider(label: string, property: Property<number>, options: Slide
       max=${max}
       step=${step}
       ?disabled=${disabled}
-      .value=${settled(textOf(property, notation))}
+      .value=${settled(property, notation)}
       @pointerdown=${focusFirst}
       @focus=${edits(property, notation)}
       @input=${follow}

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { icon } from '../icons.ts';
 import { restShortcuts, wakeShortcuts } from './canvas-focus.ts';
-import { edits, type Notation, settled, textOf } from './edit.ts';
+import { edits, type Notation, settled } from './edit.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
 
 export interface TextOptions extends Placing {
@@ -26,7 +26,7 @@ export function textField(label: string, property: Property<string>, options: Te
         maxlength=${maxLength ?? nothing}
         aria-invalid=${Boolean(error)}
         ?disabled=${disabled}
-        .value=${settled(textOf(property, text))}
+        .value=${settled(property, text)}
         @focus=${edits(property, text)} /></span
     >${errorLine(error)}</label
   >`;
@@ -44,7 +44,7 @@ export function textArea(label: string, property: Property<string>, options: Tex
       maxlength=${maxLength ?? nothing}
       aria-invalid=${Boolean(error)}
       ?disabled=${disabled}
-      .value=${settled(textOf(property, text))}
+      .value=${settled(property, text)}
       @focus=${edits(property, text)}
     ></textarea
     >${errorLine(error)}</label
