@@ -18,6 +18,7 @@ export class EditorWindow {
   renderNow(): void {
     const { editor } = this;
     const { holder, floats } = editor.canvas;
+    document.title = editor.projectObj?.title ?? 'Quazel';
     render(
       html`<div class="qz-window">
         ${topBar(editor)} ${sideRail(editor)}

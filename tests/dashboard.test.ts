@@ -1,0 +1,119 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { openDashboard } from './bench/open-dashboard.ts';
+import { startApplication } from './bench/start-application.ts';
+
+const drawing = { projectType: 'uidrawing', drawingType: 'wireframe' };
+
+/** A dashboard with two workspaces: "Research" with these projects and "Archive" with none. */
+async function startDashboard(titles: string[]) {
+  const app = await startApplication();
+  const service = await app.service();
+  const user = await service.signUp('ada@example.com');
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  for (const title of ['Archive', 'Research']) await spaces.create(user.company, { id: title, title }, user);
+  for (const [index, title] of titles.entries()) await projects.create(user, { ...drawing, id: `p${index}`, title, spaceId: 'Research' });
+  const order = titles.map((_, index) => ({ id: `p${index}`, sort: index + 1 }));
+  await spaces.updateProjectSort(user, order, 'Research', user.company);
+  return { app, service, user, page: await openDashboard(app, user) };
+}
+
+const side = (page: Page) => page.getByRole('navigation', { name: 'Spaces' });
+const space = (page: Page, name: string) => side(page).getByRole('button', { name });
+const spaceNames = (page: Page) => side(page).getByRole('listitem').locator('.qz-clip').allInnerTexts();
+const cards = (page: Page) => page.getByRole('main').locator('.qz-card b');
+const expectCards = (page: Page) => expect.poll(() => cards(page).allInnerTexts(), { timeout: 10_000 });
+
+test('projects open in windows of their own, which the Windows menu lists until the user logs out', async () => {
+  const { app, page } = await startDashboard(['Checkout', 'Sign-up']);
+  for (const title of ['Checkout', 'Sign-up', 'Checkout'])
+    await page.getByRole('main').getByRole('button', { name: title, exact: true }).click();
+  const listWindows = async () => {
+    await page.getByRole('button', { name: 'Windows' }).click();
+    const items = await page.getByRole('menuitem').allInnerTexts();
+    await page.keyboard.press('Escape');
+    return items.sort();
+  };
+  await expect.poll(listWindows, { timeout: 20_000 }).toEqual(['Checkout', 'Sign-up']);
+
+  await page.getByRole('button', { name: 'Account' }).click();
+  await page.getByRole('menuitem', { name: 'Log out' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Log out' }).click();
+  await expect.poll(() => app.pages.length, { timeout: 20_000 }).toBe(1);
+  await page.waitForURL('**/signin.html*');
+  expect(await app.ask(page, 'signedInUser')).toBeUndefined();
+});
+
+test('projects and workspaces are dragged into another order, and projects into another workspace', async () => {
+  const { page } = await startDashboard(['One', 'Two', 'Three']);
+  await space(page, 'Research').click();
+  const card = (name: string) => page.getByRole('main').getByRole('button', { name, exact: true });
+  await card('Three').dragTo(card('One'), { targetPosition: { x: 5, y: 50 } });
+  await expectCards(page).toEqual(['Three', 'One', 'Two']);
+  await card('Two').press('Alt+ArrowLeft');
+  await expectCards(page).toEqual(['Three', 'Two', 'One']);
+
+  await card('Two').dragTo(space(page, 'Archive'));
+  await expectCards(page).toEqual(['Three', 'One']);
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expectCards(page).toEqual(['Two', 'Three', 'One']);
+  await card('One').dragTo(space(page, 'Archive'));
+  await page.getByText('Moved to Archive').waitFor();
+
+  await space(page, 'Archive').dragTo(space(page, 'Research'), { targetPosition: { x: 50, y: 5 } });
+  await expect.poll(async () => (await spaceNames(page))[0]).toContain('Archive');
+
+  await page.reload();
+  await expectCards(page).toEqual(['Two', 'Three']);
+  expect(await spaceNames(page)).toEqual([
+    'Archive\n1 member, 1 project',
+    'Research\n1 member, 2 projects',
+    'Private boards\n1 member, 0 projects',
+  ]);
+});
+
+test('titles are shown as they are, renamed, and found again', async () => {
+  const titles = ['<img src=x onerror="document.title=1"> & <b>bold</b>', 'مشروع التصميم', '🚀👩‍🚀', 'x'.repeat(200)];
+  const { page } = await startDashboard(titles);
+  await space(page, 'Research').click();
+  expect(await cards(page).allInnerTexts()).toEqual(titles);
+  expect(await page.title()).toBe('Quazel');
+
+  await page.getByRole('button', { name: '🚀👩‍🚀' }).press('F2');
+  await page.getByRole('textbox', { name: 'Name' }).fill('Äpfel');
+  await page.keyboard.press('Enter');
+  await expectCards(page).toContain('Äpfel');
+
+  await page.getByRole('searchbox', { name: 'Search this space' }).fill('مشروع');
+  await expectCards(page).toEqual(['مشروع التصميم']);
+  await page.keyboard.press('Control+k');
+  await page.keyboard.type('äPF');
+  await expectCards(page).toEqual(['Äpfel']);
+});
+
+test('without the service the user is told, and goes on once it answers again', async () => {
+  const { app, page } = await startDashboard(['One']);
+  const network = await page.context().newCDPSession(page);
+  await network.send('Network.enable');
+  const block = (urls: string[]) => network.send('Network.setBlockedURLs', { urls });
+  await block(['*/remote/plain/*']);
+  await page.reload();
+  await page.getByText('Your projects could not be loaded').waitFor();
+  await block([]);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expectCards(page).toEqual(['One']);
+
+  // The service runs on this machine, so that losing the network alone changes nothing.
+  const loseNetwork = () => page.evaluate(() => dispatchEvent(new Event('offline')));
+  await loseNetwork();
+  await page.getByRole('main').getByText('One').waitFor();
+  await block([`${await app.serviceUrl()}*`]);
+  await loseNetwork();
+  await page.getByText('You are offline').waitFor();
+  await block([]);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expectCards(page).toEqual(['One']);
+});
