@@ -45,12 +45,9 @@ export const canvasOperations = {
     this.canvas.pages.style.background = page?.overrideBackground ? page.backgroundColor : '';
   },
 
-  /** Lays the canvas elements above each other in the order that the page keeps. */
+  /** Lays the components above each other in the order that the page keeps. */
   reStackComponents(page?: QZ_Page | null): void {
-    const shown = page ?? this.page;
-    for (const [index, entry] of shown?.stackOrder.data.entries() ?? []) {
-      if ('element' in entry) entry.element.style.zIndex = String(index + 1);
-    }
+    (page ?? this.page)?.renderNow();
   },
 } satisfies ThisType<EditorController>;
 

@@ -1,6 +1,7 @@
 import { guidGenerator } from '../../common/utils/ids.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { QZ_Group } from '../model/QZ_Group.ts';
 
 /** Finding components and pages. */
 export const findingOperations = {
@@ -19,6 +20,20 @@ export const findingOperations = {
     for (const page of this.loadedPages) {
       const found = page.childComponents.data.find((component) => component.lid === lid);
       if (found) return found;
+    }
+    return null;
+  },
+
+  /** The group on the open page or on one of its masters, when it has a link. */
+  getGroupById(gid: string): QZ_Group | null {
+    const group = this.getLoadedGroupByID(gid);
+    return group?.link ? group : null;
+  },
+
+  getLoadedGroupByID(gid: string): QZ_Group | null {
+    for (const page of this.loadedPages) {
+      const group = page.groupManager.getGroupByID(gid);
+      if (group) return group;
     }
     return null;
   },
