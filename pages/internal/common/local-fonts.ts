@@ -9,6 +9,8 @@ const sheets: { readonly [family: string]: () => Promise<unknown>[] } = {
   Ubuntu: () => [import('@fontsource/ubuntu/400.css'), import('@fontsource/ubuntu/700.css')],
 };
 
+export const localFonts: readonly string[] = Object.keys(sheets);
+
 /** In milliseconds: a text appears in another font rather than late. */
 const sheetTime = 5000;
 const faceTime = 3000;

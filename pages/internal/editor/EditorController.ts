@@ -7,6 +7,7 @@ import { findingOperations } from './operations/finding.ts';
 import { fontOperations } from './operations/fonts.ts';
 import { leavingOperations } from './operations/leaving.ts';
 import { loadingOperations } from './operations/loading.ts';
+import { panelOperations } from './operations/panels.ts';
 import { recoveringOperations } from './operations/recovering.ts';
 import { savingOperations } from './operations/saving.ts';
 
@@ -22,6 +23,7 @@ export class EditorController extends withOperations(
   findingOperations,
   fontOperations,
   canvasOperations,
+  panelOperations,
 ) {
   /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */
   start(): void {

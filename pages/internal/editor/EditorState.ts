@@ -1,6 +1,8 @@
 import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import { Canvas } from './Canvas.ts';
+import type { PropertiesPanel } from './components/base/PropertiesPanel.ts';
 import type { QZ_Component, SelectionFrame } from './components/base/QZ_Component.ts';
+import type { QuickToolbar } from './components/base/QuickToolbar.ts';
 import type { QZ_Page } from './model/QZ_Page.ts';
 import type { Drafts } from './store/Drafts.ts';
 import type { ProjectStore } from './store/ProjectStore.ts';
@@ -82,9 +84,13 @@ export class EditorState {
   /** The open panel of the side rail, by the id of its button; empty when the side is folded. */
   currentNavBarEditorShown = '';
   /** What the properties side shows; nothing while it is null. */
-  lastSetting: { readonly element: HTMLElement } | null = null;
+  lastSetting: PropertiesPanel | null = null;
+  /** The bar that floats beside the selection. */
+  lastQuickSetting: QuickToolbar | null = null;
   /** Whether the sections of a panel are open, by the panel's name. */
   readonly rememberToggleSettings = new Map<string, 'show' | 'hide'>();
+  /** Whether sections that are not remembered are open. */
+  toggleSettingSectionState = true;
 
   // Features with a controller of their own. One that is not built yet is missing: `this.imageController?.fileUploadInProgress`.
   // Whoever builds it puts its class in place of the few members that are called here.

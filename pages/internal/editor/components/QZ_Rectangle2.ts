@@ -1,6 +1,19 @@
-import { html } from 'lit';
-import { fill, font, look, markup, shadow, sideBorder, wholeBox } from './base/properties.ts';
-import { QZ_Component, withProperties } from './base/QZ_Component.ts';
+import {
+  customCSS,
+  fill,
+  font,
+  html,
+  look,
+  markup,
+  part,
+  propertiesPanel,
+  QZ_Component,
+  quickToolbar,
+  shadow,
+  sideBorder,
+  wholeBox,
+  withProperties,
+} from './base/kind.ts';
 
 /** A rectangle with a border per side and a text in its middle. */
 export class QZ_Rectangle2 extends withProperties(
@@ -10,9 +23,16 @@ export class QZ_Rectangle2 extends withProperties(
   sideBorder(),
   { text: '' },
   font({ textAlign: 'center' }),
+  customCSS(),
 ) {
+  readonly cssClasses = ['rectangle_css'];
+
   override draw() {
-    const style = look(wholeBox, fill.css(this), shadow.css(this), sideBorder.css(this), font.css(this), { alignContent: 'center' });
-    return html`<div style=${style}>${markup(this.text)}</div>`;
+    const own = [fill.css(this), shadow.css(this), sideBorder.css(this), font.css(this), customCSS.css(this, 'rectangle_css')];
+    return html`<div style=${look(wholeBox, { alignContent: 'center' }, ...own)}>${markup(this.text)}</div>`;
   }
 }
+
+export class QZ_Rectangle2Settings extends propertiesPanel<QZ_Rectangle2>(part.fill, part.border, part.shadow, part.font, part.css) {}
+
+export class QZ_Rectangle2QuickSettings extends quickToolbar<QZ_Rectangle2>(part.fill, part.border, part.font) {}

@@ -1,15 +1,25 @@
+import type { EditorController } from '../../EditorController.ts';
+import type { PropertiesPanel } from './PropertiesPanel.ts';
+import type { QuickToolbar } from './QuickToolbar.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 
 export interface Kind {
   Component: new () => QZ_Component;
+  Settings?: new (editor: EditorController) => PropertiesPanel;
+  QuickSettings?: new (editor: EditorController) => QuickToolbar;
 }
 
 const files = import.meta.glob<Record<string, { name: string }>>(['../QZ_*.ts', '!../*.test.ts']);
 export const kindNames = Object.keys(files).map((path) => path.slice(3, -3));
 
+/** The kinds whose code has loaded, by name. */
+export const loadedKinds = new Map<string, Kind>();
+
 /** The classes of a kind; its file loads on first use. */
 export async function loadKind(name: string): Promise<Kind> {
   const classes = (await files[`../${name}.ts`]?.()) ?? {};
   if (classes[name]?.name !== name) throw new Error(`There is no kind ${name}, or the build did not keep class names`);
-  return { Component: classes[name] } as never;
+  const kind = { Component: classes[name], Settings: classes[`${name}Settings`], QuickSettings: classes[`${name}QuickSettings`] } as never;
+  loadedKinds.set(name, kind);
+  return kind;
 }

@@ -1,8 +1,16 @@
-interface Drawn {
+export interface Drawn {
   renderNow(): void;
 }
 
+/** A view of components, such as a panel. */
+export interface Follower extends Drawn {
+  readonly components: readonly Drawn[];
+}
+
 const waiting = new Set<Drawn>();
+
+/** Drawn again after each of their components was. */
+export const followers = new Set<Follower>();
 
 /** Redraws in the next frame, once for however many requests. */
 export function renderSoon(drawn: Drawn): void {
@@ -11,8 +19,12 @@ export function renderSoon(drawn: Drawn): void {
 }
 
 function renderWaiting(): void {
-  const all = [...waiting];
+  const all = new Set(waiting);
   waiting.clear();
+  for (const follower of followers) {
+    // Those that were asked for themselves come last too.
+    if (all.delete(follower) || follower.components.some((component) => all.has(component))) all.add(follower);
+  }
   for (const drawn of all) renderGuarded(drawn);
 }
 

@@ -1,0 +1,85 @@
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import type { Property } from '../../../common/widgets/controls.ts';
+import type { EditorController } from '../../EditorController.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { assignVisibly } from './assign-visibly.ts';
+import type { QZ_Component } from './QZ_Component.ts';
+import type { Follower } from './render-queue.ts';
+
+type Values<C extends QZ_Component> = C['defaults'];
+type EntryOf<List> = List extends readonly (infer Entry)[] ? Entry : NonNullable<List>;
+
+/** What a part asks of the panel or toolbar that it stands in. */
+export interface SettingsHolder<C extends QZ_Component = QZ_Component> extends Follower {
+  readonly editor: EditorController;
+  readonly components: readonly C[];
+}
+
+/** Controls that edit properties of components: a panel, a toolbar, or a part of both. */
+export abstract class Settings<C extends QZ_Component> implements SettingsHolder<C> {
+  readonly eid = guidGenerator();
+  /** Sections of one name are open or closed together, in every panel. */
+  readonly NAME: string = this.constructor.name.replace('QZ_', '');
+  abstract readonly components: readonly C[];
+
+  constructor(readonly editor: EditorController) {}
+
+  /** The own controls; `false` leaves one out. */
+  protected controls(): unknown[] {
+    return [];
+  }
+
+  /** Lets `assign` change every component. All that it changes is one undo step, and co-editors hear of it. */
+  edit(assign: (component: C) => void): void {
+    (this.editor as { stopEditingText?(): void }).stopEditingText?.();
+    QZ_ChangeManager.edit(this.components, assign);
+  }
+
+  /** Shows what `edit` would do while a slider or picker still moves. */
+  preview(assign: (component: C) => void): void {
+    QZ_ChangeManager.preview(this.components, assign);
+  }
+
+  abstract renderNow(): void;
+
+  /** What a control shows; where components differ, the value of the last one that has the property. */
+  protected value<Name extends keyof Values<C>>(...names: Name[]): Values<C>[Name] | undefined {
+    const component = this.components.findLast((component) => names.some((name) => name in component));
+    return component?.[names.find((name) => name in component) as never];
+  }
+
+  /** Connects a control with a property. Of a mixed selection, only components that have it take part. */
+  protected property<Name extends keyof Values<C>>(name: Name): Property<Values<C>[Name]> {
+    return this.connect([name], this.value(name), (value) => value);
+  }
+
+  /**
+   * Connects a control with one entry of a list, or with all; other entries stay as each component has them. Components that
+   * keep a single value in place of the list take part in "all". Of several names, each component's first one counts.
+   */
+  protected entry<Name extends keyof Values<C>>(names: Name | Name[], index: number | 'all'): Property<EntryOf<Values<C>[Name]>> {
+    const all = [names].flat() as Name[];
+    const shown: unknown = this.value(...all);
+    const change = (value: unknown, old: unknown) => {
+      if (!Array.isArray(old)) return index === 'all' ? value : old;
+      return index === 'all' ? old.map(() => value) : old.with(index, value);
+    };
+    const value = Array.isArray(shown) ? shown[index === 'all' ? 0 : index] : shown;
+    return this.connect(all, value as EntryOf<Values<C>[Name]> | undefined, change);
+  }
+
+  private connect<Value>(names: PropertyKey[], value: Value | undefined, change: (value: Value, old: unknown) => unknown): Property<Value> {
+    const assign = (value: Value) => (component: C) => {
+      const name = names.find((name) => name in component) as string | undefined;
+      if (name) assignVisibly(component, name, change(value, Reflect.get(component, name)));
+    };
+    return { value, write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
+  }
+}
+
+/** A share from 0 to 1 as a number from 0 to 100. */
+export const inPercent = ({ value, write, preview }: Property<number>): Property<number> => ({
+  value: value === undefined ? value : Math.round(value * 100),
+  write: (percent) => write(percent / 100),
+  preview: (percent) => preview?.(percent / 100),
+});

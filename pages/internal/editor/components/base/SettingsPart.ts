@@ -1,0 +1,54 @@
+import { html, render, type TemplateResult } from 'lit';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { panelSection } from '../../../common/widgets/controls.ts';
+import { openPopover } from '../../../common/widgets/popover.ts';
+import type { QZ_Component } from './QZ_Component.ts';
+import { Settings, type SettingsHolder } from './Settings.ts';
+import { isOpen } from './sections.ts';
+
+/** A component that has the properties of `Group`. */
+export type Having<Group> = QZ_Component & Group & { readonly defaults: Group };
+
+/** Edits one aspect of every kind that has the properties of `Group`: a section of the full panel, a button of the quick toolbar. */
+export abstract class SettingsPart<Group extends object = object> extends Settings<Having<Group>> {
+  abstract readonly title: string;
+  abstract readonly icon: IconName;
+  /** The part shows when a selected component has this property. */
+  abstract readonly needs: keyof Group;
+  private readonly popover = Object.assign(document.createElement('div'), { className: 'qz-popover qz-section-body editor-quick-part' });
+
+  constructor(readonly settingsHolder: SettingsHolder<Having<Group>>) {
+    super(settingsHolder.editor);
+  }
+
+  get components(): readonly Having<Group>[] {
+    return this.settingsHolder.components;
+  }
+
+  get isNeeded(): boolean {
+    return this.components.some((component) => this.needs in component);
+  }
+
+  override renderNow(): void {
+    this.settingsHolder.renderNow();
+  }
+
+  /** What its button in the quick toolbar shows. */
+  protected face(): TemplateResult {
+    return icon(this.icon);
+  }
+
+  section(): TemplateResult {
+    return panelSection(this.title, isOpen(this.editor, this.NAME), this.controls(), { id: this.eid });
+  }
+
+  button(): TemplateResult {
+    const draw = () => render(this.controls(), this.popover);
+    const open = ({ currentTarget }: Event) => {
+      draw();
+      openPopover(currentTarget as HTMLElement, this.popover);
+    };
+    if (this.popover.isConnected) draw();
+    return html`<button class="qz-tool" aria-label=${this.title} title=${this.title} aria-haspopup="dialog" @click=${open}>${this.face()}</button>`;
+  }
+}

@@ -1,0 +1,12 @@
+import type { Property } from '../../../common/widgets/controls.ts';
+import type { EditorController } from '../../EditorController.ts';
+
+type Memory = Pick<EditorController, 'rememberToggleSettings' | 'toggleSettingSectionState'>;
+
+/** Whether sections of that name are open, in whichever panel they stand. */
+export function isOpen({ rememberToggleSettings, toggleSettingSectionState }: Memory, name: string): Property<boolean> {
+  return {
+    value: (rememberToggleSettings.get(name) ?? (toggleSettingSectionState ? 'show' : 'hide')) === 'show',
+    write: (opens) => rememberToggleSettings.set(name, opens ? 'show' : 'hide'),
+  };
+}

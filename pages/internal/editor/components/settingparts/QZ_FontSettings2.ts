@@ -1,0 +1,68 @@
+import { html, type TemplateResult } from 'lit';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { localFonts } from '../../../common/local-fonts.ts';
+import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
+import type { Font } from '../base/properties.ts';
+import { SettingsPart } from '../base/SettingsPart.ts';
+
+/** The font of all text of a component. */
+export class QZ_FontSettings2 extends SettingsPart<Font> {
+  override readonly title = 'Font';
+  override readonly icon = 'typography';
+  override readonly needs = 'fontSize';
+  /** False for kinds whose text has a fixed place. */
+  showAlign = true;
+
+  override controls() {
+    return [
+      this.familyButton(),
+      dropDown('Weight', this.property('fontWeight'), weights),
+      numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px' }),
+      colorBox('Font colour', this.property('fontColor')),
+      html`<div class="qz-line">
+        ${this.toggle('Italic', this.property('fontStyle'), 'italic', 'normal', 'italic')}
+        ${this.toggle('Underline', this.property('textDecoration'), 'underline', 'none', 'underline')}
+      </div>`,
+      this.showAlign ? choice('Align', this.property('textAlign'), aligns) : '',
+    ];
+  }
+
+  private familyButton(): TemplateResult {
+    const families = new Set(this.components.flatMap((component) => component.fontType ?? []));
+    const family = families.size > 1 ? 'Mixed' : this.value('fontType');
+    const open = ({ currentTarget }: Event) =>
+      openMenu(
+        currentTarget as HTMLElement,
+        localFonts.map((name) => ({ label: name, checked: name === family, run: () => this.setFamily(name) })),
+      );
+    return html`<button class="qz-field is-wide" id="qzFontFamily_${this.eid}" aria-label="Font family" aria-haspopup="menu" @click=${open}>
+      <span class="qz-grow qz-clip">${family}</span>${icon('chevron-right')}
+    </button>`;
+  }
+
+  private setFamily(name: string): void {
+    const components = this.components.filter((component) => 'fontType' in component);
+    this.property('fontType').write(name);
+    for (const component of components) this.editor.addFont(component);
+  }
+
+  private toggle<Value extends string>(
+    label: string,
+    { value, write }: Property<Value>,
+    on: Value,
+    off: Value,
+    name: IconName,
+  ): TemplateResult {
+    return toggleButton(label, { value: value === on, write: (turnsOn) => write(turnsOn ? on : off) }, name);
+  }
+}
+
+const weights = { normal: 'Normal', bold: 'Bold' };
+
+const aligns = {
+  left: { label: 'Left', icon: 'align-left' },
+  center: { label: 'Centre', icon: 'align-center' },
+  right: { label: 'Right', icon: 'align-right' },
+  justify: { label: 'Justified', icon: 'align-justified' },
+} as const;

@@ -1,0 +1,70 @@
+import type { Box } from '../../../common/utils/geometry.ts';
+import { numberBox, type Property } from '../../../common/widgets/controls.ts';
+import { boxAround } from '../base/box-around.ts';
+import type { QZ_Component } from '../base/QZ_Component.ts';
+import { Settings, type SettingsHolder } from '../base/Settings.ts';
+
+/** Place, size and rotation, in page units at every zoom. Several components move and grow together. */
+export class QZ_TransformSettings extends Settings<QZ_Component> {
+  constructor(readonly settingsHolder: SettingsHolder<QZ_Component>) {
+    super(settingsHolder.editor);
+  }
+
+  get components(): readonly QZ_Component[] {
+    return this.settingsHolder.components;
+  }
+
+  override renderNow(): void {
+    this.settingsHolder.renderNow();
+  }
+
+  override controls() {
+    const [first, second] = this.components;
+    if (!first || (!second && first.TRANSFORM)) return [];
+    const { HRESIZE, VRESIZE, CANNOT_ROTATE } = second ? { CANNOT_ROTATE: true } : (first as Partial<Resizing>);
+    const box = boxAround(this.components);
+    const options = { disabled: this.components.some((component) => component.transformLock) };
+    return [
+      numberBox('X', this.side('x', box), { ...options, min: -99999, max: 99999 }),
+      numberBox('Y', this.side('y', box), { ...options, min: -99999, max: 99999 }),
+      VRESIZE ? '' : numberBox('W', this.side('width', box), { ...options, min: 1, max: 99999 }),
+      HRESIZE ? '' : numberBox('H', this.side('height', box), { ...options, min: 1, max: 99999 }),
+      CANNOT_ROTATE ? '' : numberBox('Rotation', this.property('eangle'), { ...options, icon: 'angle', min: -360, max: 360, unit: '°' }),
+    ];
+  }
+
+  private side(name: keyof Box, box: Box): Property<number> {
+    const assign = (value: number) => {
+      let before: Box | undefined;
+      return (component: QZ_Component) => {
+        before ??= boxAround(this.components);
+        fit(component, before, { ...before, [name]: value });
+      };
+    };
+    return { value: box[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
+  }
+}
+
+/** How a kind may be changed. */
+interface Resizing {
+  /** Only its width, or only its height. */
+  readonly HRESIZE: boolean;
+  readonly VRESIZE: boolean;
+  readonly CANNOT_ROTATE: boolean;
+}
+
+/** Moves and stretches a component as the box around it goes from one place to another. */
+function fit(component: QZ_Component, from: Box, to: Box): void {
+  const [across, down] = [stretch(from.width, to.width), stretch(from.height, to.height)];
+  const x = (old: number) => to.x + (old - from.x) * across;
+  const y = (old: number) => to.y + (old - from.y) * down;
+  const { ecoordinates: place, esize } = component;
+  if ('startX' in place) {
+    component.ecoordinates = { startX: x(place.startX), startY: y(place.startY), endX: x(place.endX), endY: y(place.endY) };
+    return;
+  }
+  component.ecoordinates = { x: x(place.x), y: y(place.y) };
+  component.esize = { width: esize.width * across, height: esize.height * down };
+}
+
+const stretch = (from: number, to: number) => (from === 0 ? 1 : to / from);
