@@ -6,6 +6,8 @@ export class Canvas {
   readonly holder = layer('qzEditorHolder', 'editor-holder');
   /** As large as the page appears at the present zoom. */
   readonly area = layer('qzPageArea', 'editor-area');
+  /** The name of the page, above its corner. */
+  readonly label = layer('qzPageLabel', 'qz-page-label editor-page-label');
   /** Holds the layer of each shown page, in page units: the zoom scales it. */
   readonly pages = layer('qzPageContainer', 'editor-pages');
   /** Frames, handles and guides, in screen pixels from the page's corner: they are as large at every zoom. */
@@ -15,7 +17,7 @@ export class Canvas {
 
   constructor() {
     this.pages.dataset.theme = 'light';
-    this.area.append(this.pages, this.frames);
+    this.area.append(this.label, this.pages, this.frames);
     this.holder.append(this.area);
   }
 

@@ -1,5 +1,6 @@
 import { html, render } from 'lit';
 import type { EditorController } from '../EditorController.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { canvasMessage } from './canvas-message.ts';
 import { propertiesSide } from './properties-side.ts';
 import { sideRail } from './side-rail.ts';
@@ -17,7 +18,8 @@ export class EditorWindow {
 
   renderNow(): void {
     const { editor } = this;
-    const { holder, floats } = editor.canvas;
+    const { holder, floats, label } = editor.canvas;
+    label.textContent = pageLabel(editor);
     document.title = editor.projectObj?.title ?? 'Quazel';
     render(
       html`<div class="qz-window">
@@ -28,4 +30,10 @@ export class EditorWindow {
       this.element,
     );
   }
+}
+
+/** The place of the open page among the pages, without the folders, and its name. */
+function pageLabel({ page }: EditorController): string {
+  const pages = QZ_PagePool.getPages().data.filter(({ folder }) => !folder);
+  return page ? `${pages.indexOf(page) + 1}. ${page.pageName}` : '';
 }
