@@ -20,11 +20,12 @@ export async function unzip(path: string, into: string): Promise<string[] | unde
     if (!entries) return undefined;
     refuseUnsafe(entries, (await archive.stat()).size);
     await makeFolders(entries, into);
+    const memory = Buffer.alloc(largestInMemory);
     for (const entry of entries) {
       if (entry.name.endsWith('/')) continue;
       // The process goes on with its other work between two files.
       await setImmediate();
-      await unpack(archive, entry, join(into, entry.name));
+      await unpack(archive, entry, join(into, entry.name), memory);
     }
     return [...new Set(entries.map((entry) => entry.name.split('/', 1).join()))];
   } finally {
@@ -54,15 +55,19 @@ async function makeFolders(entries: ZipEntry[], into: string): Promise<void> {
   for (const folder of folders) await mkdir(join(into, folder), { recursive: true });
 }
 
-async function unpack(archive: FileHandle, entry: ZipEntry, path: string): Promise<void> {
+async function unpack(archive: FileHandle, entry: ZipEntry, path: string, memory: Buffer): Promise<void> {
   const header = readAt(archive, entry.position, 30);
   const start = entry.position + 30 + header.readUInt16LE(26) + header.readUInt16LE(28);
   if (Math.max(entry.size, entry.packedSize) > largestInMemory) return unpackInPieces(archive, entry, start, path);
-  const packed = readAt(archive, start, entry.packedSize);
-  const content = entry.method === method.deflated ? inflateRawSync(packed, { maxOutputLength: entry.size || 1 }) : packed;
+  const packed = readAt(archive, start, entry.packedSize, memory);
+  const content = entry.method === method.deflated ? inflate(packed, entry.size) : packed;
   if (content.length !== entry.size || crc32(content) !== entry.checksum) throw new ProjectFileError('damaged');
   writeFileSync(path, content, { flag: 'wx' });
 }
+
+/** Room for all of it at once spares putting it together. */
+const inflate = (packed: Buffer, size: number) =>
+  inflateRawSync(packed, { chunkSize: Math.max(size, 64), maxOutputLength: Math.max(size, 1) });
 
 async function unpackInPieces(archive: FileHandle, entry: ZipEntry, start: number, path: string): Promise<void> {
   const end = start + entry.packedSize - 1;

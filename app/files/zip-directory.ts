@@ -25,9 +25,9 @@ export async function readZipDirectory(file: FileHandle): Promise<ZipEntry[] | u
   return parseEntries(readAt(file, position, length), count);
 }
 
-/** Fails when the file ends before. */
-export function readAt(file: FileHandle, position: number, length: number): Buffer {
-  const bytes = Buffer.alloc(length);
+/** Fails when the file ends before. Memory that is used again saves most of the time. */
+export function readAt(file: FileHandle, position: number, length: number, memory: Buffer = Buffer.alloc(length)): Buffer {
+  const bytes = memory.subarray(0, length);
   if (readSync(file.fd, bytes, 0, length, position) < length) throw new ProjectFileError('damaged');
   return bytes;
 }
