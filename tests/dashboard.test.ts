@@ -30,7 +30,7 @@ const expectCards = (page: Page) => expect.poll(() => cards(page).allInnerTexts(
 test('projects open in windows of their own, which the Windows menu lists until the user logs out', async () => {
   const { app, page } = await startDashboard(['Checkout', 'Sign-up']);
   for (const title of ['Checkout', 'Sign-up', 'Checkout'])
-    await page.getByRole('main').getByRole('button', { name: title, exact: true }).click();
+    await page.getByRole('main').getByRole('button', { name: title, exact: true }).dblclick();
   const listWindows = async () => {
     await page.getByRole('button', { name: 'Windows' }).click();
     const items = await page.getByRole('menuitem').allInnerTexts();

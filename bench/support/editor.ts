@@ -1,22 +1,15 @@
-import { EditorController } from '../../pages/internal/editor/EditorController.ts';
 import { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
+import { openTestEditor } from '../../pages/internal/editor/openTestEditor.ts';
 import '../../pages/internal/editor/editor.css';
 
-/** An editor without its bars, whose pages come from texts. */
+/** An editor without its bars, which shows any saved form as a page. */
 export async function openEditor() {
-  const editor = new EditorController();
-  Object.assign(globalThis, { qz_main: { editorController: editor } });
-  const well = Object.assign(document.createElement('div'), { className: 'qz-well is-canvas' });
-  well.style.cssText = 'width: 1200px; height: 700px';
-  well.append(editor.canvas.holder);
-  document.body.append(well);
-  let texts = '';
-  const store = { loadPage: async (eid: string) => ({ eid, name: 'Bench', data: texts }) };
-  Object.assign(editor, { store });
+  const { editor, pages } = await openTestEditor({});
   return Object.assign(editor, {
     async show(text: string): Promise<void> {
-      texts = text;
-      await editor.viewPage(Object.assign(new QZ_Page(), { eid: crypto.randomUUID() }));
+      const eid = crypto.randomUUID();
+      pages[eid] = text;
+      await editor.viewPage(Object.assign(new QZ_Page(), { eid }));
       if (!editor.pageloaded) throw new Error('The page did not open');
     },
     clear: () => editor.canvas.pages.replaceChildren(),

@@ -27,7 +27,7 @@ export async function openProject(app: Application, components: readonly string[
 /** Opens an editor window, and waits until its page is drawn. */
 export async function openEditor(app: Application, user: UserRecord, { id, company }: ProjectRecord): Promise<Page> {
   const [first] = app.pages as [Page];
-  await app.ask(first, 'reportLogin', { ...user });
+  await app.ask(first, 'keepLogin', { ...user }, false);
   await app.ask(first, 'openWindow', `editor.html?project=${id}&company=${company}`);
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);

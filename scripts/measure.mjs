@@ -1,0 +1,72 @@
+import { basename, join } from 'node:path';
+import { chromium } from 'playwright';
+import { createServer, runnerImport } from 'vite';
+
+const root = join(import.meta.dirname, '..');
+const isQuiet = { configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
+
+/**
+ * Prints `name ratio limit` for each benchmark file; answers whether all ratios are within their limits.
+ * @param {string[]} files
+ */
+export async function measureAll(files) {
+  let areGood = true;
+  for (const file of files) {
+    const { ratio, limit } = await (file.endsWith('.page.ts') ? measureInPage(file) : measureHere(file));
+    console.log(`${basename(file).split('.')[0]} ${ratio.toFixed(2)} ${limit}`);
+    areGood &&= ratio <= limit;
+  }
+  return areGood;
+}
+
+/** @param {string} file */
+async function measureHere(file) {
+  const { module } = /** @type {{ module: { default: import('../bench/benchmark.ts').Benchmark } }} */ (await runnerImport(file, isQuiet));
+  const benchmark = module.default;
+  try {
+    return { limit: benchmark.limit, ratio: await compare((side) => benchmark[side](), benchmark.pairs) };
+  } finally {
+    await benchmark.tearDown?.();
+  }
+}
+
+/**
+ * Runs a benchmark in a page of the application's own Chromium.
+ * @param {string} file
+ */
+async function measureInPage(file) {
+  const cacheDir = join(root, '.cache', 'bench');
+  const optimizeDeps = { entries: ['bench/*.page.ts'] };
+  const server = await createServer({
+    ...isQuiet,
+    root,
+    cacheDir,
+    optimizeDeps,
+    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
+  });
+  const browser = await chromium.launch({ executablePath: process.env.QZ_BROWSER });
+  try {
+    await server.listen();
+    const page = await browser.newPage();
+    await page.goto(`${server.resolvedUrls?.local[0]}bench/page.html`);
+    const benchmark = await page.evaluateHandle((address) => import(address).then((module) => module.default), `/bench/${basename(file)}`);
+    const { limit, pairs } = /** @type {{ limit: number, pairs?: number }} */ (await benchmark.jsonValue());
+    return { limit, ratio: await compare((side) => benchmark.evaluate((benchmark, side) => benchmark[side](), side), pairs) };
+  } finally {
+    await browser.close();
+    await server.close();
+  }
+}
+
+/**
+ * The median ratio of pairs that run one right after the other, so that a busy machine slows both.
+ * @param {(side: 'ours' | 'bare') => Promise<number>} run
+ */
+async function compare(run, pairs = 9) {
+  // The first run of each side fills caches.
+  await run('ours');
+  await run('bare');
+  const ratios = [];
+  for (let pair = 0; pair < pairs; pair++) ratios.push((await run('ours')) / (await run('bare')));
+  return ratios.sort((left, right) => left - right)[pairs >> 1] ?? 0;
+}
