@@ -17,6 +17,8 @@ export class AtelionProjectController {
   /** The open editor windows, as `clearnDrawingWindows` found them last. */
   drawingWindows: DrawingWindow[] = [];
 
+  private readonly opening = new Set<string>();
+
   constructor(private readonly atelion: AtelionController) {}
 
   /** Opens the project in a window of its own, or brings the window that has it to the front. */
@@ -27,9 +29,15 @@ export class AtelionProjectController {
       notice(`“${project.title}” cannot be opened in this version.`);
       return;
     }
-    const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
-    if (open) await shell.focusWindow(open.windowid);
-    else await shell.openWindow(address);
+    // A double click asks twice before there is a window.
+    if (this.opening.has(project.id)) return;
+    this.opening.add(project.id);
+    try {
+      const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
+      await (open ? shell.focusWindow(open.windowid) : shell.openWindow(address));
+    } finally {
+      this.opening.delete(project.id);
+    }
   }
 
   /** Asks which editor windows are still open. */

@@ -41,7 +41,8 @@ export class DashboardController {
   /** What was changed in other windows shows when the user comes back to this one. */
   followWork(): void {
     const refresh = () => {
-      if (this.listing === 'ready') void this.fetchDashboardData();
+      if (this.main.OFFLINE) void this.main.checkNetwork();
+      else if (this.listing === 'ready') void this.fetchDashboardData();
     };
     addEventListener('focus', refresh, { signal: this.main.lifetime });
   }

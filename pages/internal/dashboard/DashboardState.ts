@@ -1,14 +1,18 @@
 import { AtelionController } from '../atelion/AtelionController.ts';
+import { shared } from '../common/shell.ts';
 import { DashboardController } from './DashboardController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
+import type { AICredits } from './window/ai-credits.ts';
 
 /** What the topics of the dashboard's main object share. */
 export class DashboardState {
   /** The service cannot be reached. */
-  OFFLINE = false;
+  OFFLINE = shared.offline.prop;
   /** No workspace is open: the view shows the recent projects. */
   HOME = true;
   PUBLIC = false;
+
+  credits: AICredits = {};
 
   readonly dashboardController: DashboardController;
   readonly atelionController: AtelionController;

@@ -3,6 +3,7 @@ import { shell } from '../common/shell.ts';
 import { startTheme } from '../common/theme.ts';
 import { showLeftNotice } from '../common/widgets/notice.ts';
 import { startTooltips } from '../common/widgets/tooltip.ts';
+import { showClippedTexts } from './clipped-texts.ts';
 import { QZ_Main as DashboardMain } from './QZ_Main.ts';
 
 const user = await shell.signedInUser();
@@ -10,6 +11,7 @@ if (user) {
   const { signal: lifetime } = new AbortController();
   QZ_UserSession.setUser(user as never);
   startTheme(lifetime);
+  showClippedTexts(lifetime);
   startTooltips(lifetime);
   const main = new DashboardMain(lifetime);
   globalThis.qz_main = main;

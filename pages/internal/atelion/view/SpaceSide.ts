@@ -10,6 +10,7 @@ import { openMenu } from '../../common/widgets/menu.ts';
 import { searchField } from '../../common/widgets/text-fields.ts';
 import type { QZ_Main } from '../../dashboard/QZ_Main.ts';
 import { openAccountMenu } from '../../dashboard/window/account-menu.ts';
+import { aiCredits } from '../../dashboard/window/ai-credits.ts';
 import { type SpaceFilter, spaceFilters } from '../operations/listing.ts';
 import { dragItems, placeBeside } from './drag.ts';
 import { spaceCover } from './space-cover.ts';
@@ -54,6 +55,7 @@ export class SpaceSide {
       </div>
       <div class="qz-scroll dashboard-spaces">${this.list.element}</div>
       <div class="qz-side-foot">
+        ${aiCredits(this.main)}
         <div class="qz-account">
           ${avatar({ name, id: user.username })}<span class="qz-clip qz-grow">${name}</span>
           <button class="qz-tool" aria-label="Account" aria-haspopup="menu" @click=${(event: Event) => openAccountMenu(this.main, event)}>

@@ -52,7 +52,9 @@ export function dragItems<Item>(list: LongList<Item>, { reorder, receive }: Drag
       mark(planned?.cell, planned?.place);
       if (planned) event.preventDefault();
     },
-    dragleave: () => mark(),
+    dragleave({ relatedTarget }) {
+      if (!element.contains(relatedTarget as Node)) mark();
+    },
     drop(event) {
       event.preventDefault();
       plan(event)?.run();

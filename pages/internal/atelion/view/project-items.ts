@@ -35,7 +35,7 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
           <button class="qz-clip" @click=${open}>${icon(iconOf(project))}<span class="qz-clip">${title}</span></button>
           <span class="qz-quiet">${edited}</span><span class="qz-quiet qz-clip">${project.creatorDisplayName ?? nothing}</span>${options}
         </div>`;
-  return html`<div draggable="true" title=${title.length > 30 ? title : nothing} @contextmenu=${openOptions} @keydown=${useKey}>${content}</div>`;
+  return html`<div draggable="true" @contextmenu=${openOptions} @keydown=${useKey}>${content}</div>`;
 }
 
 /** One that cannot be loaded gives way. */

@@ -1,5 +1,5 @@
 import { QZ_Global } from '../../common/QZ_Global.ts';
-import { shared, shell } from '../../common/shell.ts';
+import { shell } from '../../common/shell.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 /** Whether the service can be reached, and what the page does about it. */
@@ -7,7 +7,7 @@ export const networkOperations = {
   followNetwork(): void {
     const check = () => void this.checkNetwork();
     for (const type of ['online', 'offline']) addEventListener(type, check, { signal: this.lifetime });
-    if (shared.offline.prop || !navigator.onLine) check();
+    if (this.OFFLINE || !navigator.onLine) check();
   },
 
   /** A service on this machine works without a network, and one elsewhere may be down with one. */

@@ -1,0 +1,20 @@
+/** A text that is cut off shows as a whole in the tooltip of its element. */
+export function showClippedTexts(lifetime: AbortSignal): void {
+  const ours = new WeakSet<Element>();
+  const enter = ({ target, relatedTarget }: PointerEvent) => {
+    const text = (target as Element).closest<HTMLElement>('.qz-clip');
+    if (!text || text.contains(relatedTarget as Node) || (text.title && !ours.has(text))) return;
+    ours.add(text);
+    text.title = text.scrollWidth > text.clientWidth ? mainText(text) : '';
+  };
+  // Before the tooltip looks for a title.
+  addEventListener('pointerover', enter, { capture: true, passive: true, signal: lifetime });
+}
+
+/** Without the quieter second line. */
+const mainText = ({ childNodes }: Element): string =>
+  [...childNodes]
+    .filter(({ nodeName }) => nodeName !== 'SMALL')
+    .map(({ textContent }) => textContent)
+    .join('')
+    .trim();
