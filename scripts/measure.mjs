@@ -1,3 +1,7 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { chromium } from 'playwright';
 import { createServer, runnerImport } from 'vite';
@@ -31,31 +35,45 @@ async function measureHere(file) {
 }
 
 /**
- * Runs a benchmark in a page of the application's own Chromium.
+ * Runs a benchmark in a page of the application's own Chromium, at the origin of our pages and with a service of its own.
  * @param {string} file
  */
 async function measureInPage(file) {
   const cacheDir = join(root, '.cache', 'bench');
   const optimizeDeps = { entries: ['bench/*.page.ts'] };
-  const server = await createServer({
-    ...isQuiet,
-    root,
-    cacheDir,
-    optimizeDeps,
-    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
-  });
-  const browser = await chromium.launch({ executablePath: process.env.QZ_BROWSER });
+  const listen = { host: '127.0.0.1', port: 0, hmr: /** @type {const} */ (false), watch: null };
+  const server = await createServer({ ...isQuiet, root, cacheDir, optimizeDeps, server: listen });
+  await server.listen();
+  const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(server.resolvedUrls?.local[0] ?? '').host}`;
+  const browser = await chromium.launch({ executablePath: process.env.QZ_BROWSER, args: [names] });
+  const service = await startService();
   try {
-    await server.listen();
     const page = await browser.newPage();
-    await page.goto(`${server.resolvedUrls?.local[0]}bench/page.html`);
+    await page.goto(`http://app.localhost/bench/page.html?service=${service.url}`);
     const benchmark = await page.evaluateHandle((address) => import(address).then((module) => module.default), `/bench/${basename(file)}`);
     const { limit, pairs } = /** @type {{ limit: number, pairs?: number }} */ (await benchmark.jsonValue());
     return { limit, ratio: await compare((side) => benchmark.evaluate((benchmark, side) => benchmark[side](), side), pairs) };
   } finally {
+    await service.end();
     await browser.close();
     await server.close();
   }
+}
+
+async function startService() {
+  const data = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
+  const env = { ...process.env, QZ_SERVICE_PORT: '0', QZ_DATA: data };
+  const service = spawn(process.execPath, [join(process.env.QZ_BUILD ?? '', 'node', 'service.js')], {
+    env,
+    stdio: ['pipe', 'pipe', 'inherit'],
+  });
+  const [line] = await once(service.stdout, 'data');
+  const end = async () => {
+    service.kill();
+    await once(service, 'exit');
+    await rm(data, { recursive: true });
+  };
+  return { url: JSON.parse(line).url, end };
 }
 
 /**
