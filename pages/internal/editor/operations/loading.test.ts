@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest';
+import { openTestEditor } from '../openTestEditor.ts';
+
+const pageWith = (text: string) =>
+  `<component type="Page"><settings></settings><children><component type="QZ_Rectangle2" eid="${text}" cid="${text}" x="1" y="1" w="9" h="9">
+  <settings><property name="text" type="String">${text}</property></settings></component></children></component>`;
+const stored = () => ({ a: pageWith('on a'), b: pageWith('on b'), c: pageWith('on c') });
+const shown = () => [...document.querySelectorAll('.qzWFCompCls')].map(({ textContent }) => textContent);
+
+test('a page lies above its masters, and masters that show each other are drawn once', async () => {
+  const { editor, pageOf } = await openTestEditor(stored());
+  Object.assign(pageOf('a'), { masterPage: 'b' });
+  Object.assign(pageOf('b'), { masterPage: 'c' });
+  Object.assign(pageOf('c'), { masterPage: 'a' });
+  await editor.viewPage(pageOf('a'), true);
+  expect([shown(), editor.loadedPages.map(({ eid }) => eid)]).toEqual([
+    ['on c', 'on b', 'on a'],
+    ['a', 'b', 'c'],
+  ]);
+});
+
+test('the page that was asked for last shows, whichever comes first', async () => {
+  const { editor, store, pageOf } = await openTestEditor(stored());
+  const load = store.loadPage;
+  store.loadPage = async (eid) => {
+    if (eid === 'b') await new Promise((resolve) => setTimeout(resolve, 30));
+    return load(eid);
+  };
+  await Promise.all([editor.viewPage(pageOf('b')), editor.viewPage(pageOf('c'))]);
+  expect(shown()).toEqual(['on c']);
+});
+
+test('a page that does not come, or comes as another, can be asked for again', async () => {
+  const { editor, store, refused, pageOf } = await openTestEditor(stored());
+  refused.add('b');
+  await editor.viewPage(pageOf('b'));
+  expect([editor.loadingFails, editor.pageloaded]).toEqual([true, false]);
+  refused.clear();
+  const load = store.loadPage;
+  store.loadPage = () => load('c');
+  await editor.viewPage(pageOf('b'), true);
+  expect(pageOf('b').loaded).toBe(false);
+  store.loadPage = load;
+  await editor.viewPage(pageOf('b'), true);
+  expect([shown(), editor.loadingFails]).toEqual([['on b'], false]);
+});
+
+test('saved pages that the project has lost come back', async () => {
+  const { editor, pageOf } = await openTestEditor(stored(), '<qzproject><page eid="a" pageName="A"></page></qzproject>');
+  await editor.recoverPages();
+  expect([pageOf('b').pageName, pageOf('c').pageName, editor.getProjectXML().includes('eid="c"')]).toEqual(['b', 'c', true]);
+});
