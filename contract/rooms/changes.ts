@@ -28,7 +28,8 @@ export interface ChangeFields {
   propSingle: Property & { action: ReplayAction };
   propArray: Property<readonly unknown[]> & { arrayType: string };
   propObject: Property<object> & { action: ReplayAction };
-  updateGroup: { groupId: string; size?: boolean; primary?: boolean; interactJson?: string };
+  /** The fields of the group that have changed. */
+  updateGroup: { groupId: string; size?: boolean; primary?: boolean; interactJson?: string } & Readonly<Record<string, unknown>>;
   updateVisibility: { nodeId: string; shide: boolean };
   lockGroup: { gid: string };
   unlockGroup: { gid: string };
@@ -36,8 +37,11 @@ export interface ChangeFields {
   resetSelectors: { gid: string };
   linkGroup: { gid: string; component: unknown };
   removeSymbols: { gid: string; sid: string };
-  /** `components` is the JSON text of the copies to create again. */
+  /** Components and groups that come to the page: `components` is the JSON text of a `CopiedItem[]`. */
   undoChange: { components: string; currentGroupEdit: string | null };
+  removeComponents: { cids: readonly string[] };
+  /** The new places of components among all of the page, the lowest first. */
+  restackComponents: { places: readonly (readonly [cid: string, index: number])[] };
   removeConnectorPath: { cid: string };
   redrawConnector: { cid: string };
   /** `labelObj` is JSON text. */
@@ -55,6 +59,16 @@ export interface ChangeFields {
   locateCursor: { to: string; reqid: string };
   locatedCursor: Cursor & { to: string; reqid: string; view: unknown };
 }
+
+export type CopiedItem = CopiedComponent | CopiedGroup;
+
+/** One component, with its element of the page as text. */
+export interface CopiedComponent {
+  componentQueue: readonly { componentObj: null; componentXML: string; pasteInPlace: boolean; componentParent: null }[];
+}
+
+/** A group with all its fields. */
+export type CopiedGroup = { GROUP: true; GROUPOBJ: true; GROUPID: string } & Readonly<Record<string, unknown>>;
 
 interface DrawStroke {
   event: 'mousemove';

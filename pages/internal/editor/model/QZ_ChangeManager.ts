@@ -2,9 +2,9 @@ import type { ReplayAction } from '../../../../contract/rooms/changes.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { QZ_MetaUndo } from './QZ_MetaUndo.ts';
 import type { QZ_Page } from './QZ_Page.ts';
-import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { openPage, services } from './services.ts';
+import { shareStep } from './share-step.ts';
 import { endPreview, gather, joinStep, preview, replay } from './step.ts';
 
 let isChanged = false;
@@ -21,7 +21,7 @@ export const QZ_ChangeManager = {
       for (const item of items) change(item);
     };
     gather(work, (entries) => {
-      if (share) shareProperties(entries);
+      if (share) shareStep(entries);
       if (entries.length > 0) QZ_ChangeManager.addUndo(asOne(entries, reselect));
     });
   },
@@ -108,7 +108,7 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
     gather(
       () => replay(entry, from === 'undo' ? 'false' : 'redo'),
       (inverse) => {
-        shareProperties(inverse);
+        shareStep(inverse);
         const reselect = entry instanceof QZ_MetaUndo && entry.reselectMeta;
         if (inverse.length > 0) push(page[to], asOne(inverse, reselect));
       },
@@ -117,10 +117,6 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
     action = null;
   }
   return entry;
-}
-
-function shareProperties(entries: readonly QZ_UndoDAO[]): void {
-  for (const entry of entries) if (entry instanceof QZ_PropUndo) entry.obj.e2xml.share(entry.name);
 }
 
 /** A code editor that hosts the window shows the state too. */

@@ -21,8 +21,9 @@ export class QZ_GroupManager {
   }
 
   getGroupByID(gid: string): QZ_Group | null {
+    const members = this.sortMembers();
     const group = this.known.get(gid);
-    return group && this.sortMembers().has(group) ? group : null;
+    return group && members.has(group) ? group : null;
   }
 
   childrenOf(group: QZ_Group): OrderedList<Owner> {
@@ -37,7 +38,6 @@ export class QZ_GroupManager {
 
   /** Puts a component or a group into a group, which may be a new one. A group never comes to lie in itself. */
   addGroup(gid: string, member: Owner): void {
-    this.ensureGroup(gid);
     if (!isGroup(member)) member.GROUPID = gid;
     else if (gid !== member.GROUPID && !this.isChildGroup(member.GROUPID, gid)) member.parent = gid;
   }
@@ -105,7 +105,8 @@ export class QZ_GroupManager {
     this.members = null;
   }
 
-  private withParents(gid: string): QZ_Group[] {
+  /** The group and those that it lies in, the nearest first. */
+  withParents(gid: string): QZ_Group[] {
     const group = this.known.get(gid);
     return group ? [group, ...this.parentsOf(gid)] : [];
   }

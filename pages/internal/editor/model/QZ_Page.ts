@@ -86,6 +86,13 @@ export class QZ_Page {
     if (this.layer) renderSoon(this);
   }
 
+  /** Takes over another order of the same components. */
+  setOrder(order: readonly QZ_Component[]): void {
+    for (const [index, component] of order.entries()) this.childComponents.setItemAt(component, index);
+    this.groupManager.regroup();
+    if (this.layer) renderSoon(this);
+  }
+
   /** The same order under the name that it has for the canvas, where frames lie in a layer of their own. */
   get stackOrder(): OrderedList<QZ_Component> {
     return this.childComponents;

@@ -1,7 +1,9 @@
-import type { Change, ChangeFields } from '../../../../contract/rooms/changes.ts';
+import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
+import { createComponent, loadKinds } from './load-page.ts';
+import { parseMarkup } from './markup.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
-type Appliers = { [Type in keyof ChangeFields]?: (page: QZ_Page, change: ChangeFields[Type]) => void };
+type Appliers = { [Type in keyof ChangeFields]?: (page: QZ_Page, change: ChangeFields[Type]) => void | Promise<void> };
 
 const applyProperty = (page: QZ_Page, { eid, cid, propName, propValue }: ChangeFields['propSingle' | 'propArray' | 'propObject']) => {
   const component = page.getComponentByCID(cid) ?? page.getComponentByID(eid);
@@ -13,11 +15,53 @@ const appliers: Appliers = {
   propSingle: applyProperty,
   propArray: applyProperty,
   propObject: applyProperty,
+  updateGroup: (page, { groupId, ...fields }) => setKnown(page, groupId, fields),
+  lockGroup: (page, { gid }) => setKnown(page, gid, { locked: true }),
+  unlockGroup: (page, { gid }) => setKnown(page, gid, { locked: false }),
+  updateVisibility: (page, { nodeId, shide }) => setKnown(page, nodeId.replace('qzgrp_', ''), { HIDE: shide }),
+  removeComponents: (page, { cids }) => {
+    for (const cid of cids) page.removeComponent(page.getComponentByCID(cid)?.eid ?? '');
+  },
+  restackComponents: restack,
+  undoChange: (page, { components }) => create(page, JSON.parse(components)),
 };
 
-/** False for a change that is not the model's to apply. */
-export function applyChange(page: QZ_Page, change: Change): boolean {
-  const apply = appliers[change.type] as ((page: QZ_Page, change: Change) => void) | undefined;
-  apply?.(page, change);
-  return apply !== undefined;
+/** The last change of each page that is not applied yet. */
+const waiting = new WeakMap<QZ_Page, Promise<void>>();
+
+/** Changes are applied in the order in which they come, though a new component may first have to load its code. */
+export function applyChange(page: QZ_Page, change: Change): Promise<void> {
+  const apply = appliers[change.type] as ((page: QZ_Page, change: Change) => void | Promise<void>) | undefined;
+  const applied = (waiting.get(page) ?? Promise.resolve()).then(() => apply?.(page, change));
+  waiting.set(page, applied.catch(reportError));
+  return applied;
+}
+
+function setKnown({ groupManager }: QZ_Page, gid: string, fields: Readonly<Record<string, unknown>>): void {
+  const { e2xml } = groupManager.ensureGroup(gid);
+  const known = e2xml.settings.properties;
+  for (const [name, value] of Object.entries(fields)) {
+    if (Object.hasOwn(known, name) && typeof value === typeof known[name]) e2xml.setProperty(name, value);
+  }
+}
+
+function restack(page: QZ_Page, { places }: ChangeFields['restackComponents']): void {
+  const moved = new Map(places.map(([cid, index]) => [page.getComponentByCID(cid), index]));
+  const order = page.childComponents.data.filter((component) => !moved.has(component));
+  for (const [component, index] of moved) if (component) order.splice(index, 0, component);
+  page.setOrder(order);
+}
+
+async function create(page: QZ_Page, items: readonly CopiedItem[]): Promise<void> {
+  const { groupManager } = page;
+  const texts = items.flatMap((item) => ('GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => componentXML)));
+  const root = parseMarkup(texts.join(''));
+  const kinds = await loadKinds(root);
+  const isUnloaded = page.groupManager !== groupManager;
+  if (isUnloaded) return;
+  for (const item of items) if ('GROUP' in item) setKnown(page, item.GROUPID, item);
+  for (const element of root.children) {
+    const component = createComponent(element, kinds);
+    if (!page.getComponentByCID(component.cid)) page.place(component, page.childComponents.size());
+  }
 }

@@ -61,11 +61,11 @@ test.each([
   expect([page.undo.length, changeSync.mock.calls.length]).toEqual([0, 0]);
 });
 
-test("a co-editor's change is taken over silently", () => {
+test("a co-editor's change is taken over silently", async () => {
   const property = { eid: 'a', cid: 'a-cid', action: null };
-  applyChange(page, { type: 'propSingle', ...property, propName: 'text', propValue: 'theirs' });
-  applyChange(page, { type: 'propObject', ...property, propName: 'esize', propValue: { width: 7, height: 8 } });
-  applyChange(page, { type: 'propSingle', ...property, cid: 'gone', eid: 'gone', propName: 'text', propValue: 'lost' });
+  void applyChange(page, { type: 'propSingle', ...property, propName: 'text', propValue: 'theirs' });
+  void applyChange(page, { type: 'propObject', ...property, propName: 'esize', propValue: { width: 7, height: 8 } });
+  await applyChange(page, { type: 'propSingle', ...property, cid: 'gone', eid: 'gone', propName: 'text', propValue: 'lost' });
   expect([rectangles[0]?.text, rectangles[0]?.width, ...stacks(), changeSync.mock.calls.length]).toEqual(['theirs', 7, 0, 0, 0]);
 });
 

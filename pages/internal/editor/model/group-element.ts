@@ -7,7 +7,7 @@ import type { QZ_GroupManager } from './QZ_GroupManager.ts';
 export function readGroup(element: Element, manager: QZ_GroupManager): boolean {
   const name = element.localName.toLowerCase();
   if (name === 'linkedgroups') {
-    for (const link of element.children) manager.ensureGroup(link.getAttribute('group') ?? '').link = link.textContent;
+    for (const link of element.querySelectorAll('[group]')) manager.ensureGroup(link.getAttribute('group') ?? '').link = link.textContent;
     return true;
   }
   const gid = element.getAttribute('id');

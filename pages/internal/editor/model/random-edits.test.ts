@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
-import { kindNames, loadKind } from '../components/base/kinds.ts';
+import type { Change } from '../../../../contract/rooms/changes.ts';
+import { type Kind, kindNames, loadKind } from '../components/base/kinds.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { applyChange } from './apply-change.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import { QZ_Page } from './QZ_Page.ts';
 
@@ -26,53 +28,92 @@ function otherValue(old: unknown, random: Random): unknown {
   return Object.fromEntries(Object.entries(old ?? {}).map(([name, value]) => [name, otherValue(value, random)]));
 }
 
-/** Each takes one step on the page. A new sort of edit adds its own here. */
-const edits: ((page: QZ_Page, random: Random) => void)[] = [
-  function changeOne({ childComponents }, random) {
-    const { e2xml } = random.pick(childComponents.data);
-    const [name, value] = random.pick(Object.entries(e2xml.settings.properties));
-    e2xml.addPropSingle(name, otherValue(value, random));
+const belonging = ['GROUPID', 'symbol', 'symbolcid'];
+
+function changeProperty({ e2xml }: QZ_Component, random: Random): void {
+  const [name, value] = random.pick(Object.entries(e2xml.settings.properties).filter(([name]) => !belonging.includes(name)));
+  e2xml.write(name, otherValue(value, random));
+}
+
+/** Some of the items, in any order. */
+const some = <Item>(items: Iterable<Item>, random: Random) => [...items].filter(() => random.next(3) === 0).sort(() => random.next(3) - 1);
+
+type Edit = (page: QZ_Page, random: Random) => void;
+
+/** Each is a part of one step on the page. A new sort of edit adds its own here. */
+const edits: Edit[] = [
+  function changeValues({ childComponents }, random) {
+    for (const component of some(childComponents, random)) changeProperty(component, random);
   },
-  function changeMany({ childComponents }, random) {
-    const chosen = childComponents.data.filter(() => random.next(2));
-    QZ_ChangeManager.edit(chosen, (component) => {
-      for (const [name, value] of Object.entries(component.e2xml.settings.properties)) {
-        if (random.next(4) === 0) Reflect.set(component, name, otherValue(value, random));
-      }
-    });
+  function add(page, random) {
+    const { Component } = random.pick([...kinds.values()]);
+    const id = `new-${random.next(1e9)}`;
+    const component = Object.assign(new Component(), { eid: id, cid: id, GROUPID: random.pick(['', 'a', 'b']) });
+    page.place(component, random.next(page.childComponents.size() + 1));
+    changeProperty(component, random);
   },
-  function moveAfterPreviews({ childComponents }, random) {
-    const move = (component: QZ_Component) => component.moveBy(random.next(9), random.next(9));
-    for (let count = random.next(3); count > 0; count--) QZ_ChangeManager.preview(childComponents, move);
-    QZ_ChangeManager.edit(childComponents, move);
+  function remove(page, random) {
+    for (const { eid } of some(page.childComponents, random).slice(0, 2)) page.removeComponent(eid);
+  },
+  function restack(page, random) {
+    for (const component of some(page.childComponents, random)) page.place(component, random.next(page.childComponents.size()));
+  },
+  function group({ childComponents, groupManager }, random) {
+    const gid = random.pick(['a', 'b', 'c', `group-${random.next(1e9)}`]);
+    for (const member of some([...childComponents, ...groupManager.groups], random)) groupManager.addGroup(gid, member);
+  },
+  function dissolve({ groupManager }, random) {
+    for (const { GROUPID } of some(groupManager.groups, random)) groupManager.clearGroup(GROUPID);
+  },
+  function changeGroups({ groupManager }, random) {
+    for (const group of some(groupManager.groups, random)) {
+      Object.assign(group, { locked: random.next(2) === 0, HIDE: random.next(2) === 0, groupname: random.pick(['', '"A" & <b>']) });
+    }
+    if (random.next(2)) groupManager.setPrimary(random.pick([null, ...groupManager.groups]));
   },
 ];
+
+const kinds = new Map<string, Kind>();
 
 async function pageOfAllKinds(): Promise<QZ_Page> {
   const page = Object.assign(new QZ_Page(), { eid: 'page' });
   for (const name of kindNames) {
-    const { Component } = await loadKind(name);
-    page.addComponent(Object.assign(new Component(), { eid: name, cid: name }));
+    const kind = await loadKind(name);
+    kinds.set(name, kind);
+    for (const id of [name, `${name}-2`]) page.addComponent(Object.assign(new kind.Component(), { eid: id, cid: id }));
   }
-  Object.assign(globalThis, { qz_main: { editorController: { page } } });
   return page;
 }
 
-test.each([1, 2, 3, 4, 5])('random edits %i undone to the start and redone to the end give the same page at every step', async (seed) => {
-  const page = await pageOfAllKinds();
-  const random = randomNumbers(seed);
-  const states = [page.formXML()];
-  while (states.length <= 60) {
-    random.pick(edits)(page, random);
-    if (page.undo.length === states.length) states.push(page.formXML());
-  }
-  for (const state of states.toReversed()) {
-    expect(page.formXML()).toBe(state);
-    QZ_ChangeManager.execUndo();
-  }
-  for (const state of states) {
-    expect(page.formXML()).toBe(state);
-    QZ_ChangeManager.execRedo();
-  }
-  expect([page.undo.length, page.redo.length]).toEqual([60, 0]);
-});
+test.each([1, 2, 3, 4, 5, 6, 7, 8])(
+  'random edits %i: undone, redone and heard by a co-editor, the page is the same at every step',
+  async (seed) => {
+    const random = randomNumbers(seed);
+    const [page, theirs] = [await pageOfAllKinds(), await pageOfAllKinds()];
+    const changes: Promise<void>[] = [];
+    const changeSync = (change: Change) => changes.push(applyChange(theirs, JSON.parse(JSON.stringify(change))));
+    Object.assign(globalThis, { qz_main: { editorController: { page }, rtc: { changeSync } } });
+    const expectPages = async (state: string) => {
+      await Promise.all(changes.splice(0));
+      expect(page.formXML()).toBe(state);
+      expect(theirs.formXML()).toBe(state);
+    };
+
+    const states = [page.formXML()];
+    while (states.length <= 101) {
+      if (random.next(4) === 0) QZ_ChangeManager.preview(page.childComponents, (component) => component.moveBy(random.next(9), 1));
+      QZ_ChangeManager.edit(some(edits, random), (edit) => edit(page, random));
+      if (page.undo.length === states.length) states.push(page.formXML());
+      await expectPages(states.at(-1) as string);
+    }
+    for (const state of states.toReversed()) {
+      await expectPages(state);
+      QZ_ChangeManager.execUndo();
+    }
+    for (const state of states) {
+      await expectPages(state);
+      QZ_ChangeManager.execRedo();
+    }
+    expect([page.undo.length, page.redo.length]).toEqual([101, 0]);
+  },
+);

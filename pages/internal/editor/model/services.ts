@@ -13,6 +13,8 @@ export interface EditorServices {
   readonly compMode?: unknown;
   readonly connectionController?: { readonly connectMode?: boolean } | null;
   readonly revisionController?: { revisionChanged: boolean } | null;
+  /** The group whose members are edited one by one. */
+  readonly currentGroupEdit?: string | null;
   readonly projectObj?: { readonly id: string; readonly company: string } | null;
   setUnSaveState?(): void;
   setSaveState?(): void;

@@ -1,0 +1,60 @@
+import type { CopiedItem } from '../../../../contract/rooms/changes.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { isGroup } from './PropertyStore.ts';
+import type { QZ_Group } from './QZ_Group.ts';
+import type { QZ_Page } from './QZ_Page.ts';
+import { QZ_PositionUndo } from './QZ_PositionUndo.ts';
+import { QZ_PropUndo } from './QZ_PropUndo.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+import { openPage, services } from './services.ts';
+
+/** Tells co-editors what the page is like after a step: what is gone, what is new, what lies elsewhere, then what has other values. */
+export function shareStep(entries: readonly QZ_UndoDAO[]): void {
+  const { rtc } = services();
+  const page = openPage();
+  if (!rtc || !page) return;
+  const before = placesBefore(entries);
+  const gone = [...before].filter(([{ onPage }, index]) => !onPage && index >= 0).map(([{ cid }]) => cid);
+  if (gone.length > 0) rtc.changeSync({ type: 'removeComponents', cids: gone }, page);
+
+  const places = placesNow(page, before);
+  const added = places.flatMap(([component]) => (before.get(component) === -1 ? component : []));
+  const copies = [...enteredGroups(page, entries, added)].map(copyGroup).concat(added.map(copyComponent));
+  const { currentGroupEdit = null } = services().editorController ?? {};
+  if (copies.length > 0) rtc.changeSync({ type: 'undoChange', components: JSON.stringify(copies), currentGroupEdit }, page);
+  const areAllOnTop = places.length === added.length && places[0]?.[1] === page.childComponents.size() - added.length;
+  if (places.length > 0 && !areAllOnTop) {
+    rtc.changeSync({ type: 'restackComponents', places: places.map(([{ cid }, index]) => [cid, index]) }, page);
+  }
+
+  for (const entry of entries) {
+    if (entry instanceof QZ_PropUndo && (isGroup(entry.obj) || before.get(entry.obj) !== -1)) entry.obj.e2xml.share(entry.name);
+  }
+}
+
+/** The place that each component had before it was first moved; -1 for one that is new. */
+function placesBefore(entries: readonly QZ_UndoDAO[]): Map<QZ_Component, number> {
+  const moves = entries.filter((entry) => entry instanceof QZ_PositionUndo);
+  return new Map(moves.toReversed().map(({ obj, index }) => [obj, index]));
+}
+
+/** Those that are still on the page, the lowest first. */
+function placesNow({ childComponents }: QZ_Page, moved: ReadonlyMap<QZ_Component, number>): [QZ_Component, number][] {
+  if (moved.size === 0) return [];
+  return [...childComponents.data.entries()].flatMap(([index, component]) => (moved.has(component) ? [[component, index]] : []));
+}
+
+/** Groups that something has come into, with those around them: a co-editor who has just come may not know them. */
+function enteredGroups({ groupManager }: QZ_Page, entries: readonly QZ_UndoDAO[], added: readonly QZ_Component[]): Set<QZ_Group> {
+  const ids = new Set(added.map(({ GROUPID }) => GROUPID));
+  for (const entry of entries) {
+    if (entry instanceof QZ_PropUndo && (entry.name === 'GROUPID' || entry.name === 'parent')) ids.add(Reflect.get(entry.obj, entry.name));
+  }
+  return new Set([...ids].flatMap((gid) => groupManager.withParents(gid)));
+}
+
+const copyGroup = ({ GROUPID, e2xml }: QZ_Group): CopiedItem => ({ GROUP: true, GROUPOBJ: true, GROUPID, ...e2xml.settings.properties });
+
+const copyComponent = ({ e2xml }: QZ_Component): CopiedItem => ({
+  componentQueue: [{ componentObj: null, componentXML: e2xml.formXML(), pasteInPlace: true, componentParent: null }],
+});
