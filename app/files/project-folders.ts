@@ -22,11 +22,14 @@ export async function removeOldProjectFolders(): Promise<void> {
   await Promise.all(names.map((name) => rm(join(parent, name), { recursive: true, force: true })));
 }
 
+/** One that belongs to no window; who makes it closes it. */
+export const createProjectFolder = (): Promise<ProjectFolder> => ProjectFolder.create(parent);
+
 /** The project folder of a window: made with its first use, removed when the window has closed. */
 export function projectFolderOf(window: AppWindow, shell: Shell): Promise<ServedFolder> {
   let served = folders.get(window);
   if (served) return served;
-  served = ProjectFolder.create(parent).then((folder) => ({ folder, address: shell.server.serveFolder(folder.path).replace(/\/$/, '') }));
+  served = createProjectFolder().then((folder) => ({ folder, address: shell.server.serveFolder(folder.path).replace(/\/$/, '') }));
   folders.set(window, served);
   served.catch(() => folders.delete(window));
   window.once('closed', async () => {

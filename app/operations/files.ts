@@ -1,5 +1,6 @@
-import type { FileOperations, OpenedProject } from '../../contract/main/files.ts';
-import { projectFolderOf } from '../files/project-folders.ts';
+import type { FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
+import type { ProjectFolder } from '../files/ProjectFolder.ts';
+import { createProjectFolder, projectFolderOf } from '../files/project-folders.ts';
 import type { Asker, Implementation } from './asker.ts';
 
 export const fileOperations: Implementation<FileOperations> = {
@@ -7,10 +8,19 @@ export const fileOperations: Implementation<FileOperations> = {
     const { folder } = await folderOf(asker);
     return (await folder.open(chosen(asker, path), password)) ? describe(asker) : undefined;
   },
-  async createProject(asker, id, projectXml) {
+  async createProject(asker, id, texts) {
     const { folder } = await folderOf(asker);
-    await folder.create(id, projectXml);
+    await startProject(folder, id, texts);
     return describe(asker);
+  },
+  async createProjectFile(asker, path, id, texts) {
+    const folder = await createProjectFolder();
+    try {
+      await startProject(folder, id, texts);
+      await folder.save(chosen(asker, path));
+    } finally {
+      await folder.close();
+    }
   },
   async saveProjectFile(asker, path, password) {
     const { folder } = await folderOf(asker);
@@ -40,6 +50,11 @@ const pictures = /^images\/(?:thumbnails\/)?[^/]+$/;
 const revisionsOfPage = /^revisions\/[^/]+$/;
 
 const folderOf = ({ window, shell }: Asker) => projectFolderOf(window, shell);
+
+async function startProject(folder: ProjectFolder, id: string, texts: NewProject): Promise<void> {
+  await folder.create(id, texts['project.xml']);
+  await folder.write('category.xml', texts['category.xml']);
+}
 
 async function describe(asker: Asker): Promise<OpenedProject> {
   const { folder, address } = await folderOf(asker);

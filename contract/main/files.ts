@@ -12,6 +12,8 @@ export type ProjectText =
 /** A picture or another file of the image library, by its id. */
 export type ProjectPicture = `images/${string}` | `images/thumbnails/${string}`;
 
+export type NewProject = Record<'project.xml' | 'category.xml', string>;
+
 export interface OpenedProject {
   id: string;
   projectXml: string;
@@ -27,7 +29,9 @@ export interface FileOperations {
   /** Undefined when the file cannot be read without a password, or with this one. The project that was open then stays. */
   openProjectFile(path: string, password?: string): Promise<OpenedProject | undefined>;
   /** Starts a project that has no file yet. */
-  createProject(id: string, projectXml: string): Promise<OpenedProject>;
+  createProject(id: string, texts: NewProject): Promise<OpenedProject>;
+  /** Writes the file of a new project; the open one stays open. */
+  createProjectFile(path: string, id: string, texts: NewProject): Promise<void>;
   /** Writes the open project into a new or an existing file, protected when there is a password. A failed save leaves the old file whole. */
   saveProjectFile(path: string, password?: string): Promise<void>;
   /** Undefined when the project has no such text. */

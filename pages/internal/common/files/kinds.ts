@@ -1,0 +1,19 @@
+import type { NewProject } from '../../../../contract/main/files.ts';
+import { htmlEncode } from '../utils/escaping.ts';
+
+/** The extension of a local project file says which kind of project it holds. */
+export type FileKind = 'wire' | 'dsgn' | 'flow' | 'ddoc' | 'board';
+
+const kinds: readonly FileKind[] = ['wire', 'dsgn', 'flow', 'ddoc', 'board'];
+
+/** A path of no known kind is taken for wireframes. */
+export const kindOf = (path: string): FileKind => kinds.find((kind) => path.toLowerCase().endsWith(`.${kind}`)) ?? 'wire';
+
+/** A project that has no page yet: the editor adds the first one. */
+export const blankProject = (kind: FileKind, category: string): NewProject => ({
+  'project.xml': `<qzproject><settings><mode>${kind === 'flow' ? 'flow' : 'mock'}</mode><fidelity>wire</fidelity></settings></qzproject>`,
+  'category.xml': categoryXml(category || 'qzofflineallcomps'),
+});
+
+/** The palette of a project. */
+export const categoryXml = (category: string): string => `<category>${htmlEncode(category)}</category>`;
