@@ -1,8 +1,8 @@
 import { loadedKinds } from '../components/base/kinds.ts';
 import { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
-import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
+import { QuickToolbar } from '../components/base/QuickToolbar.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
-import { followers, renderSoon } from '../components/base/render-queue.ts';
+import { renderSoon } from '../components/base/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
 type Panel = PropertiesPanel | QuickToolbar;
@@ -15,13 +15,19 @@ const builtPanels = new WeakMap<EditorController, Map<PanelClass<Panel>, Panel>>
 export const panelOperations = {
   /** Shows the full panel and the quick toolbar for these components; without any, both close. */
   showSettings(components: readonly QZ_Component[]): void {
-    const [first] = components;
-    const kind = first && loadedKinds.get(first.NAME);
-    this.lastSetting = show(this, this.lastSetting, first && (kind?.Settings ?? PropertiesPanel), components);
-    const next = show(this, this.lastQuickSetting, kind?.QuickSettings, components);
-    if (next !== this.lastQuickSetting) this.lastQuickSetting?.close();
-    this.lastQuickSetting = next;
+    const [name, other] = new Set(components.map((component) => component.NAME));
+    const kind = name && !other ? loadedKinds.get(name) : undefined;
+    const [panel, toolbar] = [this.lastSetting, this.lastQuickSetting];
+    this.lastSetting = name ? fill(this, kind?.Settings ?? PropertiesPanel, components) : null;
+    this.lastQuickSetting = name ? fill(this, kind?.QuickSettings ?? QuickToolbar, components) : null;
+    if (toolbar !== this.lastQuickSetting) toolbar?.close();
+    if (panel === this.lastSetting) return;
+    panel?.close();
     this.redraw();
+  },
+
+  closeAllSettings(): void {
+    this.showSettings([]);
   },
 
   /** Shows the present values in the open panel, as it does by itself after one of its components was drawn. */
@@ -33,10 +39,6 @@ export const panelOperations = {
     if (this.lastQuickSetting) renderSoon(this.lastQuickSetting);
   },
 
-  closeAllSettings(): void {
-    this.showSettings([]);
-  },
-
   /** Closes the sections of all panels, or opens them. */
   toggleSettingSections(): void {
     this.toggleSettingSectionState = !this.toggleSettingSectionState;
@@ -45,19 +47,10 @@ export const panelOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-function show<Shown extends Panel>(
-  editor: EditorController,
-  last: Shown | null,
-  Panel: PanelClass<Shown> | undefined,
-  components: readonly QZ_Component[],
-): Shown | null {
-  if (last) followers.delete(last);
-  if (!Panel) return null;
+function fill<Shown extends Panel>(editor: EditorController, Panel: PanelClass<Shown>, components: readonly QZ_Component[]): Shown {
   const built = builtPanels.get(editor) ?? new Map<PanelClass<Panel>, Panel>();
   const panel = (built.get(Panel) as Shown | undefined) ?? new Panel(editor);
   builtPanels.set(editor, built.set(Panel, panel));
-  panel.components = components;
-  followers.add(panel);
-  panel.renderNow();
+  panel.show(components);
   return panel;
 }

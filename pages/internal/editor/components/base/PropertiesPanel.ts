@@ -1,29 +1,35 @@
+import './panels.css';
 import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { toggleButton } from '../../../common/widgets/controls.ts';
+import type { EditorController } from '../../EditorController.ts';
+import { panelParts } from '../settingparts/index.ts';
 import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
+import { Panel } from './Panel.ts';
 import type { QZ_Component } from './QZ_Component.ts';
-import { Settings } from './Settings.ts';
-import type { SettingsPart } from './SettingsPart.ts';
+import type { AnyPart } from './SettingsPart.ts';
 
-/** The full panel of a kind: place and size, the kind's own controls, then its parts. */
-export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Settings<C> {
-  /** Its children lie in the side of the window as if they were put there. */
-  readonly element = Object.assign(document.createElement('div'), { id: this.eid, className: 'editor-settings' });
-  components: readonly C[] = [];
-  protected readonly parts: readonly SettingsPart[] = [];
+/** The full panel: place and size, the kind's own controls, then a section for each aspect that the selected components have. */
+export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Panel<C> {
+  readonly parts: readonly AnyPart[] = panelParts.map((Part) => new Part(this as never));
   private readonly transformSettings = new QZ_TransformSettings(this);
 
-  /** What stands above: the name of the kind in plain words. */
-  get title(): string {
-    const words = this.NAME.replace(/\d*Settings$/, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
-    return words || 'Component';
+  constructor(editor: EditorController) {
+    super(editor);
+    this.element.className = 'editor-settings';
   }
 
-  renderNow(): void {
+  /** The name of the kind in plain words, or how many components are selected. */
+  protected get title(): string {
+    const [first, second] = this.components;
+    if (second) return `${this.components.length} elements`;
+    const words = first?.NAME.replace(/^QZ_|\d+$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+    return words ?? '';
+  }
+
+  override renderNow(): void {
     const { editor } = this;
-    const areOpen = editor.toggleSettingSectionState;
-    const toggleLabel = areOpen ? 'Close all sections' : 'Open all sections';
+    const toggleLabel = editor.toggleSettingSectionState ? 'Close all sections' : 'Open all sections';
     const own = this.controls();
     render(
       html`<header class="qz-side-head">

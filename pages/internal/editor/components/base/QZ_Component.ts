@@ -1,11 +1,12 @@
 import { render } from 'lit';
-import type { PropertyStore } from '../../model/PropertyStore.ts';
+import type { Owner, PropertyStore } from '../../model/PropertyStore.ts';
 import { QZ_ComponentXML } from '../../model/QZ_ComponentXML.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
 
-/** What the model asks of a component's selection frame. */
+/** What the model asks of the selection frame of a component or a group. */
 export interface SelectionFrame {
+  readonly item: Owner;
   /** Takes over the component's box, angle and lock. */
   transform(component: QZ_Component): void;
 }

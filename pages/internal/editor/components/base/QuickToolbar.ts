@@ -1,40 +1,46 @@
 import { html, render } from 'lit';
 import { getRotatedSize } from '../../../common/utils/geometry.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
+import type { EditorController } from '../../EditorController.ts';
+import { toolbarParts } from '../settingparts/index.ts';
 import { boxAround } from './box-around.ts';
+import { Panel } from './Panel.ts';
 import type { QZ_Component } from './QZ_Component.ts';
-import { Settings } from './Settings.ts';
-import type { SettingsPart } from './SettingsPart.ts';
+import type { AnyPart } from './SettingsPart.ts';
 
 /** Floats beside the selected components, with a button for each part. */
-export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Settings<C> {
-  readonly element = Object.assign(document.createElement('div'), {
-    id: this.eid,
-    className: 'qz-float editor-quick-settings',
-    role: 'toolbar',
-    ariaLabel: 'Quick settings',
-  });
-  components: readonly C[] = [];
-  protected readonly parts: readonly SettingsPart[] = [];
+export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C> {
+  readonly parts: readonly AnyPart[] = toolbarParts.map((Part) => new Part(this as never));
   /** Lies over the selection and scrolls with it; the style sheet keeps the toolbar beside it. */
   private readonly anchor = Object.assign(document.createElement('i'), { className: 'editor-selection-anchor' });
 
-  renderNow(): void {
-    const { canvas, SCALE } = this.editor;
-    const { x, y, width, height } = boxAround(
-      this.components.map((each) => getRotatedSize(each.x, each.y, each.width, each.height, each.angle)),
-    );
-    this.anchor.style.cssText = `left: ${x * SCALE}px; top: ${y * SCALE}px; width: ${width * SCALE}px; height: ${height * SCALE}px`;
-    const buttons = this.parts.map((part) => (part.isNeeded ? part.button() : ''));
-    render(html`${buttons}${this.controls()}`, this.element);
-    if (this.element.isConnected) return;
-    canvas.frames.append(this.anchor);
-    canvas.floats.append(this.element);
+  constructor(editor: EditorController) {
+    super(editor);
+    Object.assign(this.element, { className: 'qz-float editor-quick-settings', role: 'toolbar', ariaLabel: 'Quick settings' });
   }
 
-  close(): void {
+  override show(components: readonly C[]): void {
+    super.show(components);
+    if (this.element.isConnected) return;
+    this.editor.canvas.frames.append(this.anchor);
+    this.editor.canvas.floats.append(this.element);
+  }
+
+  override close(): void {
+    super.close();
     closePopovers(this.element);
     this.element.remove();
     this.anchor.remove();
   }
+
+  override renderNow(): void {
+    const box = boxAround(this.components.map(turnedBox));
+    const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
+    const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
+    Object.assign(this.anchor.style, place);
+    const buttons = this.parts.map((part) => (part.isNeeded ? part.button() : ''));
+    render(html`${buttons}${this.controls()}`, this.element);
+  }
 }
+
+const turnedBox = ({ x, y, width, height, angle }: QZ_Component) => getRotatedSize(x, y, width, height, angle);

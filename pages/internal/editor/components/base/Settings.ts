@@ -49,8 +49,8 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   }
 
   /** Connects a control with a property. Of a mixed selection, only components that have it take part. */
-  protected property<Name extends keyof Values<C>>(name: Name): Property<Values<C>[Name]> {
-    return this.connect([name], this.value(name), (value) => value);
+  protected property<Name extends keyof Values<C>>(name: Name): Property<NonNullable<Values<C>[Name]>> {
+    return this.connect([name], this.value(name) ?? undefined, (value) => value);
   }
 
   /**

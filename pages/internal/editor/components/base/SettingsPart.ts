@@ -9,13 +9,19 @@ import { isOpen } from './sections.ts';
 /** A component that has the properties of `Group`. */
 export type Having<Group> = QZ_Component & Group & { readonly defaults: Group };
 
+/** A part of whatever group. */
+export type AnyPart = Pick<SettingsPart, 'isNeeded' | 'section' | 'button'>;
+
 /** Edits one aspect of every kind that has the properties of `Group`: a section of the full panel, a button of the quick toolbar. */
 export abstract class SettingsPart<Group extends object = object> extends Settings<Having<Group>> {
   abstract readonly title: string;
   abstract readonly icon: IconName;
   /** The part shows when a selected component has this property. */
   abstract readonly needs: keyof Group;
-  private readonly popover = Object.assign(document.createElement('div'), { className: 'qz-popover qz-section-body editor-quick-part' });
+  private readonly popover = Object.assign(document.createElement('div'), {
+    className: 'qz-popover qz-section-body editor-quick-part',
+    role: 'dialog',
+  });
 
   constructor(readonly settingsHolder: SettingsHolder<Having<Group>>) {
     super(settingsHolder.editor);
@@ -45,6 +51,7 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
   button(): TemplateResult {
     const draw = () => render(this.controls(), this.popover);
     const open = ({ currentTarget }: Event) => {
+      this.popover.ariaLabel = this.title;
       draw();
       openPopover(currentTarget as HTMLElement, this.popover);
     };

@@ -1,6 +1,5 @@
 import { hexToRGB, hexToRGB2 } from '../../../common/utils/colours.ts';
-import { parseCustomCSS } from './custom-css.ts';
-import type { CustomCSS } from './properties.ts';
+import { cssClassesOf, parseCustomCSS } from './custom-css.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 
 /** The custom CSS that would hide the new value of a property. */
@@ -41,11 +40,12 @@ const rgb = (color: string) => (color.length === 9 ? hexToRGB(color) : hexToRGB2
 /** Sets a property so that it shows: custom CSS and inline styles of the same meaning give way to it. */
 export function assignVisibly(component: QZ_Component, name: string, value: unknown): void {
   Reflect.set(component, name, value);
-  const { cssJson, cssClasses = [], text } = component as Partial<CustomCSS & { text: string }>;
+  if (name === 'borderType' && 'borderShow' in component) component.borderShow = true;
+  const { cssJson, text } = component as { cssJson?: string; text?: string };
   const [pattern, write] = inline[name] ?? [];
   if (text && pattern && write) Reflect.set(component, 'text', text.replace(pattern, write(String(value))));
   const names = covering[name];
-  if (cssJson && names) Reflect.set(component, 'cssJson', withoutDeclarations(cssJson, cssClasses, names));
+  if (cssJson && names) Reflect.set(component, 'cssJson', withoutDeclarations(cssJson, cssClassesOf(component), names));
 }
 
 /** The text itself when it has none of them. */

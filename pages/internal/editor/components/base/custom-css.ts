@@ -1,11 +1,30 @@
+import type { QZ_Component } from './QZ_Component.ts';
+
 /** CSS property names with their values, in the order written. */
 export type Declarations = Readonly<Record<string, string>>;
 
-/** The user's declarations for each part of a component's drawing, by the names in its `cssClasses`. */
+/** What stands in `cssJson`: the user's declarations for each part of a component's drawing. */
 export type StyledParts = Readonly<Record<string, Declarations>>;
 
+interface Styled {
+  readonly cssJson?: string;
+  /** The parts of the drawing that take CSS of their own; most kinds have one, named after them. */
+  readonly cssClasses?: readonly string[];
+}
+
+export function cssClassesOf(component: QZ_Component): readonly string[] {
+  const { cssClasses = [`${component.NAME.replace(/^QZ_|\d+$/g, '').toLowerCase()}_css`] } = component as Styled;
+  return cssClasses;
+}
+
+/** The custom CSS of a part, as a style for its element. It goes last into `look`. */
+export function customLook(component: QZ_Component, part = cssClassesOf(component)[0] as string): Declarations {
+  const { cssJson } = component as Styled;
+  return cssJson ? harmless(Object.entries(parseCustomCSS(cssJson)[part] ?? {})) : {};
+}
+
 /** A broken text counts as none. */
-export function parseCustomCSS(json: string): StyledParts {
+export function parseCustomCSS(json = ''): StyledParts {
   if (json.trim() === '') return {};
   try {
     return Object(JSON.parse(json)) as StyledParts;
@@ -22,7 +41,7 @@ export function parseDeclarations(text: string): Declarations {
 }
 
 /** What the browser understands of declarations, each value up to its end. `position` is refused, as in rich text. */
-export function harmless(entries: Iterable<readonly [name: string, value: string]>): Declarations {
+function harmless(entries: Iterable<readonly [name: string, value: string]>): Declarations {
   const { style } = document.createElement('i');
   const understood: Record<string, string> = {};
   for (const [name, value] of entries) {

@@ -24,7 +24,7 @@ export class QZ_BackgroundSettings extends SettingsPart<AnyFill> {
     return [
       dropDown('Fill type', this.property('fillType'), fillTypes, { width: 'wide' }),
       hasTwo ? gradientBox('Gradient', [this.color(0), this.color(1)], this.exchangeGradientColor) : colorBox('Fill colour', this.color(0)),
-      numberBox('Opacity', inPercent(this.property('fillAlpha')), { icon: null, max: 100, decimals: 0, unit: '%' }),
+      numberBox('Opacity', inPercent(this.property('fillAlpha')), { ...percent, ...(hasTwo && { width: 'wide' }) }),
     ];
   }
 
@@ -38,6 +38,8 @@ export class QZ_BackgroundSettings extends SettingsPart<AnyFill> {
     if (first && second) this.property('fillColors').write([second, first]);
   };
 }
+
+const percent = { icon: null, max: 100, decimals: 0, unit: '%' };
 
 const fillTypes = {
   solid: 'Solid',

@@ -1,4 +1,4 @@
-import { choice, colorBox, dropDown, numberBox } from '../../../common/widgets/controls.ts';
+import { choice, colorBox, dropDown, numberBox, type Property } from '../../../common/widgets/controls.ts';
 import type { LineStyle } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
@@ -9,6 +9,9 @@ interface AnyBorder {
   borderType: LineStyle | readonly LineStyle[];
   borderWidth: number | readonly number[];
   borderRadius?: number | readonly number[];
+  borderShow?: boolean;
+  /** Of kinds that are nothing without their line. */
+  readonly alwaysHasBorder?: boolean;
 }
 
 /** The sides are offered where components keep a border for each. */
@@ -16,18 +19,24 @@ export class QZ_BorderSettings extends SettingsPart<AnyBorder> {
   override readonly title = 'Border';
   override readonly icon = 'border-style-2';
   override readonly needs = 'borderWidth';
-  /** For kinds that are nothing without their line. */
-  alwaysHasBorder = false;
   private currentSelectedBorder: keyof typeof sides = 'all';
 
   override controls() {
     const hasSides = Array.isArray(this.value('borderWidth'));
     const index = hasSides ? sideIndex[this.currentSelectedBorder] : 'all';
     const side = { value: this.currentSelectedBorder, write: (side: keyof typeof sides) => this.selectSide(side) };
+    const style = this.entry('borderType', index);
+    const always = this.value('alwaysHasBorder');
     const hasRadius = this.value('borderRadius') !== undefined;
     return [
       hasSides ? choice('Side', side, sides) : '',
-      dropDown('Border style', this.entry('borderType', index), (this.alwaysHasBorder ? lines : linesOrNone) as typeof linesOrNone),
+      always
+        ? dropDown(
+            'Border style',
+            { ...style, value: style.value === 'none' ? 'solid' : style.value } as Property<keyof typeof lines>,
+            lines,
+          )
+        : dropDown('Border style', { ...style, value: this.value('borderShow') === false ? 'none' : style.value }, linesOrNone),
       numberBox('Border width', this.entry('borderWidth', index), { icon: null, unit: 'px' }),
       colorBox('Border colour', this.entry(['borderColors', 'borderColor'], index), hasRadius ? {} : { width: 'wide' }),
       hasRadius ? numberBox('Radius', this.entry('borderRadius', index), { icon: 'border-radius' }) : '',

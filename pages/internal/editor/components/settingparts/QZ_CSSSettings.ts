@@ -1,20 +1,22 @@
-import { dropDown, type Options, type Property, textArea } from '../../../common/widgets/controls.ts';
-import { parseCustomCSS, parseDeclarations, writeDeclarations } from '../base/custom-css.ts';
-import type { CustomCSS } from '../base/properties.ts';
+import { choice, type Property, textArea } from '../../../common/widgets/controls.ts';
+import { cssClassesOf, parseCustomCSS, parseDeclarations, writeDeclarations } from '../base/custom-css.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** The user's own CSS for each part of a component's drawing. */
-export class QZ_CSSSettings extends SettingsPart<Pick<CustomCSS, 'cssJson'>> {
+export class QZ_CSSSettings extends SettingsPart<{ cssJson: string }> {
   override readonly title = 'Custom CSS';
   override readonly icon = 'code';
   override readonly needs = 'cssJson';
-  private currentCSSClassName?: string;
-  private classes?: Options<string>;
+  private currentCSSClassName = '';
+
+  /** Of one component; others may have parts of other names. */
+  override get isNeeded() {
+    return super.isNeeded && this.components.length === 1;
+  }
 
   override controls() {
-    const names = (this.components[0] as Partial<CustomCSS> | undefined)?.cssClasses ?? [];
-    this.classes ??= Object.fromEntries(names.map((name) => [name, name]));
-    this.currentCSSClassName ??= names[0];
+    const names = this.components.flatMap(cssClassesOf);
+    if (!names.includes(this.currentCSSClassName)) this.currentCSSClassName = names[0] as string;
     const shown = {
       value: this.currentCSSClassName,
       write: (name: string) => {
@@ -23,8 +25,8 @@ export class QZ_CSSSettings extends SettingsPart<Pick<CustomCSS, 'cssJson'>> {
       },
     };
     return [
-      names.length > 1 ? dropDown('Part', shown, this.classes, { width: 'wide' }) : '',
-      textArea('Declarations', this.text(this.currentCSSClassName ?? ''), { width: 'wide', rows: 4, placeholder: 'opacity: 0.5;' }),
+      names.length > 1 ? choice('Part', shown, Object.fromEntries(names.map((name) => [name, name.replace('_css', '')]))) : '',
+      textArea('Declarations', this.text(this.currentCSSClassName), { width: 'wide', rows: 4, placeholder: 'opacity: 0.5;' }),
     ];
   }
 

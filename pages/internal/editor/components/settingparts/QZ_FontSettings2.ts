@@ -3,16 +3,14 @@ import { type IconName, icon } from '../../../common/icons.ts';
 import { localFonts } from '../../../common/local-fonts.ts';
 import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
-import type { Font } from '../base/properties.ts';
+import type { Font, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** The font of all text of a component. */
-export class QZ_FontSettings2 extends SettingsPart<Font> {
+export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'textAlign'>>> {
   override readonly title = 'Font';
   override readonly icon = 'typography';
   override readonly needs = 'fontSize';
-  /** False for kinds whose text has a fixed place. */
-  showAlign = true;
 
   override controls() {
     return [
@@ -24,7 +22,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font> {
         ${this.toggle('Italic', this.property('fontStyle'), 'italic', 'normal', 'italic')}
         ${this.toggle('Underline', this.property('textDecoration'), 'underline', 'none', 'underline')}
       </div>`,
-      this.showAlign ? choice('Align', this.property('textAlign'), aligns) : '',
+      this.value('textAlign') ? choice('Align', this.property('textAlign'), aligns) : '',
     ];
   }
 

@@ -1,19 +1,11 @@
+import { QZ_BackgroundSettings } from './QZ_BackgroundSettings.ts';
 import { QZ_BorderSettings } from './QZ_BorderSettings.ts';
+import { QZ_CSSSettings } from './QZ_CSSSettings.ts';
 import { QZ_FontSettings2 } from './QZ_FontSettings2.ts';
+import { QZ_ShadowSettings } from './QZ_ShadowSettings.ts';
 
-// What the panels and toolbars of kinds are put together from: `part.fill`.
-export { QZ_BackgroundSettings as fill } from './QZ_BackgroundSettings.ts';
-export { QZ_CSSSettings as css } from './QZ_CSSSettings.ts';
-export { QZ_ShadowSettings as shadow } from './QZ_ShadowSettings.ts';
-export { QZ_BorderSettings as border, QZ_FontSettings2 as font };
+/** The sections of every full panel, from top to bottom. Each shows where a component has what it edits. */
+export const panelParts = [QZ_BackgroundSettings, QZ_BorderSettings, QZ_ShadowSettings, QZ_FontSettings2, QZ_CSSSettings];
 
-/** Without "none". */
-export class line extends QZ_BorderSettings {
-  override readonly NAME = 'BorderSettings';
-  override alwaysHasBorder = true;
-}
-
-export class fontWithoutAlign extends QZ_FontSettings2 {
-  override readonly NAME = 'FontSettings2';
-  override showAlign = false;
-}
+/** The buttons of every quick toolbar, from left to right. */
+export const toolbarParts = [QZ_BackgroundSettings, QZ_BorderSettings, QZ_FontSettings2];
