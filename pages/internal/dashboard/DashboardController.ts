@@ -2,6 +2,7 @@ import type { DashboardListing } from '../../../contract/records/AtelionRecord.t
 import { QZ_AccountManager, QZ_ProjectManager } from '../common/managers.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
+import { incompleteReply } from '../common/remote.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 const pageLength = 200;
@@ -10,6 +11,8 @@ const pageLength = 200;
 export class DashboardController {
   /** What became of the last listing that was asked for. */
   listing: 'loading' | 'ready' | 'failed' = 'loading';
+  /** Why the service refused the listing; empty when it did not answer. */
+  refusal = '';
   /** Whether the list of workspaces has the one for projects in no workspace. */
   showDefaultSpace = false;
   /** The last changed first. */
@@ -32,7 +35,9 @@ export class DashboardController {
     try {
       this.listDashboardData(await QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser()));
       this.listing = 'ready';
-    } catch {
+    } catch (error) {
+      const { message } = error as Error;
+      this.refusal = message === incompleteReply ? '' : message;
       if (this.listing === 'loading') this.listing = 'failed';
     }
     main.redraw();

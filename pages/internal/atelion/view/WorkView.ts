@@ -57,7 +57,11 @@ export class WorkView {
       return { isEmpty: true, content: emptyState('You are offline', { icon: 'wifi-off', text, actions }) };
     }
     if (dashboard.listing === 'failed') {
-      return failed('Your projects could not be loaded', () => dashboard.fetchDashboardData());
+      const title = 'Your projects could not be loaded';
+      const signIn = html`<button class="qz-btn is-main is-large" @click=${() => main.logoutSession()}>Sign in again</button>`;
+      if (dashboard.refusal)
+        return { isEmpty: true, content: emptyState(title, { icon: 'lock', text: dashboard.refusal, actions: signIn }) };
+      return failed(title, () => dashboard.fetchDashboardData());
     }
     if (dashboard.listing === 'loading') return { isEmpty: true, content: busyLine('Loading your projects') };
     if (main.atelionController.globalSearchText) return searchView(this);
