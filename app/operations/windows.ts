@@ -6,8 +6,10 @@ export const windowOperations: Implementation<WindowOperations> = {
   async openWindow({ shell }, page, options) {
     return (await shell.openWindow(page, options)).id;
   },
-  listWindows: ({ shell }) =>
-    Promise.all(shell.windows.map(async (window) => ({ id: window.id, page: window.page, title: await window.title() }))),
+  listWindows({ shell }) {
+    const shown = shell.windows.filter(({ page }) => page);
+    return Promise.all(shown.map(async (window) => ({ id: window.id, page: window.page, title: await window.title() })));
+  },
   focusWindow: (asker, id) => find(asker, id).focus(),
   closeWindow: (asker, id) => find(asker, id).close(),
   destroyWindow: (asker, id) => find(asker, id).destroy(),

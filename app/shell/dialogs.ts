@@ -21,7 +21,7 @@ export class Dialogs {
   async showMessageBox(parent: AppWindow | undefined, box: MessageBox): Promise<number> {
     const scripted = takeScriptedAnswer('showMessageBox');
     if (scripted !== undefined) return scripted;
-    const answer = await this.showPage(parent, 'message-box.html', box, async (button) => Number(button));
+    const answer = await this.showPage(parent, 'message-box.html', 190, box, async (button) => Number(button));
     return answer ?? box.cancelId ?? 0;
   }
 
@@ -45,7 +45,7 @@ export class Dialogs {
   private async askSavePath(parent: AppWindow, dialog: SaveDialog): Promise<string | undefined> {
     const native = this.isHeadless ? undefined : await whileBlocked(parent, () => askWithZenity(dialog));
     if (native) return native.path;
-    return this.showPage(parent, 'save-dialog.html', dialog, (given, window) =>
+    return this.showPage(parent, 'save-dialog.html', 250, dialog, (given, window) =>
       readSavePath(given as GivenSavePath, async (name) => {
         const message = `Replace the file ${name}?`;
         return (await this.showMessageBox(window, { message, buttons: ['Cancel', 'Replace'] })) === 1;
@@ -57,11 +57,13 @@ export class Dialogs {
   private async showPage<Answer>(
     parent: AppWindow | undefined,
     page: string,
+    height: number,
     question: object,
     read: (answer: unknown, window: AppWindow) => Promise<Answer>,
   ): Promise<Answer | undefined> {
     return whileBlocked(parent, async () => {
-      const place = parent && centreOf(await parent.bounds());
+      const size = { width: 460, height };
+      const place = parent && centre(size, await parent.bounds());
       const window = await this.shell.openWindow(`${page}?${encodeURIComponent(JSON.stringify(question))}`, { ...size, ...place });
       return new Promise<Answer | undefined>((resolve) => {
         window.once('closed', () => {
@@ -77,9 +79,7 @@ export class Dialogs {
   }
 }
 
-const size = { width: 460, height: 240 };
-
-const centreOf = ({ left, top, width, height }: Bounds) => ({
+const centre = (size: { width: number; height: number }, { left, top, width, height }: Bounds) => ({
   left: Math.round(left + (width - size.width) / 2),
   top: Math.round(top + (height - size.height) / 3),
 });

@@ -6,6 +6,8 @@ import { initialSharedValues, type SharedValues } from '../../../contract/main/s
 /** The main process: `await shell.openWindow('editor.html')`. A failed operation rejects with the reason. */
 export const shell = new Proxy({} as Record<string, unknown>, {
   get(operations, name: string) {
+    // A promise that resolves with this object asks it for `then`.
+    if (name === 'then') return undefined;
     operations[name] ??= (...given: unknown[]) => call(name, given);
     return operations[name];
   },
@@ -23,16 +25,23 @@ export function onMessage<Name extends keyof MainMessages>(
   messages.addEventListener(name, (event) => listener((event as CustomEvent).detail), { signal: lifetime });
 }
 
-/** Keeps the window open, when the user closes it, until `mayClose` answers true. */
+/** Keeps the page, when the user closes the window or reloads it, until `mayClose` answers true. */
 export function guardClose(mayClose: () => boolean | Promise<boolean>, lifetime: AbortSignal): void {
-  addEventListener('beforeunload', (event) => event.preventDefault(), { signal: lifetime });
-  onMessage(
-    'close-requested',
-    async () => {
-      if (await mayClose()) await shell.destroyWindow();
-    },
-    lifetime,
-  );
+  let isReload = false;
+  let isAllowed = false;
+  const watchReloadKeys = ({ key, ctrlKey }: KeyboardEvent) => {
+    isReload = key === 'F5' || (ctrlKey && key.toLowerCase() === 'r');
+  };
+  const decide = async () => {
+    // The browser asks in the same way for both.
+    const proceed = isReload ? () => location.reload() : () => shell.destroyWindow();
+    isReload = false;
+    isAllowed = await mayClose();
+    if (isAllowed) await proceed();
+  };
+  addEventListener('keydown', watchReloadKeys, { signal: lifetime, capture: true });
+  addEventListener('beforeunload', (event) => isAllowed || event.preventDefault(), { signal: lifetime });
+  onMessage('close-requested', decide, lifetime);
 }
 
 const messages = new EventTarget();

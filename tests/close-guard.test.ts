@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+import { openProject } from './bench/open-project.ts';
+import { startApplication } from './bench/start-application.ts';
+
+test('a page with unsaved changes closes or reloads only when the user agrees', async () => {
+  const app = await startApplication();
+  const { editor } = await openProject(app);
+  // Playwright would answer the browser's own question.
+  editor.on('dialog', () => {});
+  const browser = await editor.context().newCDPSession(editor);
+  await editor.evaluate(() => {
+    Object.assign(globalThis, { isFirstDocument: true });
+    qz_main.setUnSaveState?.();
+  });
+  const question = editor.getByText('Project is not saved.');
+
+  void browser.send('Page.close');
+  await question.waitFor();
+  await editor.getByRole('button', { name: 'Cancel' }).click();
+  await question.waitFor({ state: 'detached' });
+
+  await editor.keyboard.press('F5');
+  void browser.send('Page.reload');
+  await question.waitFor();
+  await editor.getByRole('button', { name: 'Close' }).click();
+  await editor.waitForFunction(() => !('isFirstDocument' in globalThis) && qz_main.editorController?.pageloaded);
+
+  await editor.evaluate(() => qz_main.setUnSaveState?.());
+  void browser.send('Page.close');
+  await question.waitFor();
+  await editor.getByRole('button', { name: 'Close' }).click();
+  await vi.waitFor(() => expect(editor.isClosed()).toBe(true));
+});
