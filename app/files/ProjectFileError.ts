@@ -25,7 +25,10 @@ export class ProjectFileError extends Error {
   static from(error: unknown): ProjectFileError {
     if (error instanceof ProjectFileError) return error;
     const { code = '' } = error as NodeJS.ErrnoException;
-    return new ProjectFileError(code.startsWith('Z_') ? 'damaged' : (problemOfCode[code] ?? 'failed'), { cause: error });
+    const problem = code.startsWith('Z_') ? 'damaged' : (problemOfCode[code] ?? 'failed');
+    // The sentence for the user does not tell what happened.
+    if (problem === 'failed') console.error(error);
+    return new ProjectFileError(problem, { cause: error });
   }
 }
 

@@ -31,9 +31,9 @@ export class ProjectFolder {
   open(file: string, password?: string): Promise<boolean> {
     return this.inTurn(async () => {
       const unpacked = join(this.path, randomUUID());
-      const plain = password === undefined ? file : `${unpacked}.zip`;
+      const plain = password ? `${unpacked}.zip` : file;
       try {
-        if (password !== undefined) await pipeline(createReadStream(file), createProtection(password), createWriteStream(plain));
+        if (password) await pipeline(createReadStream(file), createProtection(password), createWriteStream(plain));
         const names = await unzip(plain, unpacked);
         if (!names) return false;
         await this.takeOver(unpacked, await findProject(unpacked, names));
@@ -62,7 +62,7 @@ export class ProjectFolder {
       await access(join(this.projectPath, 'project.xml')).catch((cause) => {
         throw new ProjectFileError('incomplete', { cause });
       });
-      const protection = password === undefined ? new PassThrough() : createProtection(password);
+      const protection = password ? createProtection(password) : new PassThrough();
       await replaceFile(file, (newFile) =>
         pipeline(zipFolder(this.projectPath, this.projectId), protection, createWriteStream(newFile, { flags: 'wx', flush: true })),
       );

@@ -1,0 +1,52 @@
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { ProjectFolder } from '../app/files/ProjectFolder.ts';
+import { pageXML, rectangles } from './bench/open-project.ts';
+import { type Application, startApplication } from './bench/start-application.ts';
+
+const patience = { timeout: 20_000 };
+const texts = (editor: Page) => editor.locator('.qzWFCompCls').allTextContents();
+
+async function openFile(app: Application, path: string): Promise<Page> {
+  const [first] = app.pages as [Page];
+  await app.ask(first, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
+  return app.page('editor');
+}
+
+test('a local file opens, is saved under a password, and opens again only with it', async () => {
+  const app = await startApplication({ signedIn: true });
+  const [dashboard] = app.pages as [Page];
+  const path = join(app.profileFolder, 'Plan.wire');
+  const folder = await ProjectFolder.create(app.profileFolder);
+  await folder.create('plan', '<qzproject><page eid="a" pageName="Start"></page></qzproject>');
+  await folder.write('pages/a.xml', pageXML(rectangles(2)));
+  await folder.save(path);
+  app.answer('showOpenDialog', [path]);
+  await app.ask(dashboard, 'showOpenDialog');
+
+  const editor = await openFile(app, path);
+  await expect.poll(() => texts(editor), patience).toEqual(['0', '1']);
+  await editor.evaluate(() => {
+    Object.assign(qz_main, { WIRE_ENCRYPTED: true, WIRE_ENCRYPT_KEY: 'open sesame' });
+    qz_main.editorController?.getComponentById('r0')?.e2xml.addPropSingle('text', 'new');
+  });
+  const saveButton = editor.getByRole('button', { name: 'Save Changes' });
+  await saveButton.click();
+  await saveButton.waitFor({ state: 'detached' });
+  await editor.close();
+  expect(await folder.open(path)).toBe(false);
+
+  const wrong = await openFile(app, path);
+  await wrong.getByLabel('If file is encrypted').fill('wrong');
+  await wrong.getByRole('button', { name: 'Open file' }).click();
+  await wrong.getByText('the file is corrupted').waitFor();
+  const closed = wrong.waitForEvent('close');
+  await wrong.getByRole('button', { name: 'OK' }).click();
+  await closed;
+
+  const right = await openFile(app, path);
+  await right.getByLabel('If file is encrypted').fill('open sesame');
+  await right.keyboard.press('Enter');
+  await expect.poll(() => texts(right), patience).toEqual(['new', '1']);
+});
