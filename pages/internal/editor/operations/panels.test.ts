@@ -5,6 +5,7 @@ import { loadKind } from '../components/base/kinds.ts';
 import type { QZ_Rectangle2 } from '../components/QZ_Rectangle2.ts';
 import { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Group } from '../model/QZ_Group.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 
@@ -105,7 +106,7 @@ test.each(edits)('$does: one undo step, and co-editors hear of it', async ({ sta
   const [first] = rectangles as [QZ_Rectangle2];
   Object.assign(first, start);
   const before = first.e2xml.formXML();
-  editor.showSettings([first]);
+  editor.openSetting([first]);
   await edit();
   expect(Reflect.get(first, name)).toEqual(gives);
   const isChanged = first.e2xml.formXML() !== before;
@@ -115,7 +116,7 @@ test.each(edits)('$does: one undo step, and co-editors hear of it', async ({ sta
 });
 
 test('the quick toolbar edits all selected components at once, and the full panel shows it', async () => {
-  editor.showSettings(rectangles);
+  editor.openSetting(rectangles);
   await toolbar.getByRole('button', { name: 'Font' }).click();
   await type('Font size', '30', page.getByRole('dialog', { name: 'Font' }));
   expect(values('fontSize')).toEqual([30, 30, 30]);
@@ -126,7 +127,7 @@ test('the quick toolbar edits all selected components at once, and the full pane
 });
 
 test('several components move and grow together', async () => {
-  editor.showSettings(rectangles);
+  editor.openSetting(rectangles);
   await type('X', '100');
   await type('W', '800');
   expect([values('x'), values('width')]).toEqual([
@@ -135,9 +136,28 @@ test('several components move and grow together', async () => {
   ]);
 });
 
+test('a group moves as a whole, its flags can be undone, and its members keep their look', async () => {
+  const [first, second, third] = rectangles as [QZ_Rectangle2, QZ_Rectangle2, QZ_Rectangle2];
+  Object.assign(first, { GROUPID: 'g' });
+  Object.assign(second, { GROUPID: 'g' });
+  const group = editor.page?.groupManager.getGroupByID('g') as QZ_Group;
+  editor.openSetting([group, third]);
+  await type('Font size', '30');
+  expect(values('fontSize')).toEqual([14, 14, 30]);
+
+  editor.openSetting([group]);
+  await type('X', '10');
+  expect(values('x')).toEqual([10, 160, 300]);
+  const box = panel.getByLabelText('Primary group');
+  await box.click();
+  expect(group.primary).toBe(true);
+  QZ_ChangeManager.execUndo();
+  await expect.element(box).not.toBeChecked();
+});
+
 test('a change touches its own component alone, and the next selection builds no panel', async () => {
   const [first, second] = rectangles as [QZ_Rectangle2, QZ_Rectangle2];
-  editor.showSettings([first]);
+  editor.openSetting([first]);
   await nextFrame();
   const touched: MutationRecord[] = [];
   const watcher = new MutationObserver((records) => touched.push(...records));
@@ -149,7 +169,7 @@ test('a change touches its own component alone, and the next selection builds no
   expect(touched.filter(({ target }) => !first.element.contains(target))).toEqual([]);
 
   touched.length = 0;
-  editor.showSettings([second]);
+  editor.openSetting([second]);
   await nextFrame();
   expect(touched.filter(({ type }) => type === 'childList')).toEqual([]);
   await expect.element(panel.getByLabelText('Font size')).toHaveValue(14);

@@ -1,9 +1,10 @@
-import { loadedKinds } from '../components/base/kinds.ts';
+import { type Kind, loadedKinds } from '../components/base/kinds.ts';
 import { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
 import { QuickToolbar } from '../components/base/QuickToolbar.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { QZ_GroupSettings } from '../components/base/QZ_GroupSettings.ts';
 import { renderSoon } from '../components/base/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
+import { isGroup, type Owner } from '../model/PropertyStore.ts';
 
 type Panel = PropertiesPanel | QuickToolbar;
 type PanelClass<Shown extends Panel> = new (editor: EditorController) => Shown;
@@ -13,13 +14,12 @@ const builtPanels = new WeakMap<EditorController, Map<PanelClass<Panel>, Panel>>
 
 /** The properties panel and the quick toolbar of what is selected. */
 export const panelOperations = {
-  /** Shows the full panel and the quick toolbar for these components; without any, both close. */
-  showSettings(components: readonly QZ_Component[]): void {
-    const [name, other] = new Set(components.map((component) => component.NAME));
-    const kind = name && !other ? loadedKinds.get(name) : undefined;
+  /** Shows the full panel and the quick toolbar for selected components and groups; without any, both close. */
+  openSetting(items: readonly Owner[]): void {
+    const kind = kindOf(items);
     const [panel, toolbar] = [this.lastSetting, this.lastQuickSetting];
-    this.lastSetting = name ? fill(this, kind?.Settings ?? PropertiesPanel, components) : null;
-    this.lastQuickSetting = name ? fill(this, kind?.QuickSettings ?? QuickToolbar, components) : null;
+    this.lastSetting = items.length > 0 ? fill(this, kind.Settings ?? PropertiesPanel, items) : null;
+    this.lastQuickSetting = items.length > 0 ? fill(this, kind.QuickSettings ?? QuickToolbar, items) : null;
     if (toolbar !== this.lastQuickSetting) toolbar?.close();
     if (panel === this.lastSetting) return;
     panel?.close();
@@ -27,7 +27,7 @@ export const panelOperations = {
   },
 
   closeAllSettings(): void {
-    this.showSettings([]);
+    this.openSetting([]);
   },
 
   /** Shows the present values in the open panel, as it does by itself after one of its components was drawn. */
@@ -47,10 +47,17 @@ export const panelOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-function fill<Shown extends Panel>(editor: EditorController, Panel: PanelClass<Shown>, components: readonly QZ_Component[]): Shown {
+/** The panels of the kind that all items have in common. */
+function kindOf(items: readonly Owner[]): Partial<Kind> {
+  const [name = '', other] = new Set(items.map((item) => (isGroup(item) ? 'group' : item.NAME)));
+  if (other) return {};
+  return (name === 'group' && items.length === 1 ? { Settings: QZ_GroupSettings } : loadedKinds.get(name)) ?? {};
+}
+
+function fill<Shown extends Panel>(editor: EditorController, Panel: PanelClass<Shown>, items: readonly Owner[]): Shown {
   const built = builtPanels.get(editor) ?? new Map<PanelClass<Panel>, Panel>();
   const panel = (built.get(Panel) as Shown | undefined) ?? new Panel(editor);
   builtPanels.set(editor, built.set(Panel, panel));
-  panel.show(components);
+  panel.show(items);
   return panel;
 }

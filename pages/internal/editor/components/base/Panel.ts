@@ -1,16 +1,30 @@
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
-import { followers } from './render-queue.ts';
+import { type Drawn, type Follower, followers } from './render-queue.ts';
 import { Settings } from './Settings.ts';
 import type { AnyPart } from './SettingsPart.ts';
 
-/** Shows components and follows them: whatever changes a component, an edit, an undo or a co-editor, the panel is filled again. */
-export abstract class Panel<C extends QZ_Component> extends Settings<C> {
+/** Shows what is selected and follows it: whatever changes a component, an edit, an undo or a co-editor, the panel is filled again. */
+export abstract class Panel<C extends QZ_Component> extends Settings<C> implements Follower {
   readonly element = Object.assign(document.createElement('div'), { id: this.eid });
+  /** The selected components and groups. */
+  items: readonly Owner[] = [];
+  /** The selected components without those in groups: a group only moves and grows as a whole. */
   components: readonly C[] = [];
+  /** All components that the selection moves. */
+  members: readonly QZ_Component[] = [];
   abstract readonly parts: readonly AnyPart[];
 
-  show(components: readonly C[]): void {
-    this.components = components;
+  /** A group is not drawn when it changes, but the window is. */
+  get followed(): readonly Drawn[] {
+    const { view } = this.editor;
+    return view && this.items.some(isGroup) ? [...this.members, view] : this.members;
+  }
+
+  show(items: readonly Owner[]): void {
+    this.items = items;
+    this.components = items.filter((item) => !isGroup(item)) as unknown as C[];
+    this.members = items.flatMap((item) => (isGroup(item) ? item.manager.componentsOf([item]) : item));
     followers.add(this);
     this.renderNow();
   }

@@ -3,8 +3,10 @@ import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { toggleButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../EditorController.ts';
+import { isGroup } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { panelParts } from '../settingparts/index.ts';
-import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
+import { isLocked, QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
 import { Panel } from './Panel.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { AnyPart } from './SettingsPart.ts';
@@ -19,23 +21,24 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     this.element.className = 'editor-settings';
   }
 
-  /** The name of the kind in plain words, or how many components are selected. */
+  /** The name of the kind in plain words, or how much is selected. */
   protected get title(): string {
-    const [first, second] = this.components;
-    if (second) return `${this.components.length} elements`;
-    const words = first?.NAME.replace(/^QZ_|\d+$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
-    return words ?? '';
+    const [item, other] = this.items;
+    if (!item || other) return `${this.items.length} elements`;
+    if (isGroup(item)) return item.groupname || 'Group';
+    return item.NAME.replace(/^QZ_|\d+$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
   }
 
   override renderNow(): void {
     const { editor } = this;
     const toggleLabel = editor.toggleSettingSectionState ? 'Close all sections' : 'Open all sections';
+    const isAllLocked = this.items.every(isLocked);
     const own = this.controls();
     render(
       html`<header class="qz-side-head">
           <h2 class="qz-heading qz-grow">${this.title}</h2>
-          ${toggleButton('Mark as annotation', this.property('ANNOTATION'), 'note')}
-          ${toggleButton('Lock', this.property('transformLock'), this.value('transformLock') ? 'lock' : 'lock-open')}
+          ${this.components.length > 0 ? toggleButton('Mark as annotation', this.property('ANNOTATION'), 'note') : ''}
+          ${toggleButton('Lock', { value: isAllLocked, write: this.lock }, isAllLocked ? 'lock' : 'lock-open')}
           <button class="qz-tool" aria-label=${toggleLabel} title=${toggleLabel} @click=${() => editor.toggleSettingSections()}>
             ${icon('fold')}
           </button>
@@ -48,4 +51,10 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
       this.element,
     );
   }
+
+  private readonly lock = (locks: boolean): void =>
+    QZ_ChangeManager.edit(this.items, (item) => {
+      if (isGroup(item)) item.locked = locks;
+      else item.transformLock = locks;
+    });
 }

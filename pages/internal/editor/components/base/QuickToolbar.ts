@@ -2,6 +2,7 @@ import { html, render } from 'lit';
 import { getRotatedSize } from '../../../common/utils/geometry.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import type { EditorController } from '../../EditorController.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
 import { toolbarParts } from '../settingparts/index.ts';
 import { boxAround } from './box-around.ts';
 import { Panel } from './Panel.ts';
@@ -19,8 +20,8 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     Object.assign(this.element, { className: 'qz-float editor-quick-settings', role: 'toolbar', ariaLabel: 'Quick settings' });
   }
 
-  override show(components: readonly C[]): void {
-    super.show(components);
+  override show(items: readonly Owner[]): void {
+    super.show(items);
     if (this.element.isConnected) return;
     this.editor.canvas.frames.append(this.anchor);
     this.editor.canvas.floats.append(this.element);
@@ -34,7 +35,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
   }
 
   override renderNow(): void {
-    const box = boxAround(this.components.map(turnedBox));
+    const box = boxAround(this.members.map(turnedBox));
     const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
     const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
     Object.assign(this.anchor.style, place);

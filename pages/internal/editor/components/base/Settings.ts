@@ -1,16 +1,17 @@
+import type { TemplateResult } from 'lit';
 import { guidGenerator } from '../../../common/utils/ids.ts';
-import type { Property } from '../../../common/widgets/controls.ts';
+import { gradientBox, type Property } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { assignVisibly } from './assign-visibly.ts';
 import type { QZ_Component } from './QZ_Component.ts';
-import type { Follower } from './render-queue.ts';
+import type { Drawn } from './render-queue.ts';
 
 type Values<C extends QZ_Component> = C['defaults'];
 type EntryOf<List> = List extends readonly (infer Entry)[] ? Entry : NonNullable<List>;
 
 /** What a part asks of the panel or toolbar that it stands in. */
-export interface SettingsHolder<C extends QZ_Component = QZ_Component> extends Follower {
+export interface SettingsHolder<C extends QZ_Component> extends Drawn {
   readonly editor: EditorController;
   readonly components: readonly C[];
 }
@@ -66,6 +67,14 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     };
     const value = Array.isArray(shown) ? shown[index === 'all' ? 0 : index] : shown;
     return this.connect(all, value as EntryOf<Values<C>[Name]> | undefined, change);
+  }
+
+  /** Two colours of a list, and a button that exchanges them: all components then take the two that are shown. */
+  protected gradient(label: string, name: keyof Values<C>): TemplateResult {
+    const entry = (index: number) => this.entry(name, index) as Property<unknown> as Property<string>;
+    const [first, second] = [entry(0), entry(1)];
+    const exchange = () => this.property(name).write([second.value, first.value] as never);
+    return gradientBox(label, [first, second], exchange);
   }
 
   private connect<Value>(names: PropertyKey[], value: Value | undefined, change: (value: Value, old: unknown) => unknown): Property<Value> {

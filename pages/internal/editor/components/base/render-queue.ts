@@ -4,12 +4,12 @@ export interface Drawn {
 
 /** A view of components, such as a panel. */
 export interface Follower extends Drawn {
-  readonly components: readonly Drawn[];
+  readonly followed: readonly Drawn[];
 }
 
 const waiting = new Set<Drawn>();
 
-/** Drawn again after each of their components was. */
+/** Drawn again after a component that they follow was. */
 export const followers = new Set<Follower>();
 
 /** Redraws in the next frame, once for however many requests. */
@@ -23,7 +23,7 @@ function renderWaiting(): void {
   waiting.clear();
   for (const follower of followers) {
     // Those that were asked for themselves come last too.
-    if (all.delete(follower) || follower.components.some((component) => all.has(component))) all.add(follower);
+    if (all.delete(follower) || follower.followed.some((component) => all.has(component))) all.add(follower);
   }
   for (const drawn of all) renderGuarded(drawn);
 }

@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { colorBox, dropDown, gradientBox, numberBox } from '../../../common/widgets/controls.ts';
+import { colorBox, dropDown, numberBox } from '../../../common/widgets/controls.ts';
 import type { Fill } from '../base/properties.ts';
 import { inPercent } from '../base/Settings.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
@@ -14,7 +14,7 @@ export class QZ_BackgroundSettings extends SettingsPart<AnyFill> {
   override readonly needs = 'fillType';
 
   protected override face() {
-    const color = this.value('fillType') === 'none' ? 'transparent' : this.color(0).value;
+    const color = this.value('fillType') === 'none' ? 'transparent' : this.entry(['fillColors', 'fillColor'], 0).value;
     return html`<i class="qz-swatch" style="--color: ${color}"></i>`;
   }
 
@@ -23,20 +23,10 @@ export class QZ_BackgroundSettings extends SettingsPart<AnyFill> {
     const hasTwo = type !== 'solid' && type !== 'none';
     return [
       dropDown('Fill type', this.property('fillType'), fillTypes, { width: 'wide' }),
-      hasTwo ? gradientBox('Gradient', [this.color(0), this.color(1)], this.exchangeGradientColor) : colorBox('Fill colour', this.color(0)),
+      hasTwo ? this.gradient('Gradient', 'fillColors') : colorBox('Fill colour', this.entry(['fillColors', 'fillColor'], 0)),
       numberBox('Opacity', inPercent(this.property('fillAlpha')), { ...percent, ...(hasTwo && { width: 'wide' }) }),
     ];
   }
-
-  private color(index: 0 | 1) {
-    return this.entry(['fillColors', 'fillColor'], index);
-  }
-
-  /** All selected components take the two colours that the panel shows. */
-  private readonly exchangeGradientColor = () => {
-    const [first, second] = this.value('fillColors') ?? [];
-    if (first && second) this.property('fillColors').write([second, first]);
-  };
 }
 
 const percent = { icon: null, max: 100, decimals: 0, unit: '%' };

@@ -1,17 +1,19 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import { numberBox, type Property } from '../../../common/widgets/controls.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { boxAround } from '../base/box-around.ts';
+import type { Panel } from '../base/Panel.ts';
 import type { QZ_Component } from '../base/QZ_Component.ts';
-import { Settings, type SettingsHolder } from '../base/Settings.ts';
+import { Settings } from '../base/Settings.ts';
 
-/** Place, size and rotation, in page units at every zoom. Several components move and grow together. */
+/** Place, size and rotation, in page units at every zoom. Several components, and those of a group, move and grow together. */
 export class QZ_TransformSettings extends Settings<QZ_Component> {
-  constructor(readonly settingsHolder: SettingsHolder<QZ_Component>) {
+  constructor(readonly settingsHolder: Panel<QZ_Component>) {
     super(settingsHolder.editor);
   }
 
   get components(): readonly QZ_Component[] {
-    return this.settingsHolder.components;
+    return this.settingsHolder.members;
   }
 
   override renderNow(): void {
@@ -19,17 +21,19 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
   }
 
   override controls() {
-    const [first, second] = this.components;
-    if (!first || (!second && first.TRANSFORM)) return [];
-    const { HRESIZE, VRESIZE, CANNOT_ROTATE } = second ? { CANNOT_ROTATE: true } : (first as Partial<Resizing>);
+    const [item, other] = this.settingsHolder.items;
+    const single = item && !other && !isGroup(item) ? item : null;
+    // A line has end points to hold.
+    if (this.components.length === 0 || single?.TRANSFORM) return [];
+    const { HRESIZE, VRESIZE, CANNOT_ROTATE } = (single ?? { CANNOT_ROTATE: true }) as Partial<Resizing>;
     const box = boxAround(this.components);
-    const options = { disabled: this.components.some((component) => component.transformLock) };
+    const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
     return [
-      numberBox('X', this.side('x', box), { ...options, min: -99999, max: 99999 }),
-      numberBox('Y', this.side('y', box), { ...options, min: -99999, max: 99999 }),
-      VRESIZE ? '' : numberBox('W', this.side('width', box), { ...options, min: 1, max: 99999 }),
-      HRESIZE ? '' : numberBox('H', this.side('height', box), { ...options, min: 1, max: 99999 }),
-      CANNOT_ROTATE ? '' : numberBox('Rotation', this.property('eangle'), { ...options, icon: 'angle', min: -360, max: 360, unit: '°' }),
+      numberBox('X', this.side('x', box), options),
+      numberBox('Y', this.side('y', box), options),
+      VRESIZE ? '' : numberBox('W', this.side('width', box), { ...options, min: 1 }),
+      HRESIZE ? '' : numberBox('H', this.side('height', box), { ...options, min: 1 }),
+      CANNOT_ROTATE ? '' : numberBox('Rotation', this.property('eangle'), { ...options, icon: 'angle', unit: '°' }),
     ];
   }
 
@@ -44,6 +48,8 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     return { value: box[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
   }
 }
+
+export const isLocked = (item: Owner): boolean => (isGroup(item) ? item.locked : item.transformLock);
 
 /** How a kind may be changed. */
 interface Resizing {
