@@ -4,10 +4,11 @@ import type { ProjectStore } from '../store/ProjectStore.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { closingOperations } from './closing.ts';
 import { MainState } from './MainState.ts';
+import { protectionOperations } from './protection.ts';
 import { windowOperations } from './window.ts';
 
 /** The main object of an editor window. The boot sets its fields, then `onLoadInterface` starts the editor. */
-export class QZ_Main extends withOperations(MainState, closingOperations, windowOperations) {
+export class QZ_Main extends withOperations(MainState, closingOperations, protectionOperations, windowOperations) {
   async onLoadInterface(store: ProjectStore): Promise<void> {
     const editor = this.editorController;
     editor.VIEWER = this.VIEWER;

@@ -1,5 +1,5 @@
 import { guardClose, shell } from '../../common/shell.ts';
-import { confirm } from '../../common/widgets/questions.ts';
+import { alert, confirm } from '../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
@@ -33,6 +33,7 @@ export const closingOperations = {
   /** Leaves the project for the dashboard. */
   async openDashboard(): Promise<void> {
     const editor = this.editorController;
+    if (qz_main.saveProgress) return alert('Saving in progress... Please wait');
     const isChanged = QZ_ChangeManager.getCHANGED();
     const question = editor.imageController?.fileUploadInProgress
       ? 'Image uploading in progress. Exit project?'

@@ -1,6 +1,5 @@
 import type { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
-import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 
 const revisionTime = 15_000;
 const autoSaveTime = 150_000;
@@ -25,20 +24,19 @@ export const autoSaveOperations = {
     void this.keepDrafts();
   },
 
+  /** A project without a file waits until the user saves it: a timer asks for no file name. */
   autoSaveFunc(): void {
-    if (QZ_ChangeManager.getCHANGED()) void this.saveProject();
+    if (QZ_ChangeManager.getCHANGED() && !qz_main.fileController?.isUnsavedProject) void this.saveProject();
   },
 
   /** Puts the unsaved pages aside on this machine; they are back when the project opens again. */
   async keepDrafts(): Promise<void> {
-    const changed = QZ_PagePool.getPages().data.filter((page) => page.changed);
-    await Promise.all(changed.map((page) => this.drafts?.keep(page, page.formXML())));
+    await Promise.all(this.changedPages.map((page) => this.drafts?.keep(page, page.formXML())));
   },
 
   /** After the user chose to lose what is not saved. */
   async dropDrafts(): Promise<void> {
-    const changed = QZ_PagePool.getPages().data.filter((page) => page.changed);
-    await Promise.all(changed.map((page) => this.drafts?.forget(page.eid)));
+    await Promise.all(this.changedPages.map((page) => this.drafts?.forget(page.eid)));
   },
 
   /** Saves again soon, and later each time that it fails. */

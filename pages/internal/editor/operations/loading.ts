@@ -17,7 +17,8 @@ export const loadingOperations = {
     this.store = store;
     this.projectObj = await store.open();
     this.loadProjectXML(this.projectObj.data ?? '');
-    if (this.EDITOR) this.drafts = await openDrafts(QZ_UserSession.getUser().username, this.projectObj.id);
+    // What a password protects is not put aside in the clear.
+    if (this.EDITOR && !qz_main.WIRE_ENCRYPTED) this.drafts = await openDrafts(QZ_UserSession.getUser().username, this.projectObj.id);
     const isEmpty = QZ_PagePool.getPages().size() === 0;
     if (isEmpty) await this.recoverPages();
     await this.viewPage(this.get1stPage());

@@ -4,7 +4,7 @@ import type { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
-import { savedTime } from '../store/Drafts.ts';
+import { digest } from '../store/Drafts.ts';
 
 /** What an outage, a crash or a lost project XML left behind comes back. */
 export const recoveringOperations = {
@@ -14,6 +14,8 @@ export const recoveringOperations = {
     await this.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
     const drafts = (await this.drafts?.list()) ?? [];
     this.addRecovered(drafts.filter(({ eid }) => !QZ_PagePool.getPage(eid)));
+    // What is unsaved must be there to be saved, whichever page the user opens.
+    for (const { eid } of drafts) await this.loadPage(QZ_PagePool.getPage(eid) as QZ_Page).catch(() => {});
   },
 
   /** Asks for the saved pages that are not in the list. `restored` gives the symbols that changed meanwhile to its own new page. */
@@ -37,7 +39,7 @@ export const recoveringOperations = {
   async draftOf(page: QZ_Page): Promise<string | undefined> {
     const draft = (await this.drafts?.list())?.find(({ eid }) => eid === page.eid);
     if (!draft || draft.data === page.pagedata.data) return undefined;
-    const isNewest = draft.base === savedTime(page.pagedata);
+    const isNewest = draft.base === (await digest(page.pagedata.data));
     const question = `“${page.pageName}” was changed elsewhere after your last unsaved work on it.`;
     if (!isNewest && !(await confirm(question, { action: 'Take my version' }))) {
       await this.drafts?.forget(page.eid);

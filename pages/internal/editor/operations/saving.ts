@@ -18,31 +18,38 @@ export const savingOperations = {
   },
 
   async runSavePass(): Promise<void> {
-    const changed = QZ_PagePool.getPages().data.filter((page) => page.changed);
+    const changed = this.changedPages;
     const results = await Promise.all(changed.map((page) => this.savePage(page)));
     const isTreeSaved = await this.saveTree();
-    const saved = changed.filter((_page, index) => results[index]);
-    const hasFailed = saved.length < changed.length || !isTreeSaved;
-    if (hasFailed && this.failedSaves === 0) display_ActionIndicator('Cannot save due to server issue. Try again');
-    this.failedSaves = hasFailed ? this.failedSaves + 1 : 0;
+    const isFileSaved = await saveFile();
+    const saved = changed.filter((_page, index) => isFileSaved && results[index]);
+    const hasServiceFailed = !isTreeSaved || results.includes(false);
+    if (hasServiceFailed && this.failedSaves === 0) display_ActionIndicator('Cannot save due to server issue. Try again');
+    this.failedSaves = hasServiceFailed ? this.failedSaves + 1 : 0;
     this.snapScreenshot(saved);
+    for (const page of changed) if (!saved.includes(page)) page.changed = true;
     // The user may have gone on editing while the pages travelled.
-    if (hasFailed || changed.some((page) => page.changed)) QZ_ChangeManager.CHANGED(true);
-    if (hasFailed) this.retrySaving();
+    const isUnsaved = hasServiceFailed || !isFileSaved || changed.some((page) => page.changed);
+    if (isUnsaved) QZ_ChangeManager.CHANGED(true);
+    if (hasServiceFailed) this.retrySaving();
+    for (const page of saved) if (!page.changed) void this.drafts?.forget(page.eid);
+    await this.keepDrafts();
   },
 
-  /** False when the page could not be saved; it then waits on this machine. */
+  /** A page that is still on its way has nothing to save, whatever was marked. */
+  get changedPages(): QZ_Page[] {
+    return QZ_PagePool.getPages().data.filter((page) => page.changed && page.loaded);
+  },
+
+  /** False when the page could not be saved. */
   async savePage(page: QZ_Page): Promise<boolean> {
     const text = page.formXML();
     page.changed = false;
     try {
       const updateDate = await this.store?.savePage(page, text);
       Object.assign(page.pagedata, { updateDate, data: text, name: page.pageName });
-      await this.drafts?.forget(page.eid);
       return true;
     } catch {
-      page.changed = true;
-      await this.drafts?.keep(page, text);
       return false;
     }
   },
@@ -99,3 +106,8 @@ export const savingOperations = {
     this.redraw();
   },
 } satisfies ThisType<EditorController>;
+
+/** A project of this machine goes from its folder into its file. False when that fails, or when the user names no file. */
+async function saveFile(): Promise<boolean> {
+  return (await qz_main.fileController?.saveProject().catch(() => false)) ?? true;
+}

@@ -5,8 +5,8 @@ export interface Draft {
   readonly eid: string;
   readonly name: string;
   readonly data: string;
-  /** When the page that it started from was saved; 0 for a page that never was. */
-  readonly base: number;
+  /** The digest of the saved form that it started from. */
+  readonly base: string;
 }
 
 /** Keeps unsaved pages on this machine, so that neither an outage nor the sudden end of the window loses them. */
@@ -19,9 +19,10 @@ export class Drafts {
 
   keep({ eid, pageName, pagedata }: QZ_Page, data: string): Promise<void> {
     if (this.#kept.get(eid) === data) return this.#last;
-    const draft: Draft = { eid, name: pageName, data, base: savedTime(pagedata) };
+    const { data: saved } = pagedata;
     this.#kept.set(eid, data);
     return this.#afterOthers(async () => {
+      const draft: Draft = { eid, name: pageName, data, base: await digest(saved) };
       const file = await (await this.folder.getFileHandle(fileName(eid), { create: true })).createWritable();
       await file.write(JSON.stringify(draft));
       // Only now does the new text take the place of the old.
@@ -60,8 +61,9 @@ export async function openDrafts(username: string, projectId: string): Promise<D
   return new Drafts(await all.getDirectoryHandle(name, { create: true }));
 }
 
-/** When the page was saved last, as far as this window knows. */
-export const savedTime = ({ updateDate }: { readonly updateDate?: Date | null }): number => updateDate?.getTime() ?? 0;
+export async function digest(text: string): Promise<string> {
+  return new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))).toHex();
+}
 
 const fileName = encodeURIComponent;
 

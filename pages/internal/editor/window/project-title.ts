@@ -6,7 +6,11 @@ import type { EditorController } from '../EditorController.ts';
 /** The way back to the dashboard, and the project with its menu. A long title is cut; its tooltip has the whole and the page. */
 export function projectTitle({ projectObj, page }: EditorController): unknown {
   const menu = ({ currentTarget }: Event) =>
-    openMenu(currentTarget as HTMLElement, [{ label: 'Back to the dashboard', icon: 'home', run: () => qz_main.openDashboard?.() }]);
+    openMenu(currentTarget as HTMLElement, [
+      ...(qz_main.protectionItems?.() ?? []),
+      'line',
+      { label: 'Back to the dashboard', icon: 'home', run: () => qz_main.openDashboard?.() },
+    ]);
   return html`<svg class="qz-mark" viewBox="0 0 20 20" role="img" aria-label="Quazel">
       <path
         d="M10.5 17H5.5A2.5 2.5 0 0 1 3 14.5v-9A2.5 2.5 0 0 1 5.5 3h9A2.5 2.5 0 0 1 17 5.5v5"
@@ -22,7 +26,7 @@ export function projectTitle({ projectObj, page }: EditorController): unknown {
         ? html`<button class="qz-btn is-plain" title="${projectObj.title} / ${page?.pageName}" aria-haspopup="menu" @click=${menu}>
               <span class="qz-clip editor-title">${projectObj.title}</span>${icon('chevron-down')}
             </button>
-            ${projectObj.share ? nothing : html`<span class="qz-tag">${icon('lock')} Private board</span>`}`
+            ${projectObj.share || qz_main.FILEMODE ? nothing : html`<span class="qz-tag">${icon('lock')} Private board</span>`}`
         : nothing
     }`;
 }
