@@ -5,6 +5,7 @@ import { ProjectFolder } from '../app/files/ProjectFolder.ts';
 import { pageXML, rectangles } from './bench/open-project.ts';
 import { type Application, startApplication } from './bench/start-application.ts';
 
+const onePixel = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 const patience = { timeout: 20_000 };
 const texts = (editor: Page) => editor.locator('.qzWFCompCls').allTextContents();
 
@@ -14,6 +15,18 @@ async function openFile(app: Application, path: string): Promise<Page> {
   return app.page('editor');
 }
 
+/** Runs in the editor: its pictures load, and a page among them runs no script. */
+async function showFiles(): Promise<{ width: number; hasRun: boolean }> {
+  const logo = Object.assign(new Image(), { src: `${qz_main.fileProjDir}/images/logo` });
+  await logo.decode();
+  const frame = Object.assign(document.createElement('iframe'), { src: `${qz_main.fileProjDir}/images/page.html` });
+  const loaded = new Promise((resolve) => frame.addEventListener('load', resolve));
+  document.body.append(frame);
+  await loaded;
+  frame.remove();
+  return { width: logo.naturalWidth, hasRun: 'hasRun' in globalThis };
+}
+
 test('a local file opens, is saved under a password, and opens again only with it', async () => {
   const app = await startApplication({ signedIn: true });
   const [dashboard] = app.pages as [Page];
@@ -21,12 +34,15 @@ test('a local file opens, is saved under a password, and opens again only with i
   const folder = await ProjectFolder.create(app.profileFolder);
   await folder.create('plan', '<qzproject><page eid="a" pageName="Start"></page></qzproject>');
   await folder.write('pages/a.xml', pageXML(rectangles(2)));
+  await folder.write('images/logo', Buffer.from(onePixel, 'base64'));
+  await folder.write('images/page.html', '<script>parent.hasRun = true</script>');
   await folder.save(path);
   app.answer('showOpenDialog', [path]);
   await app.ask(dashboard, 'showOpenDialog');
 
   const editor = await openFile(app, path);
   await expect.poll(() => texts(editor), patience).toEqual(['0', '1']);
+  expect(await editor.evaluate(showFiles)).toEqual({ width: 1, hasRun: false });
   await editor.evaluate(() => {
     Object.assign(qz_main, { WIRE_ENCRYPTED: true, WIRE_ENCRYPT_KEY: 'open sesame' });
     qz_main.editorController?.getComponentById('r0')?.e2xml.addPropSingle('text', 'new');

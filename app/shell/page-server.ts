@@ -64,6 +64,8 @@ export class PageServer {
     if (!file) return void response.writeHead(404).end();
     response.setHeaders(new Headers({ 'content-type': typeOf(file), 'x-content-type-options': 'nosniff' }));
     if (file.startsWith(this.pagesFolder) && file.endsWith('.html')) return this.sendPage(file, response);
+    // What others made may be shown, but runs no script beside our pages.
+    if (!file.startsWith(this.pagesFolder)) response.setHeader('content-security-policy', 'sandbox');
     // The build names these files after their content.
     response.setHeader('cache-control', address.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
     response.setHeader('content-length', (await stat(file)).size);
