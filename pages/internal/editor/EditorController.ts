@@ -8,6 +8,7 @@ import { fontOperations } from './operations/fonts.ts';
 import { leavingOperations } from './operations/leaving.ts';
 import { loadingOperations } from './operations/loading.ts';
 import { panelOperations } from './operations/panels.ts';
+import { pictureOperations } from './operations/pictures.ts';
 import { recoveringOperations } from './operations/recovering.ts';
 import { savingOperations } from './operations/saving.ts';
 
@@ -22,6 +23,7 @@ export class EditorController extends withOperations(
   addingOperations,
   findingOperations,
   fontOperations,
+  pictureOperations,
   canvasOperations,
   panelOperations,
 ) {

@@ -1,8 +1,8 @@
 import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import { Canvas } from './Canvas.ts';
 import type { PropertiesPanel } from './components/base/PropertiesPanel.ts';
-import type { QZ_Component, SelectionFrame } from './components/base/QZ_Component.ts';
 import type { QuickToolbar } from './components/base/QuickToolbar.ts';
+import type { QZ_Component, SelectionFrame } from './components/base/QZ_Component.ts';
 import type { QZ_Page } from './model/QZ_Page.ts';
 import type { Drafts } from './store/Drafts.ts';
 import type { ProjectStore } from './store/ProjectStore.ts';
@@ -30,8 +30,11 @@ export class EditorState {
   /** A co-editor holds the page, which only one may edit at a time. */
   pageEditorLocked = false;
 
-  /** The page could not be fetched; the canvas offers to try again. */
-  loadingFails = false;
+  /** Why the page or the project could not be fetched; the canvas says so and offers to try again. */
+  loadingProblem = '';
+
+  /** The part of a saved component that a picture is to show. */
+  screenshotObj: { readonly cid: string; readonly x: number; readonly y: number; readonly w: number; readonly h: number } | null = null;
 
   // Saving
   /** Ends when the save pass that was asked for last has ended. */

@@ -19,7 +19,12 @@ export class QZ_Main extends withOperations(MainState, closingOperations, protec
     this.guardPasting();
     this.followNetwork();
     addEventListener('resize', () => this.interfaceResize(), { signal: editor.lifetime });
-    await editor.openProject(store);
-    editor.start();
+    try {
+      await editor.openProject(store);
+      editor.start();
+    } catch (error) {
+      editor.loadingProblem = (error as Error).message;
+      editor.redraw();
+    }
   }
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { QZ_Page } from '../model/QZ_Page.ts';
 import { openTestEditor } from '../openTestEditor.ts';
 
 const pageWith = (text: string) =>
@@ -34,7 +35,7 @@ test('a page that does not come, or comes as another, can be asked for again', a
   const { editor, store, refused, pageOf } = await openTestEditor(stored());
   refused.add('b');
   await editor.viewPage(pageOf('b'));
-  expect([editor.loadingFails, editor.pageloaded]).toEqual([true, false]);
+  expect([editor.loadingProblem, editor.pageloaded]).toEqual(['b is refused', false]);
   refused.clear();
   const load = store.loadPage;
   store.loadPage = () => load('c');
@@ -42,11 +43,26 @@ test('a page that does not come, or comes as another, can be asked for again', a
   expect(pageOf('b').loaded).toBe(false);
   store.loadPage = load;
   await editor.viewPage(pageOf('b'), true);
-  expect([shown(), editor.loadingFails]).toEqual([['on b'], false]);
+  expect([shown(), editor.loadingProblem]).toEqual([['on b'], '']);
 });
 
 test('saved pages that the project has lost come back', async () => {
   const { editor, pageOf } = await openTestEditor(stored(), '<qzproject><page eid="a" pageName="A"></page></qzproject>');
   await editor.recoverPages();
   expect([pageOf('b').pageName, pageOf('c').pageName, editor.getProjectXML().includes('eid="c"')]).toEqual(['b', 'c', true]);
+});
+
+test('a document of saved components fills a page; for a picture it names the part to take', async () => {
+  const { editor } = await openTestEditor({});
+  editor.RENDER = true;
+  const page = Object.assign(new QZ_Page(), { eid: 'library' });
+  const rectangle = '<component type="QZ_Rectangle2" eid="r" cid="r" x="70" y="20" w="9" h="9"></component>';
+  const section = '<screenshot sectionexport="true" cid="r" sx="1" sy="2" sw="3" sh="4"></screenshot>';
+  await editor.loadPageCompLib(page, `<library version="1.0">${rectangle}${section}</library>`);
+  editor.loadedPages = [page];
+  expect([page.childComponents.size(), editor.screenshotObj, editor.getLowestPositions()]).toEqual([
+    1,
+    { cid: 'r', x: 1, y: 2, w: 3, h: 4 },
+    { lowestX: 30, lowestY: 20 },
+  ]);
 });

@@ -48,15 +48,14 @@ export const loadingOperations = {
     if (page === this.page && !force && !reload) return;
     if (reload) page.remove();
     const pages = [page, ...this.mastersOf(page)];
-    Object.assign(this, { page, loadedPages: pages, pageloaded: false, loadingFails: false });
+    Object.assign(this, { page, loadedPages: pages, pageloaded: false, loadingProblem: '' });
     this.redraw();
-    const isLoaded = await Promise.all(pages.map((each) => this.loadPage(each))).then(
-      () => true,
-      () => false,
-    );
-    if (this.loadedPages !== pages) return;
-    if (isLoaded) this.showLoadedPages();
-    else this.loadingFails = true;
+    try {
+      await Promise.all(pages.map((each) => this.loadPage(each)));
+      if (this.loadedPages === pages) this.showLoadedPages();
+    } catch (error) {
+      if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
+    }
     this.redraw();
   },
 

@@ -1,15 +1,17 @@
 import { html, nothing } from 'lit';
+import { incompleteReply } from '../../common/remote.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** Stands in the place of a page that could not be fetched. */
+/** Stands in the place of what could not be fetched. */
 export function canvasMessage(editor: EditorController): unknown {
-  if (!editor.loadingFails) return nothing;
-  const again = () => editor.page && editor.viewPage(editor.page, true);
+  const { page, loadingProblem } = editor;
+  if (!loadingProblem) return nothing;
+  const again = () => (page ? editor.viewPage(page, true) : location.reload());
   return html`<div class="editor-message">
-    ${emptyState('This page could not be loaded', {
+    ${emptyState(`This ${page ? 'page' : 'project'} could not be opened`, {
       icon: 'wifi-off',
-      text: 'The service does not answer. What you have not saved is kept.',
+      text: loadingProblem === incompleteReply ? 'The service does not answer.' : loadingProblem,
       actions: html`<button class="qz-btn is-main" @click=${again}>Try again</button>`,
     })}
   </div>`;
