@@ -5,7 +5,7 @@ import type { QZ_Page } from './QZ_Page.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { openPage, services } from './services.ts';
 import { shareStep } from './share-step.ts';
-import { endPreview, gather, joinStep, preview, replay } from './step.ts';
+import { endPreview, gather, joinStep, preview } from './step.ts';
 
 let isChanged = false;
 let action: ReplayAction = null;
@@ -106,7 +106,7 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
   action = entry instanceof QZ_MetaUndo ? 'metaundo' : from;
   try {
     gather(
-      () => replay(entry, from === 'undo' ? 'false' : 'redo'),
+      () => entry.undoChange(),
       (inverse) => {
         shareStep(inverse);
         const reselect = entry instanceof QZ_MetaUndo && entry.reselectMeta;

@@ -3,9 +3,11 @@ import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { readComponent, type Unread, writeComponent } from './component-element.ts';
 import { PropertyStore } from './PropertyStore.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
-import type { UndoAction } from './QZ_UndoDAO.ts';
 import { openPage, services } from './services.ts';
 import { getArrayType } from './values.ts';
+
+/** "default" leaves no undo entry; the others do, also those that a replay gives. */
+type UndoArgument = 'true' | 'false' | 'redo' | 'default';
 
 /** Keeps the stored values of one component. */
 export class QZ_ComponentXML extends PropertyStore {
@@ -22,7 +24,7 @@ export class QZ_ComponentXML extends PropertyStore {
   }
 
   /** An edit of one property. With "default" it leaves no undo entry, and co-editors hear of it only with `share`. */
-  addPropSingle(name: string, value: unknown, undo: 'true' | UndoAction = 'true', share = false): void {
+  addPropSingle(name: string, value: unknown, undo: UndoArgument = 'true', share = false): void {
     if (undo !== 'default') {
       QZ_ChangeManager.edit([this.component], () => this.write(name, value));
       return;
@@ -32,11 +34,11 @@ export class QZ_ComponentXML extends PropertyStore {
   }
 
   /** Like `addPropSingle`. The type of the items is read from them. */
-  addPropArray(name: string, value: readonly unknown[], _arrayType?: string, undo?: 'true' | UndoAction, share?: boolean): void {
+  addPropArray(name: string, value: readonly unknown[], _arrayType?: string, undo?: UndoArgument, share?: boolean): void {
     this.addPropSingle(name, value, undo, share);
   }
 
-  addPropObject(name: string, value: object, undo?: 'true' | UndoAction, share?: boolean): void {
+  addPropObject(name: string, value: object, undo?: UndoArgument, share?: boolean): void {
     this.addPropSingle(name, value, undo, share);
   }
 

@@ -1,6 +1,8 @@
-import { type SelectionFrame, withProperties } from '../components/base/QZ_Component.ts';
+import { type Box, getRotatedSize } from '../../common/utils/geometry.ts';
+import { boxAround } from '../components/base/box-around.ts';
+import { type QZ_Component, type SelectionFrame, withProperties } from '../components/base/QZ_Component.ts';
 import type { OrderedList } from './OrderedList.ts';
-import { type Owner, PropertyStore } from './PropertyStore.ts';
+import { isGroup, type Owner, PropertyStore } from './PropertyStore.ts';
 import type { QZ_GroupManager } from './QZ_GroupManager.ts';
 import { openPage, services } from './services.ts';
 
@@ -43,6 +45,20 @@ export class QZ_Group extends withProperties(StoredGroup, {
   get children(): OrderedList<Owner> {
     return this.manager.childrenOf(this);
   }
+
+  /** All its components, also those in groups of it. */
+  get components(): QZ_Component[] {
+    return this.children.data.flatMap((member) => (isGroup(member) ? member.components : member));
+  }
+
+  /** The box around all that it shows. */
+  get box(): Box {
+    return boxAround(this.components.map(({ x, y, width, height, angle }) => getRotatedSize(x, y, width, height, angle)));
+  }
+
+  moveBy(dx: number, dy: number): void {
+    for (const component of this.components) component.moveBy(dx, dy);
+  }
 }
 
 class GroupStore extends PropertyStore {
@@ -54,9 +70,8 @@ class GroupStore extends PropertyStore {
 
   override setProperty(name: string, value: unknown): void {
     super.setProperty(name, value);
-    const { manager, GROUPID } = this.owner;
-    if (name === 'parent') manager.regroup();
-    if (name === 'parent' || name === 'HIDE') for (const component of manager.getAllChildComponents(GROUPID)) component.render(name);
+    if (name === 'parent') this.owner.manager.regroup();
+    if (name === 'parent' || name === 'HIDE') for (const component of this.owner.components) component.render(name);
   }
 
   share(name: string): void {

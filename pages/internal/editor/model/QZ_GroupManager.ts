@@ -30,10 +30,12 @@ export class QZ_GroupManager {
     return this.sortMembers().get(group) ?? new OrderedList();
   }
 
-  /** All components of a group, also those in groups of it. */
-  getAllChildComponents(gid: string): QZ_Component[] {
-    const members = this.getGroupByID(gid)?.children.data ?? [];
-    return members.flatMap((member) => (isGroup(member) ? this.getAllChildComponents(member.GROUPID) : member));
+  /** The components among the items and in the groups among them, each once, bottom first. */
+  componentsOf(items: Iterable<Owner>): QZ_Component[] {
+    const chosen = new Set(items);
+    const isChosen = (component: QZ_Component) =>
+      chosen.has(component) || this.withParents(component.GROUPID).some((group) => chosen.has(group));
+    return this.page.childComponents.data.filter(isChosen);
   }
 
   /** Puts a component or a group into a group, which may be a new one. A group never comes to lie in itself. */

@@ -1,9 +1,6 @@
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
-import { isGroup } from './PropertyStore.ts';
-import { QZ_PropUndo } from './QZ_PropUndo.ts';
-import type { QZ_UndoDAO, UndoAction } from './QZ_UndoDAO.ts';
+import { isGroup, type Owner } from './PropertyStore.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { services } from './services.ts';
-import { replay } from './step.ts';
 
 /** Several entries that are undone and redone as one step. */
 export class QZ_MetaUndo implements QZ_UndoDAO {
@@ -13,14 +10,14 @@ export class QZ_MetaUndo implements QZ_UndoDAO {
     public reselectMeta = false,
   ) {}
 
-  undoChange(action: UndoAction): void {
-    for (const entry of this.metaObj.toReversed()) replay(entry, action, true);
-    const editor = services().editorController;
-    if (this.metaObj.some((entry) => !(entry instanceof QZ_PropUndo))) editor?.reStackComponents?.();
-    if (this.reselectMeta) editor?.selectComponents?.(this.components);
+  undoChange(): void {
+    for (const entry of this.metaObj.toReversed()) entry.undoChange();
+    if (this.reselectMeta) services().editorController?.selectItems?.(this.items);
   }
 
-  get components(): QZ_Component[] {
-    return [...new Set(this.metaObj.flatMap(({ obj }) => (obj && !isGroup(obj) ? obj : [])))];
+  /** What the entry is about, as far as it is on the page now. */
+  get items(): Owner[] {
+    const items = new Set(this.metaObj.flatMap(({ obj }) => obj ?? []));
+    return [...items].filter((item) => isGroup(item) || item.onPage);
   }
 }

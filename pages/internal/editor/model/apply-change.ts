@@ -56,12 +56,12 @@ async function create(page: QZ_Page, items: readonly CopiedItem[]): Promise<void
   const { groupManager } = page;
   const texts = items.flatMap((item) => ('GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => componentXML)));
   const root = parseMarkup(texts.join(''));
-  const kinds = await loadKinds(root);
+  await loadKinds(root);
   const isUnloaded = page.groupManager !== groupManager;
   if (isUnloaded) return;
   for (const item of items) if ('GROUP' in item) setKnown(page, item.GROUPID, item);
   for (const element of root.children) {
-    const component = createComponent(element, kinds);
+    const component = createComponent(element);
     if (!page.getComponentByCID(component.cid)) page.place(component, page.childComponents.size());
   }
 }

@@ -76,5 +76,5 @@ function readSetting(setting: Element, properties: Record<string, unknown>, unre
 
 function toNumber(text: string | undefined, missing: number): number {
   const number = Number.parseFloat(text ?? '');
-  return Number.isNaN(number) ? missing : number;
+  return Number.isFinite(number) ? number : missing;
 }

@@ -12,12 +12,11 @@ export function readGroup(element: Element, manager: QZ_GroupManager): boolean {
   }
   const gid = element.getAttribute('id');
   if (name !== 'qzgroup' || !gid) return false;
-  readAttributes(element, manager.ensureGroup(gid));
+  applyGroup(element, manager.ensureGroup(gid));
   return true;
 }
 
-/** `isTop` leaves out the group around it, for a group that is copied alone. */
-export function writeGroup(group: QZ_Group, isTop = false): string {
+export function writeGroup(group: QZ_Group): string {
   const { GROUPID, groupname, primary, interactJson, HIDE, locked, symbolid, size, parent, unread } = group;
   const attributes = {
     id: GROUPID,
@@ -28,7 +27,7 @@ export function writeGroup(group: QZ_Group, isTop = false): string {
     ...(locked && { locked }),
     ...(symbolid && { symbol: true, symbolid }),
     ...(size && { size }),
-    parent: isTop ? '' : parent,
+    parent,
   };
   return `<qzgroup${writeAttributes(attributes)}${unread}></qzgroup>`;
 }
@@ -43,11 +42,12 @@ export function writeGroups({ groups }: QZ_GroupManager): string {
 const texts = { name: 'groupname', interactjson: 'interactJson', symbolid: 'symbolid', parent: 'parent' } as const;
 const flags = { primary: 'primary', hide: 'HIDE', locked: 'locked', size: 'size' } as const;
 
-function readAttributes(element: Element, group: QZ_Group): void {
+/** Gives a group what the element holds, all but the id. */
+export function applyGroup(element: Element, group: QZ_Group): void {
   for (const { name, value } of element.attributes) {
     const key = name.toLowerCase();
-    if (key in texts) group.e2xml.setProperty(texts[key as keyof typeof texts], value);
-    else if (key in flags) group.e2xml.setProperty(flags[key as keyof typeof flags], value === 'true');
+    if (Object.hasOwn(texts, key)) group.e2xml.setProperty(texts[key as keyof typeof texts], value);
+    else if (Object.hasOwn(flags, key)) group.e2xml.setProperty(flags[key as keyof typeof flags], value === 'true');
     else if (key !== 'id' && key !== 'symbol' && key !== 'xmlns') group.unread += writeAttributes({ [name]: value });
   }
 }

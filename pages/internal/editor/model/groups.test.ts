@@ -55,7 +55,7 @@ test('what lies in a group, at any depth', () => {
   const { groupManager } = page;
   const [a, d] = ['a', 'd'].map((cid) => page.getComponentByCID(cid)) as [QZ_Rectangle2, QZ_Rectangle2];
   Object.assign(groupManager.getGroupByID('outer') ?? {}, { symbolid: 'button', HIDE: true });
-  expect(groupManager.getAllChildComponents('outer').map(({ cid }) => cid)).toEqual(['c', 'a', 'b']);
+  expect(groupManager.getGroupByID('outer')?.components.map(({ cid }) => cid)).toEqual(['c', 'a', 'b']);
   expect([groupManager.isChildGroup('outer', 'inner'), groupManager.isChildGroup('inner', 'outer')]).toEqual([true, false]);
   expect([groupManager.isCompInGroup(a, 'outer'), groupManager.isCompInGroup(d, 'outer')]).toEqual([true, false]);
   expect([groupManager.isGroupSymbol('inner'), groupManager.isHidden('inner'), groupManager.isHidden('')]).toEqual([true, true, false]);

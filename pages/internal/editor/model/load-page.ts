@@ -1,4 +1,4 @@
-import { type Kind, loadKind } from '../components/base/kinds.ts';
+import { loadedKinds, loadKind } from '../components/base/kinds.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { UnknownComponent } from '../components/base/UnknownComponent.ts';
 import { writeGroup } from './group-element.ts';
@@ -6,13 +6,11 @@ import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
-type Kinds = Map<string, Kind>;
-
 /** Fills a page from its saved form, once the code of the kinds that it uses is there. */
 export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   const root = parseMarkup(text);
-  const kinds = await loadKinds(root);
-  readPage(page, root, (element) => createComponent(element, kinds));
+  await loadKinds(root);
+  readPage(page, root, createComponent);
   // Nobody can reach them, but they were stored.
   page.unread.elements += page.groupManager
     .dropEmptyGroups()
@@ -21,16 +19,15 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   page.loaded = true;
 }
 
-/** The kinds of all component elements beneath `root`. Those that cannot be loaded are left out. */
-export async function loadKinds(root: Element): Promise<Kinds> {
+/** Loads the code of all components beneath `root`. A kind that cannot be loaded is unknown. */
+export async function loadKinds(root: Element): Promise<void> {
   const names = new Set([...root.getElementsByTagName('component')].map(typeOf));
-  const loaded = await Promise.allSettled([...names].map(async (name) => [name, await loadKind(name)] as const));
-  return new Map(loaded.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : [])));
+  await Promise.allSettled([...names].map(loadKind));
 }
 
 /** The component that a stored element describes, not yet on a page. */
-export function createComponent(element: Element, kinds: Kinds): QZ_Component {
-  const Component = kinds.get(typeOf(element))?.Component;
+export function createComponent(element: Element): QZ_Component {
+  const Component = loadedKinds.get(typeOf(element))?.Component;
   const component = Component ? new Component() : new UnknownComponent(element);
   component.e2xml.applySettings(element);
   return component;

@@ -5,7 +5,7 @@ import { hvoEscapeXMLAttr } from '../../common/utils/escaping.ts';
  * to it, and names with capitals. Names that the model reads itself are exempt; one that is missing here only costs time.
  */
 const foreign =
-  /<(?!\/?(?:component|settings|property|array|val|obj|prop|children|qzgroup)[\s>])|\s(?!(?:startX|startY|endX|endY|overrideBackground|backgroundColor)=)[\w:-]*[A-Z][\w:-]*=["']/;
+  /<(?!\/?(?:component|settings|property|array|val|obj|prop|children|qzgroup|qzGroupList|linkedGroups|linkgid|latticocopy|mindcovecopy|library)[\s>])|\s(?!(?:interactJson|startX|startY|endX|endY|overrideBackground|backgroundColor)=)[\w:-]*[A-Z][\w:-]*=["']/;
 
 /** Stored text as elements. What is not well-formed is read as HTML, which takes everything. Nothing in it runs or loads. */
 export function parseMarkup(text: string): Element {

@@ -1,5 +1,5 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { Owner } from './PropertyStore.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
 /** What the model asks of the editor controller that shows it. */
@@ -18,10 +18,8 @@ export interface EditorServices {
   readonly projectObj?: { readonly id: string; readonly company: string } | null;
   setUnSaveState?(): void;
   setSaveState?(): void;
-  /** Gives every canvas element the z-index of its place in the stacking order. */
-  reStackComponents?(): void;
-  /** Selects what an undone or redone gesture has changed. */
-  selectComponents?(components: readonly QZ_Component[]): void;
+  /** Selects these and nothing else, such as what an undone or redone gesture has changed. */
+  selectItems?(items: readonly Owner[]): void;
 }
 
 /** What the model asks of the project's room. */

@@ -1,6 +1,6 @@
 import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
-import type { QZ_UndoDAO, UndoAction } from './QZ_UndoDAO.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { isSame } from './values.ts';
 
 /** The edit or replay under way. All that is recorded meanwhile will be undone together. */
@@ -56,12 +56,6 @@ export function noteProperty(store: PropertyStore, name: string, value: unknown)
   if (names.has(name)) return;
   step.noted.set(store, names.add(name));
   step.entries.push(new QZ_PropUndo(store.owner, name, value));
-}
-
-export function replay(entry: QZ_UndoDAO, action: UndoAction, meta = false): void {
-  const inverse = entry.clone?.();
-  entry.undoChange(action, meta);
-  if (inverse) joinStep(inverse);
 }
 
 function hasChanged(entry: QZ_UndoDAO): boolean {

@@ -1,0 +1,66 @@
+import { applyGroup, writeGroup } from './group-element.ts';
+import { createComponent, loadKinds } from './load-page.ts';
+import { parseMarkup } from './markup.ts';
+import { newId, renewIds, renewReferences } from './new-ids.ts';
+import type { Owner } from './PropertyStore.ts';
+import type { QZ_Group } from './QZ_Group.ts';
+import type { QZ_GroupManager } from './QZ_GroupManager.ts';
+import type { QZ_Page } from './QZ_Page.ts';
+
+/** Components and groups of a page as text, which also another window or project can paste. */
+export function writeCopy(items: readonly Owner[], { groupManager }: QZ_Page): string {
+  const components = groupManager.componentsOf(items).map(({ e2xml }) => e2xml.formXML());
+  const isCopied = ({ GROUPID }: QZ_Group) => groupManager.withParents(GROUPID).some((group) => items.includes(group));
+  const groups = groupManager.groups.filter(isCopied).map(writeGroup);
+  return `<latticocopy>${components.join('')}<qzGroupList>${groups.join('')}</qzGroupList></latticocopy>`;
+}
+
+/** What a text holds that `writeCopy` wrote, in this editor or in the whiteboard; null for any other text. */
+export async function readCopy(text: string): Promise<Copy | null> {
+  if (!/^\s*<(?:latticocopy|mindcovecopy)[\s>]/.test(text)) return null;
+  const root = parseMarkup(text);
+  await loadKinds(root);
+  return new Copy(root);
+}
+
+export interface Offset {
+  readonly dx?: number;
+  readonly dy?: number;
+}
+
+/** Copied components and groups, which can be added to pages any number of times. */
+export class Copy {
+  constructor(private readonly root: Element) {}
+
+  /**
+   * Adds them on top of the page, `dx` and `dy` away from where they were copied, inside the group `into` when one is given.
+   * Returns the new components and groups that lie in no other new group.
+   */
+  addTo(page: QZ_Page, { dx = 0, dy = 0 }: Offset, into = ''): Owner[] {
+    const ids = new Map<string, string>();
+    const groups = this.addGroups(page.groupManager, ids, into);
+    const components = [...this.root.getElementsByTagName('component')].map(createComponent);
+    for (const component of components) {
+      component.GROUPID = ids.get(component.GROUPID) ?? into;
+      component.moveBy(dx, dy);
+      renewIds(component, ids);
+    }
+    for (const item of [...groups, ...components]) renewReferences(item, ids);
+    for (const component of components) page.addComponent(component);
+    return [...groups.filter(({ parent }) => parent === into), ...components.filter(({ GROUPID }) => GROUPID === into)];
+  }
+
+  private addGroups(manager: QZ_GroupManager, ids: Map<string, string>, into: string): QZ_Group[] {
+    const elements = new Map([...this.root.getElementsByTagName('qzgroup')].map((element) => [element.id, element]));
+    // Of a group that is pasted into itself only the members are new.
+    if (elements.delete(into)) ids.set(into, into);
+    const groups = [...elements.keys()].map((old) => manager.ensureGroup(newId(old, ids)));
+    for (const [index, element] of [...elements.values()].entries()) {
+      const group = groups[index] as QZ_Group;
+      applyGroup(element, group);
+      group.parent = ids.get(group.parent) ?? into;
+      group.primary = false;
+    }
+    return groups;
+  }
+}
