@@ -1,8 +1,10 @@
 import { withOperations } from '../common/with-operations.ts';
 import { EditorState } from './EditorState.ts';
+import { EditManager } from './edit/EditManager.ts';
 import { addingOperations } from './operations/adding.ts';
 import { autoSaveOperations } from './operations/autosave.ts';
 import { canvasOperations } from './operations/canvas.ts';
+import { contextMenuOperations } from './operations/context-menu.ts';
 import { findingOperations } from './operations/finding.ts';
 import { fontOperations } from './operations/fonts.ts';
 import { leavingOperations } from './operations/leaving.ts';
@@ -11,6 +13,7 @@ import { panelOperations } from './operations/panels.ts';
 import { pictureOperations } from './operations/pictures.ts';
 import { recoveringOperations } from './operations/recovering.ts';
 import { savingOperations } from './operations/saving.ts';
+import { shortcutOperations } from './operations/shortcuts.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of `operations/`. */
 export class EditorController extends withOperations(
@@ -26,10 +29,15 @@ export class EditorController extends withOperations(
   pictureOperations,
   canvasOperations,
   panelOperations,
+  contextMenuOperations,
+  shortcutOperations,
 ) {
+  readonly editManager = new EditManager(this);
+
   /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */
   start(): void {
     this.startAutoSave();
+    this.followFocus();
   }
 }
 

@@ -17,6 +17,7 @@ export const canvasOperations = {
     Object.assign(area.style, { width: `${width * this.SCALE}px`, height: `${height * this.SCALE}px` });
     Object.assign(pages.style, { width: `${width}px`, height: `${height}px`, scale: String(this.SCALE) });
     area.style.margin = `${this.pageAreaPadding}px`;
+    this.updateQuickSettings();
   },
 
   /** After the page, its background or the extent of its content has another size. */

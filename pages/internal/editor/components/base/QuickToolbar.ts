@@ -1,4 +1,5 @@
 import { html, render } from 'lit';
+import { icon } from '../../../common/icons.ts';
 import { getRotatedSize } from '../../../common/utils/geometry.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import type { EditorController } from '../../EditorController.ts';
@@ -40,8 +41,13 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
     Object.assign(this.anchor.style, place);
     const buttons = this.parts.map((part) => (part.isNeeded ? part.button() : ''));
-    render(html`${buttons}${this.controls()}`, this.element);
+    render(html`${buttons}${this.controls()}${this.moreButton}`, this.element);
   }
+
+  private readonly moreButton = html`<i class="qz-split"></i
+    ><button class="qz-tool" aria-label="More" title="More" @click=${(event: MouseEvent) => this.editor.showComponentMenu(event)}>
+      ${icon('dots')}
+    </button>`;
 }
 
 const turnedBox = ({ x, y, width, height, angle }: QZ_Component) => getRotatedSize(x, y, width, height, angle);

@@ -1,0 +1,47 @@
+import { IsMacPlatform } from '../../common/utils/platform.ts';
+import { type MenuItem, openMenu } from '../../common/widgets/menu.ts';
+import type { EditorController } from '../EditorController.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+
+/** The menu of the canvas: what can be done with the selection, or with the page when nothing is selected. */
+export const contextMenuOperations = {
+  showComponentMenu(event: MouseEvent): void {
+    openMenu(event, this.componentSelect.length > 0 ? selectionItems(this) : pageItems(this));
+  },
+} satisfies ThisType<EditorController>;
+
+function selectionItems({ editManager: edit, page }: EditorController): MenuItem[] {
+  return [
+    { label: 'Duplicate', shortcut: ctrl('D'), run: () => edit.duplicateComponent() },
+    { label: 'Copy', shortcut: ctrl('C'), run: () => edit.copyComponent() },
+    { label: 'Copy Styles', shortcut: ctrl('SHIFT+C'), run: () => edit.copyStyles() },
+    { label: 'Paste Styles', shortcut: ctrl('SHIFT+V'), run: () => edit.pasteStyles() },
+    'line',
+    { label: 'Clear Selection', run: () => edit.select([]) },
+    { label: 'Reset rotation', shortcut: ctrl('R'), run: () => edit.resetRotation() },
+    { label: 'Lock', shortcut: ctrl('L'), run: () => edit.lockComponent() },
+    unlockAll(edit, page),
+    'line',
+    { label: 'Bring Forward', shortcut: ctrl('Up'), run: () => edit.sendForward() },
+    { label: 'Send Backward', shortcut: ctrl('Dn'), run: () => edit.sendBackward() },
+    { label: 'Bring Front', shortcut: ctrl('SHIFT+Up'), run: () => edit.sendFront() },
+    { label: 'Send Back', shortcut: ctrl('SHIFT+Dn'), run: () => edit.sendBack() },
+  ];
+}
+
+function pageItems({ editManager: edit, page }: EditorController): MenuItem[] {
+  return [
+    { label: 'Paste-in-place', run: () => edit.pasteComponent(true) },
+    { label: 'Undo', shortcut: ctrl('Z'), run: QZ_ChangeManager.execUndo },
+    { label: 'Redo', shortcut: ctrl('Y'), run: QZ_ChangeManager.execRedo },
+    { label: 'Select all', shortcut: ctrl('A'), run: () => edit.select(page?.childComponents.data ?? []) },
+    unlockAll(edit, page),
+  ];
+}
+
+const unlockAll = (edit: EditorController['editManager'], page: EditorController['page']): MenuItem => ({
+  label: 'Un-Lock all',
+  run: () => page && edit.setLock([...page.childComponents, ...page.groupManager.groups], false),
+});
+
+const ctrl = (keys: string) => `${IsMacPlatform() ? '⌘' : 'Ctrl'}+${keys}`;

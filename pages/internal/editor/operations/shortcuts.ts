@@ -1,0 +1,31 @@
+import type { EditorController } from '../EditorController.ts';
+
+/** The editor's keys rest while the user types, while a dialog is open and while the page cannot be edited. */
+export const shortcutOperations = {
+  disableShortcuts(): void {
+    this.shortcutsFlag = false;
+  },
+
+  /** Does nothing while there is a reason for the keys to rest. */
+  enableShortcuts(): void {
+    const isElsewhere = this.editingComponent || this.SELECTMODE || this.SPECMODE || !this.pageloaded || this.pageEditorLocked;
+    if (!isElsewhere && !document.querySelector(':modal') && !this.isCursorInTextInput()) this.shortcutsFlag = true;
+  },
+
+  isCursorInTextInput(): boolean {
+    const { activeElement } = document;
+    return activeElement instanceof HTMLElement && (activeElement.isContentEditable || activeElement.matches(textInputs));
+  },
+
+  /** Fields of any part of the window switch the keys off and on. */
+  followFocus(): void {
+    const options = { signal: this.lifetime };
+    document.addEventListener('focusin', () => this.isCursorInTextInput() && this.disableShortcuts(), options);
+    // The focus has left, but has not arrived yet.
+    document.addEventListener('focusout', () => setTimeout(() => this.enableShortcuts()), options);
+  },
+} satisfies ThisType<EditorController>;
+
+/** The hidden field through which the canvas takes keys is none. */
+const textInputs =
+  ':is(textarea, input:is(:not([type]), [type="text"], [type="password"], [type="email"], [type="search"], [type="tel"], [type="url"], [type="number"])):not(#qzclipboard)';
