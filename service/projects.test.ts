@@ -80,6 +80,19 @@ test('a workspace holds its projects in the order given', async () => {
   await expect(projects.create(bert, { ...drawing, id: 'd', title: 'd', spaceId: 's1' })).rejects.toThrow('no access to this workspace');
 });
 
+test('a project moves into another workspace, where only its members find it', async () => {
+  const space = await spaces.create(ada.company, { id: 's2', title: 'Archive' }, ada);
+  await projects.create(ada, { ...drawing, id: 'm1', title: 'Größen' });
+  const move = (user: UserRecord, to: string | null) =>
+    spaces.updateProjectSpaceID(user, 'm1', to, 'default', ada.company, ada.company, 'uidrawing', ada.company);
+  await expect(move(bert, null)).rejects.toThrow('no access to this project');
+  await expect(move(ada, 'elsewhere')).rejects.toThrow('no access to this workspace');
+  expect(await move(ada, 's2')).toBe('success');
+  expect((await spaces.getAtelionData(ada, 's2', space.clientid, space.creator))?.projects).toMatchObject([{ id: 'm1', spaceId: 's2' }]);
+  expect(await spaces.searchAtelionProjects(ada, 'GRÖ', false, false)).toMatchObject([{ id: 'm1' }]);
+  expect(await spaces.searchAtelionProjects(bert, 'GRÖ', false, false)).toEqual([]);
+});
+
 test('the dashboard lists what the user sees', async () => {
   const cleo = await service.signUp('cleo@example.com');
   expect(await accounts.getDashboardListing(cleo)).toMatchObject({

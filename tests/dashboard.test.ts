@@ -27,6 +27,16 @@ const spaceNames = (page: Page) => side(page).getByRole('listitem').locator('.qz
 const cards = (page: Page) => page.getByRole('main').locator('.qz-card b');
 const expectCards = (page: Page) => expect.poll(() => cards(page).allInnerTexts(), { timeout: 10_000 });
 
+test('a new user is one press away from drawing', async () => {
+  const app = await startApplication();
+  const service = await app.service();
+  const page = await openDashboard(app, await service.signUp('ada@example.com'));
+  await page.getByRole('button', { name: 'New wireframe' }).dblclick();
+  const editor = await app.page('editor');
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await expectCards(page).toEqual(['Untitled wireframe']);
+});
+
 test('projects open in windows of their own, which the Windows menu lists until the user logs out', async () => {
   const { app, page } = await startDashboard(['Checkout', 'Sign-up']);
   for (const title of ['Checkout', 'Sign-up', 'Checkout'])
@@ -38,6 +48,9 @@ test('projects open in windows of their own, which the Windows menu lists until 
     return items.sort();
   };
   await expect.poll(listWindows, { timeout: 20_000 }).toEqual(['Checkout', 'Sign-up']);
+
+  await page.evaluate(() => Reflect.get(qz_main, 'closeProjectWindow').call(qz_main, 'p0'));
+  await expect.poll(listWindows, { timeout: 20_000 }).toEqual(['Sign-up']);
 
   await page.getByRole('button', { name: 'Account' }).click();
   await page.getByRole('menuitem', { name: 'Log out' }).click();

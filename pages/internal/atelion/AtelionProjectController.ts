@@ -1,8 +1,10 @@
+import type { NewProject } from '../../../contract/records/ProjectRecord.ts';
 import { QZ_AtelionManager, QZ_ProjectManager } from '../common/managers.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import { QZ_Project } from '../common/records/QZ_Project.ts';
 import { shell } from '../common/shell.ts';
+import { guidGenerator } from '../common/utils/ids.ts';
 import type { MenuItem } from '../common/widgets/menu.ts';
 import { notice } from '../common/widgets/notice.ts';
 import { askText } from '../common/widgets/questions.ts';
@@ -17,9 +19,29 @@ export class AtelionProjectController {
   /** The open editor windows, as `clearnDrawingWindows` found them last. */
   drawingWindows: DrawingWindow[] = [];
 
+  private isStarting = false;
   private readonly opening = new Set<string>();
 
   constructor(private readonly atelion: AtelionController) {}
+
+  /** Makes a project in a workspace, or in none, and opens it. Rejects with the service's reason. */
+  async createProject(project: Omit<NewProject, 'id' | 'projectType'>): Promise<QZ_Project> {
+    const { main } = this.atelion;
+    const given = { id: guidGenerator(), projectType: 'uidrawing', ...project };
+    const created = new QZ_Project().cast(await QZ_ProjectManager.create(QZ_UserSession.getUser(), given));
+    await Promise.all([this.openProject(created), main.dashboardController.fetchDashboardData()]);
+    return created;
+  }
+
+  /** The first step of a new user: nothing to choose, and the drawing begins. */
+  async startWireframe(): Promise<void> {
+    const { main, selectedAtelion: space } = this.atelion;
+    if (this.isStarting) return;
+    this.isStarting = true;
+    const spaceId = main.HOME || !space ? 'default' : space.id;
+    await this.createProject({ title: 'Untitled wireframe', drawingType: 'wireframe', spaceId }).catch((error) => notice(error.message));
+    this.isStarting = false;
+  }
 
   /** Opens the project in a window of its own, or brings the window that has it to the front. */
   async openProject(project: QZ_Project): Promise<void> {

@@ -17,7 +17,7 @@ export const openingOperations = {
     this.selectedAtelion = this.getAtelion(id) ?? null;
   },
 
-  /** Shows the selected workspace; its items are fetched when it opens for the first time. */
+  /** Shows the selected workspace at once, with the items that are loaded until the present ones are there. */
   async openAtelion(): Promise<void> {
     const { main, selectedAtelion: space } = this;
     if (!space) return;
@@ -25,7 +25,6 @@ export const openingOperations = {
     this.searchEverything('');
     main.showRoute(`/space/${space.id}`);
     main.redraw();
-    if (space.opened) return;
     space.opened = true;
     await this.fetchSpaceProjects(space);
   },

@@ -15,9 +15,8 @@ export class ProjectList {
       const list = new LongList<QZ_Project>({ label, cards: mode === 'grid', key: ({ id }) => id, item }, lifetime);
       const reorder = (project: QZ_Project, target: QZ_Project, side: 'before' | 'after') => {
         const projects = atelion.selectedAtelion?.projects;
-        if (projects && projectController.canSort) {
-          void projectController.sortAtelionProjectHandler(placeBeside(projects, project, target, side));
-        }
+        if (!projects || !projectController.canSort) return undefined;
+        return () => void projectController.sortAtelionProjectHandler(placeBeside(projects, project, target, side));
       };
       dragItems(list, { reorder }, lifetime);
       return list;

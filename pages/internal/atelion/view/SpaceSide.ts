@@ -26,7 +26,8 @@ export class SpaceSide {
     dragItems(
       this.list,
       {
-        reorder: (space, target, side) => void atelion.sortAtelionHandler(placeBeside(atelion.atelionCollection, space, target, side)),
+        reorder: (space, target, side) => () =>
+          void atelion.sortAtelionHandler(placeBeside(atelion.atelionCollection, space, target, side)),
         receive(dragged, target) {
           if (!(dragged instanceof QZ_Project) || !atelion.projectController.mayMove(dragged, target)) return undefined;
           return () => void atelion.projectController.moveProject(dragged, target);

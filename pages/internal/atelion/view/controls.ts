@@ -4,11 +4,20 @@ import type { QZ_Main } from '../../dashboard/QZ_Main.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 /** Opens the catalogue of new projects. */
-export function newProjectButton({ dashboardController: { projectController } }: QZ_Main, size = ''): unknown {
+export function newProjectButton({ dashboardController: { projectController } }: QZ_Main): unknown {
   if (!projectController) return nothing;
-  return html`<button class="qz-btn is-main ${size}" @click=${() => projectController.openCompCategoryHandler()}>
+  return html`<button class="qz-btn is-main" @click=${() => projectController.openCompCategoryHandler()}>
     ${icon('plus')}New project
   </button>`;
+}
+
+/** What an empty place offers: to draw at once, or to choose from the catalogue. */
+export function firstSteps(main: QZ_Main): TemplateResult {
+  const { projectController: projects } = main.atelionController;
+  const { projectController: catalogue } = main.dashboardController;
+  const choose = html`<button class="qz-btn is-large" @click=${() => catalogue?.openCompCategoryHandler()}>Choose a UI pack</button>`;
+  return html`<button class="qz-btn is-main is-large" @click=${() => projects.startWireframe()}>${icon('layout')}New wireframe</button>
+    ${catalogue ? choose : nothing}`;
 }
 
 /** Cards or rows. */

@@ -2,8 +2,8 @@ import { announce } from '../../common/widgets/announce.ts';
 import type { LongList } from '../../common/widgets/long-list.ts';
 
 export interface DragOptions<Item> {
-  /** Puts the item before or after another of the same list. Without it the list keeps its order. */
-  reorder?: (item: Item, target: Item, side: Side) => void;
+  /** What puts the item before or after another of the same list; nothing while the list keeps its order. */
+  reorder: (item: Item, target: Item, side: Side) => (() => void) | undefined;
   /** What happens when something of another list is dropped on an item; nothing when it may not lie there. */
   receive?: (dragged: unknown, target: Item) => (() => void) | undefined;
 }
@@ -37,7 +37,8 @@ export function dragItems<Item>(list: LongList<Item>, { reorder, receive }: Drag
     }
     const item = dragged.item as Item;
     const side = sideOf(event, cell, element.classList.contains('qz-cards'));
-    return reorder && { cell, place: side, run: () => reorder(item, target, side) };
+    const run = reorder(item, target, side);
+    return run && { cell, place: side, run };
   };
 
   const listeners: { [Name in 'dragstart' | 'dragover' | 'dragleave' | 'drop' | 'dragend']: (event: DragEvent) => void } = {
@@ -71,9 +72,11 @@ export function dragItems<Item>(list: LongList<Item>, { reorder, receive }: Drag
     const step = event.altKey ? { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }[event.key] : undefined;
     const at = Number(cellOf(event)?.dataset.index);
     const [item, target] = [list.items[at], list.items[at + (step ?? 0)]];
-    if (!step || !reorder || item === undefined || target === undefined) return;
+    if (!step || item === undefined || target === undefined) return;
+    const run = reorder(item, target, step > 0 ? 'after' : 'before');
+    if (!run) return;
     event.preventDefault();
-    reorder(item, target, step > 0 ? 'after' : 'before');
+    run();
     announce(`Moved to ${at + step + 1} of ${list.items.length}`);
     // An element that changes its place loses the focus.
     requestAnimationFrame(() => requestAnimationFrame(() => list.focusItem(list.items.indexOf(item))));

@@ -1,6 +1,6 @@
 import { html } from 'lit';
 import { emptyState } from '../../common/widgets/empty-state.ts';
-import { newProjectButton, viewModeSwitch } from './controls.ts';
+import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
 import type { View, WorkView } from './WorkView.ts';
 
 /** The recent projects. Whoever has none is shown the first step. */
@@ -9,8 +9,7 @@ export function homeView({ main, projects }: WorkView): View {
   const { atelionViewMode } = main.atelionController;
   if (recentProjects.length === 0) {
     const text = 'Draw the screens of an app or a website, and show them to others.';
-    const actions = newProjectButton(main, 'is-large');
-    return { isEmpty: true, content: emptyState('Start your first project', { text, actions }) };
+    return { isEmpty: true, content: emptyState('Start your first project', { text, actions: firstSteps(main) }) };
   }
   const content = html`<header class="qz-content-head">
       <h1 class="qz-title qz-grow">Recent projects</h1>

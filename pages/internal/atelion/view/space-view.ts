@@ -8,7 +8,7 @@ import { busyLine } from '../../common/widgets/progress.ts';
 import { searchField } from '../../common/widgets/text-fields.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { countProjectTypes, type Section } from '../sections.ts';
-import { newProjectButton, viewModeSwitch } from './controls.ts';
+import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
 import { counted } from './SpaceSide.ts';
 import { spaceCover } from './space-cover.ts';
 import { failed, type View, type WorkView } from './WorkView.ts';
@@ -23,7 +23,7 @@ export function spaceView({ main, projects, files }: WorkView): View {
     return { content: [head(atelion, space), html`<div class="qz-content-section">${busyLine('Loading projects')}</div>`] };
   if (space.projects.length === 0 && !space.lastSearch) {
     const text = 'Everyone in this space can open what you put here.';
-    const actions = atelion.allowEditing() ? newProjectButton(main, 'is-large') : undefined;
+    const actions = atelion.allowEditing() ? firstSteps(main) : undefined;
     return { isEmpty: true, content: [head(atelion, space), emptyState('Start the first project here', { text, actions })] };
   }
 
