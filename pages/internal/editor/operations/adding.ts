@@ -3,6 +3,8 @@ import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import { loadKind } from '../components/base/kinds.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { readCopy } from '../model/copy-document.ts';
+import type { Owner } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
@@ -47,6 +49,20 @@ export const addingOperations = {
     this.addComponent(component, this.page, true);
     this.addFont(component);
     this.resizePage();
+  },
+
+  /** Adds copied or saved components and their groups, `x` and `y` away from where they were copied, as one step. */
+  async addDBComponent(data: string, x: number, y: number): Promise<Owner[]> {
+    const copy = await readCopy(data);
+    const { page, currentGroupEdit } = this;
+    let added: Owner[] = [];
+    if (!copy || !page) return added;
+    QZ_ChangeManager.edit([page], () => {
+      added = copy.addTo(page, { dx: x, dy: y }, currentGroupEdit ?? '');
+    });
+    this.addFonts(page);
+    this.resizePage();
+    return added;
   },
 
   /** Where a new component goes on the visible part of the page. */
