@@ -42,6 +42,7 @@ test('a local file opens, is saved under a password, and opens again only with i
 
   const editor = await openFile(app, path);
   await expect.poll(() => texts(editor), patience).toEqual(['0', '1']);
+  await expect(app.ask(dashboard, 'openProjectFile', path)).rejects.toThrow('Another window has this project file open.');
   expect(await editor.evaluate(showFiles)).toEqual({ width: 1, hasRun: false });
   await editor.evaluate(() => {
     Object.assign(qz_main, { WIRE_ENCRYPTED: true, WIRE_ENCRYPT_KEY: 'open sesame' });

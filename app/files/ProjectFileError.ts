@@ -6,6 +6,7 @@ const sentences = {
   incomplete: 'The working copy of the project is incomplete, so the project file was left as it is.',
   full: 'The disk is full. The project file was left as it is.',
   forbidden: 'You have no permission to write here. The project file was left as it is.',
+  busy: 'Another window has this project file open.',
   missing: 'The project file or its folder no longer exists.',
   failed: 'The disk could not be read or written. The project file was left as it is.',
 };

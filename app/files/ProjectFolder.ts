@@ -17,6 +17,8 @@ import { zipFolder } from './zip-folder.ts';
 export class ProjectFolder {
   /** Empty while no project is open. */
   projectId = '';
+  /** The file that the project came from or was saved into last. */
+  file = '';
   private lastTurn: Promise<unknown> = Promise.resolve();
 
   private constructor(readonly path: string) {}
@@ -37,6 +39,7 @@ export class ProjectFolder {
         const names = await unzip(plain, unpacked);
         if (!names) return false;
         await this.takeOver(unpacked, await findProject(unpacked, names));
+        this.file = file;
         return true;
       } finally {
         await rm(unpacked, { recursive: true, force: true });
@@ -53,6 +56,7 @@ export class ProjectFolder {
       await mkdir(join(started, id), { recursive: true });
       await writeFile(join(started, id, 'project.xml'), projectXml);
       await this.takeOver(started, id);
+      this.file = '';
     });
   }
 
@@ -66,6 +70,7 @@ export class ProjectFolder {
       await replaceFile(file, (newFile) =>
         pipeline(zipFolder(this.projectPath, this.projectId), protection, createWriteStream(newFile, { flags: 'wx', flush: true })),
       );
+      this.file = file;
     });
   }
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { settings } from '../settings.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
+import { ProjectFileError } from './ProjectFileError.ts';
 import { ProjectFolder } from './ProjectFolder.ts';
 
 /** A temporary folder of the system could lose files while a window is open for weeks. */
@@ -38,6 +39,16 @@ export function projectFolderOf(window: AppWindow, shell: Shell): Promise<Served
     await close(window);
   });
   return served;
+}
+
+/** Two windows with the same file would each undo what the other saves. */
+export async function refuseOpenFile(path: string, window: AppWindow): Promise<void> {
+  for (const [other, served] of folders) {
+    if (other === window || (await served).folder.file !== path) continue;
+    if (!other.isClosed) throw new ProjectFileError('busy');
+    // Its last save may still run.
+    await close(other);
+  }
 }
 
 /** Waits for the saves that still run. */

@@ -72,7 +72,10 @@ test('a save that is killed at any moment loses no saved state', async () => {
     logLevel: 'error',
     build: { ssr: join(import.meta.dirname, 'save-forever.ts'), outDir: join(place, 'program'), target: 'node20' },
   });
-  await Promise.all(Array.from({ length: 20 }, (_, round) => killWhileSaving(join(place, `killed-${round}.wire`))));
+  const fiveRounds = async (_: unknown, lane: number) => {
+    for (let round = 0; round < 5; round++) await killWhileSaving(join(place, `killed-${lane}-${round}.wire`));
+  };
+  await Promise.all(Array.from({ length: 4 }, fiveRounds));
 }, 60_000);
 
 async function killWhileSaving(file: string): Promise<void> {

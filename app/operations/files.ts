@@ -1,12 +1,12 @@
 import type { FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
-import { createProjectFolder, projectFolderOf } from '../files/project-folders.ts';
+import { createProjectFolder, projectFolderOf, refuseOpenFile } from '../files/project-folders.ts';
 import type { Asker, Implementation } from './asker.ts';
 
 export const fileOperations: Implementation<FileOperations> = {
   async openProjectFile(asker, path, password) {
     const { folder } = await folderOf(asker);
-    return (await folder.open(chosen(asker, path), password)) ? describe(asker) : undefined;
+    return (await folder.open(await projectFile(asker, path), password)) ? describe(asker) : undefined;
   },
   async createProject(asker, id, texts) {
     const { folder } = await folderOf(asker);
@@ -17,14 +17,14 @@ export const fileOperations: Implementation<FileOperations> = {
     const folder = await createProjectFolder();
     try {
       await startProject(folder, id, texts);
-      await folder.save(chosen(asker, path));
+      await folder.save(await projectFile(asker, path));
     } finally {
       await folder.close();
     }
   },
   async saveProjectFile(asker, path, password) {
     const { folder } = await folderOf(asker);
-    await folder.save(chosen(asker, path), password);
+    await folder.save(await projectFile(asker, path), password);
   },
   async readProjectText(asker, name) {
     const { folder } = await folderOf(asker);
@@ -64,6 +64,11 @@ async function describe(asker: Asker): Promise<OpenedProject> {
 function allowed(name: string, ...kinds: RegExp[]): string {
   if (!kinds.some((kind) => kind.test(name))) throw new Error(`A project folder has no "${name}"`);
   return name;
+}
+
+async function projectFile(asker: Asker, path: string): Promise<string> {
+  await refuseOpenFile(chosen(asker, path), asker.window);
+  return path;
 }
 
 function chosen({ shell }: Asker, path: string): string {
