@@ -46,7 +46,8 @@ function installBrowser() {
 /** @param {string} config @param {string} folder */
 async function bundle(config, folder) {
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
-  const options = ['build', '--config', config, '--outDir', folder, '--emptyOutDir', '--logLevel', 'warn'];
+  // Each build has a folder of its own, so that several may run at once.
+  const options = ['build', '--config', config, '--outDir', folder, '--emptyOutDir', '--logLevel', 'warn', '--bypass-lock'];
   const [code] = await once(spawn(process.execPath, [vite, ...options], { cwd: root, stdio: 'inherit' }), 'exit');
   if (code) fail(`The application cannot be built with ${config}.`);
 }
