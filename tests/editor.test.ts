@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { openEditor, openProject, rectangles } from './bench/open-project.ts';
 import { startApplication } from './bench/start-application.ts';
 
@@ -17,6 +18,11 @@ test('a project opens with its components; what is saved is there when it opens 
   await saveButton(editor).waitFor({ state: 'detached' });
   await editor.close();
   expect(await texts(await openEditor(app, user, project))).toEqual(['new', '1', '2']);
+
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager');
+  const picture = async () => (await projects.getProjectInfoData(user, project.company, project.id)).thumbnailURL;
+  await vi.waitFor(async () => expect(await picture()).not.toBe(''), 20_000);
+  expect((await fetch(await picture())).headers.get('content-type')).toBe('image/png');
 });
 
 test('an outage is shown, and what was drawn meanwhile is saved when the service is back', async () => {

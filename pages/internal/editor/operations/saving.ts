@@ -61,6 +61,7 @@ export const savingOperations = {
       qz_main.rtc?.siteMapSync?.('savePage', page);
       qz_main.rtc?.editorSync?.('unlockEditing', page);
     }
+    if (pages.length > 0) void this.store?.requestPictures?.(pages.map(({ eid }) => eid)).catch(reportError);
   },
 
   /** Writes the project XML; false when that failed. */

@@ -1,6 +1,8 @@
 import { QZ_ProjectManager } from '../../common/managers.ts';
+import { QZ_Global } from '../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { shell } from '../../common/shell.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { ProjectStore, StoredPage } from './ProjectStore.ts';
 
@@ -30,6 +32,21 @@ export class ServiceStore implements ProjectStore {
 
   findOrphans(pageIds: string[]): Promise<StoredPage[]> {
     return QZ_ProjectManager.getOrphanedPages(user(), this.id, this.company, pageIds);
+  }
+
+  /** The service cannot draw pages: a window that nobody sees opens them as they were saved. */
+  async requestPictures(eids: readonly string[]): Promise<void> {
+    const query = new URLSearchParams([['project', this.id], ['company', this.company], ...eids.map((eid) => ['page', eid])]);
+    await shell.openWindow(`page-picture.html?${query}`, { hidden: true, width: 800, height: 500 });
+  }
+
+  async savePicture(eid: string, picture: Uint8Array<ArrayBuffer>): Promise<void> {
+    const { username, password } = user();
+    const form = new FormData();
+    const fields = { username, password, project: this.id, uid: eid, pagepicture: 'true', mime: 'image/png' };
+    for (const [name, value] of Object.entries(fields)) form.set(name, value);
+    form.set('fileToUpload', new File([picture], `${eid}.png`, { type: 'image/png' }));
+    await fetch(`${QZ_Global.serverURL()}upload`, { method: 'POST', body: form });
   }
 }
 

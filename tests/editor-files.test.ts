@@ -1,0 +1,46 @@
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { type Application, startApplication } from './bench/start-application.ts';
+
+const components = (editor: Page) => editor.locator('.qzWFCompCls').count();
+const draw = (editor: Page) => editor.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40));
+
+test('a project of this machine is drawn on, protected, saved and opened again', async () => {
+  const app = await startApplication({ signedIn: true });
+  const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
+  await draw(editor);
+  await editor.getByRole('button', { name: 'plan.wire' }).click();
+  await editor.getByRole('menuitem', { name: 'Protect with password…' }).click();
+  await editor.getByLabel('Password', { exact: true }).fill('secret');
+  await editor.getByLabel('Password again').fill('other');
+  await editor.getByRole('button', { name: 'Protect' }).click();
+  await editor.getByText('Password keys do not match').waitFor();
+  await editor.getByRole('button', { name: 'OK' }).click();
+  await editor.getByLabel('Password again').fill('secret');
+  await editor.getByRole('button', { name: 'Protect' }).click();
+  await editor.getByText('File is encrypted').waitFor();
+  expect(await editor.getByRole('button', { name: 'Save Changes' }).count()).toBe(0);
+  const { search } = new URL(editor.url());
+  await editor.close();
+
+  const [first] = app.pages as [Page];
+  await app.ask(first, 'openWindow', `editor.html${search}`);
+  const again = await app.page('editor');
+  await again.getByRole('textbox').fill('secret');
+  await again.getByRole('button', { name: 'Open file' }).click();
+  await again.locator('.qzWFCompCls').waitFor();
+  expect(await components(again)).toBe(1);
+});
+
+async function openNewFile(app: Application, path: string): Promise<Page> {
+  const [first] = app.pages as [Page];
+  app.answer('showSaveDialog', path);
+  await app.ask(first, 'showSaveDialog', {});
+  const texts = { 'project.xml': '<qzproject></qzproject>', 'category.xml': '<category></category>' };
+  await app.ask(first, 'createProjectFile', path, 'local', texts);
+  await app.ask(first, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
+  const editor = await app.page('editor');
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  return editor;
+}
