@@ -48,7 +48,9 @@ async function bundle(config, folder) {
   const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
   // Each build has a folder of its own, so that several may run at once.
   const options = ['build', '--config', config, '--outDir', folder, '--emptyOutDir', '--logLevel', 'warn', '--bypass-lock'];
-  const [code] = await once(spawn(process.execPath, [vite, ...options], { cwd: root, stdio: 'inherit' }), 'exit');
+  // A build that a test starts is the one that the user runs.
+  const env = { ...process.env, NODE_ENV: 'production' };
+  const [code] = await once(spawn(process.execPath, [vite, ...options], { cwd: root, stdio: 'inherit', env }), 'exit');
   if (code) fail(`The application cannot be built with ${config}.`);
 }
 

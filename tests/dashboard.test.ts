@@ -119,6 +119,13 @@ test('without the service the user is told, and goes on once it answers again', 
   await page.getByRole('button', { name: 'Try again' }).click();
   await expectCards(page).toEqual(['One']);
 
+  await block(['*/remote/plain/*']);
+  await space(page, 'Research').click();
+  await page.getByText('“Research” could not be opened').waitFor();
+  await block([]);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expectCards(page).toEqual(['One']);
+
   // The service runs on this machine, so that losing the network alone changes nothing.
   const loseNetwork = () => page.evaluate(() => dispatchEvent(new Event('offline')));
   await loseNetwork();

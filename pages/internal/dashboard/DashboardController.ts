@@ -52,9 +52,10 @@ export class DashboardController {
     addEventListener('focus', refresh, { signal: this.main.lifetime });
   }
 
-  /** The next projects of the default workspace; `clear` starts again with those that its search admits. */
-  async getDashboardProjects(clear: boolean, length = pageLength): Promise<void> {
+  /** The next projects of the default workspace; `clear` starts again with the first, at least so many, that its search admits. */
+  async getDashboardProjects(clear: boolean, atLeast = 0): Promise<void> {
     const { main } = this;
+    const length = Math.max(pageLength, atLeast);
     const space = main.atelionController.getAtelion('default');
     if (!space) return;
     const start = clear ? 0 : (space.projects?.length ?? 0);

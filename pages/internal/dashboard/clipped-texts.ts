@@ -2,19 +2,19 @@
 export function showClippedTexts(lifetime: AbortSignal): void {
   const ours = new WeakSet<Element>();
   const enter = ({ target, relatedTarget }: PointerEvent) => {
-    const text = (target as Element).closest<HTMLElement>('.qz-clip');
+    const text = (target as Element).closest<HTMLElement>('.qz-clip, .qz-card b');
     if (!text || text.contains(relatedTarget as Node) || (text.title && !ours.has(text))) return;
     ours.add(text);
-    text.title = text.scrollWidth > text.clientWidth ? mainText(text) : '';
+    text.title = text.scrollWidth > text.clientWidth ? ownText(text) : '';
   };
   // Before the tooltip looks for a title.
   addEventListener('pointerover', enter, { capture: true, passive: true, signal: lifetime });
 }
 
-/** Without the quieter second line. */
-const mainText = ({ childNodes }: Element): string =>
+/** Without the quieter second line, which is an element. */
+const ownText = ({ childNodes }: Element): string =>
   [...childNodes]
-    .filter(({ nodeName }) => nodeName !== 'SMALL')
+    .filter(({ nodeType }) => nodeType === Node.TEXT_NODE)
     .map(({ textContent }) => textContent)
     .join('')
     .trim();

@@ -38,7 +38,7 @@ export class WorkView {
     if (shown === this.shown || (shown && !shown.projects)) return;
     this.shown = shown;
     const well = document.querySelector('.qz-well');
-    this.projects.measure();
+    for (const list of [this.projects, this.files]) list.measure();
     if (well) well.scrollTop = shown?.lastScrollPos ?? 0;
   }
 
