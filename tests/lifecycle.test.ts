@@ -1,7 +1,9 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { processesOf } from './bench/processes.ts';
 import { type Application, startApplication } from './bench/start-application.ts';
 
@@ -70,4 +72,17 @@ const faults: { what: string; settings: Record<string, string>; sentence: string
 
 test.each(faults)('with $what the application ends with one sentence', async ({ settings, sentence }) => {
   await expect(startApplication({ settings })).rejects.toThrow(sentence);
+});
+
+test('a profile that another browser uses is left alone', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'quazel-used-'));
+  const browserFolder = join(profile, 'browser');
+  const other = spawn(process.execPath, ['-e', 'setTimeout(() => {}, 60_000)', '--', `--user-data-dir=${browserFolder}`]);
+  onTestFinished(async () => {
+    other.kill();
+    await rm(profile, { recursive: true });
+  });
+  await mkdir(browserFolder);
+  await symlink(`host-${other.pid}`, join(browserFolder, 'SingletonLock'));
+  await expect(startApplication({ settings: { QZ_PROFILE: profile } })).rejects.toThrow('is in use by another browser');
 });

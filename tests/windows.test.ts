@@ -42,9 +42,11 @@ test('a message box answers with the pressed button, the Escape key, or in advan
   const pressed = ask();
   await (await app.page('message-box')).getByRole('button', { name: "Don't Save" }).click();
   expect(await pressed).toBe(1);
+  await vi.waitFor(() => expect(app.pages).toEqual([first]));
 
   const escaped = ask();
-  await (await app.page('message-box')).keyboard.press('Escape');
+  // The box closes before the key is up again.
+  await (await app.page('message-box')).keyboard.press('Escape').catch(() => {});
   expect(await escaped).toBe(0);
 
   app.answer('showMessageBox', 2);

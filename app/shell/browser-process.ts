@@ -109,7 +109,8 @@ async function waitForFormerBrowser(profileFolder: string): Promise<void> {
   for (let attempt = 0; attempt < 100; attempt++) {
     const owner = await readlink(join(profileFolder, 'SingletonLock')).catch(() => '');
     const command = await readFile(`/proc/${owner.split('-').pop()}/cmdline`, 'utf8').catch(() => '');
-    if (!command.includes(`--user-data-dir=${profileFolder}\0`)) return;
+    // Chromium may write its own command anew, with spaces.
+    if (!command.replaceAll('\0', ' ').includes(`--user-data-dir=${profileFolder} `)) return;
     await wait(50);
   }
   throw new Error(`The profile ${profileFolder} is in use by another browser. QZ_PROFILE names another one.`);

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import type { MessageBox, OpenDialog, SaveDialog } from '../../contract/main/dialogs.ts';
 import type { Bounds } from '../../contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
@@ -65,16 +66,14 @@ export class Dialogs {
       const size = { width: 460, height };
       const place = parent && centre(size, await parent.bounds());
       const window = await this.shell.openWindow(`${page}?${encodeURIComponent(JSON.stringify(question))}`, { ...size, ...place });
-      return new Promise<Answer | undefined>((resolve) => {
-        window.once('closed', () => {
-          this.answering.delete(window.id);
-          resolve(undefined);
-        });
-        this.answering.set(window.id, async (answer) => {
-          resolve(await read(answer, window));
-          await window.destroy();
-        });
+      let answer: Answer | undefined;
+      this.answering.set(window.id, async (given) => {
+        answer = await read(given, window);
+        await window.destroy();
       });
+      if (!window.isClosed) await once(window, 'closed');
+      this.answering.delete(window.id);
+      return answer;
     });
   }
 }
