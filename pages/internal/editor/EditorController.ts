@@ -1,6 +1,7 @@
 import { withOperations } from '../common/with-operations.ts';
 import { EditorState } from './EditorState.ts';
 import { EditManager } from './edit/EditManager.ts';
+import { QZ_SelectorResize } from './frames/QZ_SelectorResize.ts';
 import { addingOperations } from './operations/adding.ts';
 import { autoSaveOperations } from './operations/autosave.ts';
 import { canvasOperations } from './operations/canvas.ts';
@@ -9,10 +10,15 @@ import { findingOperations } from './operations/finding.ts';
 import { fontOperations } from './operations/fonts.ts';
 import { leavingOperations } from './operations/leaving.ts';
 import { loadingOperations } from './operations/loading.ts';
+import { movingOperations } from './operations/moving.ts';
 import { panelOperations } from './operations/panels.ts';
 import { pictureOperations } from './operations/pictures.ts';
+import { pointerOperations } from './operations/pointer.ts';
 import { recoveringOperations } from './operations/recovering.ts';
+import { resizingOperations } from './operations/resizing.ts';
+import { rubberBandOperations } from './operations/rubber-band.ts';
 import { savingOperations } from './operations/saving.ts';
+import { selectionOperations } from './operations/selection.ts';
 import { shortcutOperations } from './operations/shortcuts.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of `operations/`. */
@@ -29,15 +35,22 @@ export class EditorController extends withOperations(
   pictureOperations,
   canvasOperations,
   panelOperations,
+  selectionOperations,
+  pointerOperations,
+  movingOperations,
+  resizingOperations,
+  rubberBandOperations,
   contextMenuOperations,
   shortcutOperations,
 ) {
   readonly editManager = new EditManager(this);
+  readonly selectorResize = new QZ_SelectorResize(this);
 
   /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */
   start(): void {
     this.startAutoSave();
     this.followFocus();
+    this.followPointer();
   }
 }
 

@@ -2,6 +2,7 @@ import type { Box } from '../../../common/utils/geometry.ts';
 import { numberBox, type Property } from '../../../common/widgets/controls.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { boxAround } from '../base/box-around.ts';
+import { fit } from '../base/fit.ts';
 import type { Panel } from '../base/Panel.ts';
 import type { QZ_Component } from '../base/QZ_Component.ts';
 import { Settings } from '../base/Settings.ts';
@@ -58,19 +59,3 @@ interface Resizing {
   readonly VRESIZE: boolean;
   readonly CANNOT_ROTATE: boolean;
 }
-
-/** Moves and stretches a component as the box around it goes from one place to another. */
-function fit(component: QZ_Component, from: Box, to: Box): void {
-  const [across, down] = [stretch(from.width, to.width), stretch(from.height, to.height)];
-  const x = (old: number) => to.x + (old - from.x) * across;
-  const y = (old: number) => to.y + (old - from.y) * down;
-  const { ecoordinates: place, esize } = component;
-  if ('startX' in place) {
-    component.ecoordinates = { startX: x(place.startX), startY: y(place.startY), endX: x(place.endX), endY: y(place.endY) };
-    return;
-  }
-  component.ecoordinates = { x: x(place.x), y: y(place.y) };
-  component.esize = { width: esize.width * across, height: esize.height * down };
-}
-
-const stretch = (from: number, to: number) => (from === 0 ? 1 : to / from);

@@ -1,0 +1,71 @@
+/** A place in the window, in screen pixels. */
+export interface ScreenPoint {
+  readonly clientX: number;
+  readonly clientY: number;
+}
+
+/** What dragging does, from the first movement on. */
+export interface Gesture {
+  /** Shown over the whole window meanwhile. */
+  readonly cursor: string;
+  move(event: PointerEvent): void;
+  /** The button is released. */
+  end(): void;
+  /** Escape is pressed, or the pointer is lost: all is as before. */
+  cancel(): void;
+}
+
+/** How far the pointer may stray, in screen pixels, while it clicks. */
+const slack = 3;
+
+/**
+ * Follows the pointer from a press to its release: `click` when it stayed where it was, otherwise the gesture that `start` makes.
+ * That begins at the edge of the slack, so nothing jumps with the first movement.
+ */
+export function runGesture(press: PointerEvent, start: (from: ScreenPoint) => Gesture, click: () => void, lifetime: AbortSignal): void {
+  const over = new AbortController();
+  const options = { signal: AbortSignal.any([over.signal, lifetime]), capture: true };
+  const shield = Object.assign(document.createElement('div'), { className: 'editor-shield' });
+  let gesture: Gesture | null = null;
+  let last = press;
+
+  const move = (event: PointerEvent) => {
+    last = event;
+    const [dx, dy] = [event.clientX - press.clientX, event.clientY - press.clientY];
+    const distance = Math.hypot(dx, dy);
+    if (!gesture && distance < slack) return;
+    if (!gesture) {
+      const share = slack / distance;
+      gesture = start({ clientX: press.clientX + dx * share, clientY: press.clientY + dy * share });
+      shield.style.cursor = gesture.cursor;
+      document.body.append(shield);
+    }
+    gesture.move(event);
+  };
+  const finish = (how: 'end' | 'cancel') => {
+    over.abort();
+    shield.remove();
+    if (gesture) gesture[how]();
+    else if (how === 'end') click();
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    // Other keys would change what is being dragged, and Alt alone opens a menu.
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    if (event.key === 'Escape') finish('cancel');
+    else if (gesture && modifiers.has(event.key)) gesture.move(withKeys(last, event));
+  };
+  addEventListener('pointermove', move, options);
+  addEventListener('pointerup', () => finish('end'), options);
+  addEventListener('pointercancel', () => finish('cancel'), options);
+  addEventListener('blur', ({ target }) => target === window && finish('cancel'), options);
+  addEventListener('keydown', pressKey, options);
+  addEventListener('keyup', pressKey, options);
+}
+
+const modifiers = new Set(['Shift', 'Alt']);
+
+/** The last movement, as if it were made with the keys that are held now. */
+function withKeys({ clientX, clientY }: PointerEvent, { shiftKey, altKey }: KeyboardEvent): PointerEvent {
+  return new PointerEvent('pointermove', { clientX, clientY, shiftKey, altKey });
+}

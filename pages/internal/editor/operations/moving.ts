@@ -1,0 +1,61 @@
+import { boxAround } from '../components/base/box-around.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { isLocked } from '../components/settingparts/QZ_TransformSettings.ts';
+import type { EditorController } from '../EditorController.ts';
+import { outerBox } from '../frames/QZ_Selector.ts';
+import type { Gesture, ScreenPoint } from '../frames/run-gesture.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+
+/** Moving the selection, and what all changes by the pointer have in common. */
+export const movingOperations = {
+  /** Shift keeps to the direction in which the pointer is farther away. */
+  startMoving(from: ScreenPoint): Gesture {
+    const components = this.movableComponents;
+    const box = boxAround(components.map(outerBox));
+    const start = this.canvas.toPage(from, this.SCALE);
+    return this.startChanging('move', components, (event) => {
+      const { x, y } = this.canvas.toPage(event, this.SCALE);
+      let [dx, dy] = [x - start.x, y - start.y];
+      if (event.shiftKey && Math.abs(dx) < Math.abs(dy)) dx = 0;
+      else if (event.shiftKey) dy = 0;
+      // Things come to lie on whole units, also those that did not.
+      if (dx !== 0) dx = Math.round(box.x + dx) - box.x;
+      if (dy !== 0) dy = Math.round(box.y + dy) - box.y;
+      return (component) => component.moveBy(dx, dy);
+    });
+  },
+
+  /** What of the selection may be moved. */
+  get movableComponents(): QZ_Component[] {
+    return this.page?.groupManager.componentsOf(this.selectedItems.filter((item) => !isLocked(item))) ?? [];
+  },
+
+  /** A gesture that changes components: shown while the pointer moves, and one undo step when it is released. */
+  startChanging(
+    cursor: string,
+    components: readonly QZ_Component[],
+    changeAt: (event: PointerEvent) => (component: QZ_Component) => void,
+  ): Gesture {
+    let change = (_component: QZ_Component) => {};
+    const finish = () => {
+      this.resizePage();
+      this.openSetting(this.selectedItems);
+    };
+    this.lastQuickSetting?.close();
+    return {
+      cursor,
+      move: (event) => {
+        change = changeAt(event);
+        QZ_ChangeManager.preview(components, change);
+      },
+      end: () => {
+        QZ_ChangeManager.edit(components, change, { reselect: true });
+        finish();
+      },
+      cancel: () => {
+        QZ_ChangeManager.endPreview();
+        finish();
+      },
+    };
+  },
+} satisfies ThisType<EditorController>;

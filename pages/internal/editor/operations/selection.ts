@@ -1,0 +1,86 @@
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { isLocked } from '../components/settingparts/QZ_TransformSettings.ts';
+import type { EditorController } from '../EditorController.ts';
+import { isGroup, type Owner } from '../model/PropertyStore.ts';
+
+/** What is selected, and what the pointer would select. */
+export const selectionOperations = {
+  /** Selects these and nothing else. What lies in a group is selected as that group, unless its members are edited one by one. */
+  selectItems(items: readonly Owner[]): void {
+    this.frameItems(items);
+    this.openSetting(this.selectedItems);
+  },
+
+  /** Shows what is selected on the canvas; the panels follow when the pointer is released. */
+  frameItems(items: readonly Owner[]): void {
+    const chosen = new Set(items.flatMap((item) => (isGroup(item) ? item : (this.itemOf(item) ?? []))));
+    this.selectorResize.attach([...chosen]);
+    this.componentSelect = this.selectorResize.frames;
+    this.globalselect = chosen.size > 1 ? this.selectorResize.selector : null;
+  },
+
+  get selectedItems(): Owner[] {
+    return this.componentSelect.map(({ item }) => item);
+  },
+
+  /** The selected components, with those of selected groups, bottom first. */
+  getSelectedComponents(): QZ_Component[] {
+    return this.page?.groupManager.componentsOf(this.selectedItems) ?? [];
+  },
+
+  selectComponent(component: QZ_Component): void {
+    this.selectItems([component]);
+  },
+
+  clearSelection(): void {
+    if (this.componentSelect.length > 0 || this.lastSetting) this.selectItems([]);
+  },
+
+  /** Adds an item to the selection, or takes it out again. */
+  toggleSelected(item: Owner): void {
+    const others = this.selectedItems.filter((selected) => selected !== item);
+    this.selectItems(others.length < this.componentSelect.length ? others : [...others, item]);
+  },
+
+  /** All that the pointer can select now, bottom first. */
+  get selectableItems(): Owner[] {
+    const items = new Set(
+      (this.page?.childComponents.data ?? []).flatMap((component) => (isShown(component) ? (this.itemOf(component) ?? []) : [])),
+    );
+    return [...items].filter((item) => !isLocked(item));
+  },
+
+  selectAll(): void {
+    this.selectItems(this.selectableItems);
+  },
+
+  /** The component itself or the group that stands for it; null when another group is being edited. */
+  itemOf(component: QZ_Component): Owner | null {
+    const { currentGroupEdit, page } = this;
+    const groups = page?.groupManager.withParents(component.GROUPID) ?? [];
+    if (!currentGroupEdit) return groups.at(-1) ?? component;
+    const edited = groups.findIndex(({ GROUPID }) => GROUPID === currentGroupEdit);
+    if (edited === -1) return null;
+    return groups[edited - 1] ?? component;
+  },
+
+  /** What lies under the pointer and can be selected; what is locked lets the pointer through. */
+  itemAt({ target, clientX, clientY }: MouseEvent): Owner | null {
+    const find = (element: Element) => {
+      const component = this.page?.getComponentByID(element.closest('.qzWFCompCls')?.id ?? '');
+      const item = component && this.itemOf(component);
+      return item && !isLocked(item) ? item : null;
+    };
+    const isOnPage = target instanceof Element && target.closest('.qzWFCompCls');
+    if (!isOnPage) return null;
+    const top = find(target);
+    if (top) return top;
+    for (const element of document.elementsFromPoint(clientX, clientY)) {
+      const item = element.matches('.qzWFCompCls') && find(element);
+      if (item) return item;
+    }
+    return null;
+  },
+} satisfies ThisType<EditorController>;
+
+const isShown = ({ HIDE, GROUPID, onPage }: QZ_Component) => !HIDE && !onPage?.groupManager.isHidden(GROUPID);
