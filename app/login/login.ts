@@ -2,7 +2,7 @@ import type { SignedInUser } from '../../contract/main/login.ts';
 import type { Shell } from '../shell/shell.ts';
 import { checkCredential } from './check-credential.ts';
 import { readCredential, removeCredential, storeCredential } from './keyring.ts';
-import { readStoredLogin, writeStoredLogin } from './stored-login.ts';
+import { readStoredLogin, removeStoredLogin, writeStoredLogin } from './stored-login.ts';
 
 /** Who is signed in, for all windows and the local agent endpoints. */
 export let signedInUser: SignedInUser | undefined;
@@ -25,18 +25,14 @@ export async function keepLogin(user: SignedInUser, isFromProvider: boolean): Pr
   if (former && former !== uname) await removeCredential(former);
   const isKept = await storeCredential(uname, credential);
   const userObj = JSON.stringify({ username: uname, ...record });
-  await writeStoredLogin(isKept ? { uname, glogin: isFromProvider ? 'true' : 'false', userObj } : { uname });
-  return isKept;
-}
-
-export function reportLogin(user: SignedInUser): void {
-  signedInUser = user;
+  const isWritten = await writeStoredLogin(isKept ? { uname, glogin: isFromProvider ? 'true' : 'false', userObj } : { uname });
+  return isKept && isWritten;
 }
 
 export async function forgetLogin(): Promise<void> {
   signedInUser = undefined;
   const { uname } = await readStoredLogin();
-  await writeStoredLogin({});
+  await removeStoredLogin();
   if (uname) await removeCredential(uname);
 }
 

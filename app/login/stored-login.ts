@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '../files/replace-file.ts';
 import { settings } from '../settings.ts';
@@ -24,6 +24,17 @@ export async function readStoredLogin(): Promise<StoredLogin> {
   }
 }
 
-export async function writeStoredLogin(login: StoredLogin): Promise<void> {
-  await replaceFile(file, (newFile) => writeFile(newFile, JSON.stringify(login), { mode: 0o600 }));
+/** False when the disk does not take it: the user can still work. */
+export async function writeStoredLogin(login: StoredLogin): Promise<boolean> {
+  try {
+    await replaceFile(file, (newFile) => writeFile(newFile, JSON.stringify(login), { mode: 0o600 }));
+    return true;
+  } catch (error) {
+    console.error(error);
+    return false;
+  }
+}
+
+export async function removeStoredLogin(): Promise<void> {
+  await rm(file, { force: true });
 }

@@ -1,11 +1,10 @@
 import type { LoginOperations } from '../../contract/main/login.ts';
-import { findStartPage, forgetLogin, keepLogin, reportLogin, signedInUser } from '../login/login.ts';
+import { findStartPage, forgetLogin, keepLogin, signedInUser } from '../login/login.ts';
 import type { Implementation } from './asker.ts';
 
 export const loginOperations: Implementation<LoginOperations> = {
   findStartPage: ({ shell }) => findStartPage(shell),
   keepLogin: (_asker, user, isFromProvider) => keepLogin(user, isFromProvider),
-  reportLogin: (_asker, user) => reportLogin(user),
   signedInUser: () => signedInUser,
   async forgetLogin({ window }) {
     await forgetLogin();

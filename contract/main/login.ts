@@ -8,8 +8,6 @@ export interface LoginOperations {
   findStartPage(): Promise<string>;
   /** Signs a user in to all windows. False when this machine has no keyring: the login then lasts until the application ends. */
   keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<boolean>;
-  /** Signs a user in to all windows until the application ends. */
-  reportLogin(user: SignedInUser): Promise<void>;
   signedInUser(): Promise<SignedInUser | undefined>;
   /** Signs out: removes the login and all that the pages have stored in the browser. */
   forgetLogin(): Promise<void>;

@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright';
 import { inject, TestRunner, vi } from 'vitest';
 import type { ScriptedAnswer } from '../../app/shell/scripted-answers.ts';
@@ -153,6 +154,8 @@ export class Application {
       const [port] = (await readFile(join(this.profileFolder, 'browser', 'DevToolsActivePort'), 'utf8')).split('\n');
       return port;
     }, 20_000);
+    // Its last words may still be on their way.
+    if (!port) await wait(100);
     if (!port) throw new Error(`The application has ended:\n${this.output}`);
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
   }

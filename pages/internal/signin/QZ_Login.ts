@@ -25,9 +25,8 @@ export class QZ_Login {
   async redirect(user: UserRecord | null, glogin: boolean): Promise<SignInStep> {
     if (!user?.password) return 'refused';
     if (user.auth2fa) return this.askForCode(user, glogin);
-    const isKept = await shell.keepLogin(user, glogin);
+    const [isKept] = await Promise.all([shell.keepLogin(user, glogin), shell.setOffline(false)]);
     if (!isKept) leaveNotice('This computer has no keyring, so your login lasts until Quazel ends.');
-    await shell.setOffline(false);
     location.replace('dashboard.html');
     return 'done';
   }

@@ -1,23 +1,23 @@
-import { shared } from '../common/shell.ts';
+import { QZ_Global } from '../common/QZ_Global.ts';
 import { startTheme } from '../common/theme.ts';
 
 /** The pages that make an account and set a password have one form each: it stays as typed until the service has taken it. */
 const form = document.querySelector('form') as HTMLFormElement;
 const message = form.querySelector('[role="alert"]') as HTMLElement;
 const button = form.querySelector('button') as HTMLButtonElement;
-/** Empty in the user's own browser, which loads these pages from the service. */
-const serviceUrl = shared.service.url;
+/** The user's own browser loads these pages too, from the service itself. */
+const isInApplication = 'shellWindowId' in globalThis;
 
 startTheme(new AbortController().signal);
 form.querySelector('input')?.focus();
-for (const element of document.querySelectorAll<HTMLElement>('.in-application')) element.hidden = !serviceUrl;
+for (const element of document.querySelectorAll<HTMLElement>('.in-application')) element.hidden = !isInApplication;
 
 form.addEventListener('submit', async (event) => {
   event.preventDefault();
   message.textContent = '';
   button.disabled = true;
   message.textContent = await send();
-  if (!message.textContent) await finish();
+  if (!message.textContent) return finish();
   button.disabled = false;
 });
 
@@ -26,7 +26,8 @@ async function send(): Promise<string> {
   const fields = new URLSearchParams(location.search);
   for (const [name, value] of new FormData(form)) fields.set(name, String(value));
   try {
-    const response = await fetch(new URL(form.getAttribute('action') ?? '', serviceUrl || location.href), { method: 'POST', body: fields });
+    const address = new URL(form.getAttribute('action') ?? '', isInApplication ? QZ_Global.serverURL() : location.href);
+    const response = await fetch(address, { method: 'POST', body: fields });
     return response.ok ? '' : await response.text();
   } catch {
     return 'The service does not answer. Try again.';
@@ -35,7 +36,7 @@ async function send(): Promise<string> {
 
 /** The application goes on signed in. Elsewhere the last sentence takes the place of the fields, and is read out. */
 async function finish(): Promise<void> {
-  if (serviceUrl) return signIn();
+  if (isInApplication) return signIn();
   for (const element of form.querySelectorAll('label, button')) element.remove();
   message.classList.remove('qz-error');
   message.textContent = form.dataset.done ?? '';

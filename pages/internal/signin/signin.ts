@@ -40,6 +40,11 @@ document.querySelector('#forgot')?.addEventListener('click', async () => {
   else if (answer !== 'success') fail(username, 'Some error occurred, is this an registered E-mail?');
 });
 
+document.querySelector('#again')?.addEventListener('click', () => {
+  show(passwordStep);
+  password.select();
+});
+
 function isEmailGiven(): boolean {
   if (isValidEmailAddress(username.value)) return true;
   fail(username, username.value ? 'Invalid E-mail address' : 'Email is required');
