@@ -18,7 +18,7 @@ try {
 async function takePictures(store: ServiceStore, eids: readonly string[]): Promise<void> {
   const main = Object.assign(new QZ_Main(), { RENDER: true, VIEWER: true });
   globalThis.qz_main = main;
-  const editor = Object.assign(main.editorController, { RENDER: true, VIEWER: true, pageAreaPadding: 0 });
+  const editor = Object.assign(main.editorController, { pageAreaPadding: 0 });
   editor.canvas.holder.style.overflow = 'hidden';
   document.body.append(editor.canvas.holder);
   await editor.openProject(store);

@@ -4,20 +4,19 @@ import type { ProjectStore } from '../store/ProjectStore.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { closingOperations } from './closing.ts';
 import { MainState } from './MainState.ts';
+import { miniModeOperations } from './mini-mode.ts';
 import { protectionOperations } from './protection.ts';
 import { windowOperations } from './window.ts';
 
 /** The main object of an editor window. The boot sets its fields, then `onLoadInterface` starts the editor. */
-export class QZ_Main extends withOperations(MainState, closingOperations, protectionOperations, windowOperations) {
+export class QZ_Main extends withOperations(MainState, closingOperations, miniModeOperations, protectionOperations, windowOperations) {
   async onLoadInterface(store: ProjectStore): Promise<void> {
     const editor = this.editorController;
-    editor.VIEWER = this.VIEWER;
-    editor.RENDER = this.RENDER;
-    editor.EDITOR = !this.VIEWER;
     new EditorWindow(editor, document.body);
     startTooltips(editor.lifetime);
     this.guardPasting();
     this.followNetwork();
+    this.restoreMiniMode();
     addEventListener('resize', () => this.interfaceResize(), { signal: editor.lifetime });
     try {
       await editor.openProject(store);

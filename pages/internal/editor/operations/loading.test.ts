@@ -66,3 +66,11 @@ test('a document of saved components fills a page; for a picture it names the pa
     { lowestX: 30, lowestY: 20 },
   ]);
 });
+
+test.each([
+  { role: 'Editor', edits: true },
+  { role: 'Reviewer', edits: false },
+] as const)('a member with the role $role edits: $edits', async ({ role, edits }) => {
+  const { editor } = await openTestEditor(stored(), undefined, role);
+  expect([editor.EDITOR, editor.VIEWER]).toEqual([edits, !edits]);
+});

@@ -1,4 +1,5 @@
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { EditorController } from '../EditorController.ts';
 import { loadPage } from '../model/load-page.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -16,6 +17,7 @@ export const loadingOperations = {
   async openProject(store: ProjectStore): Promise<void> {
     this.store = store;
     this.projectObj = await store.open();
+    this.takeRole(this.projectObj);
     this.loadProjectXML(this.projectObj.data ?? '');
     // What a password protects is not put aside in the clear.
     if (this.EDITOR && !qz_main.WIRE_ENCRYPTED) this.drafts = await openDrafts(QZ_UserSession.getUser().username, this.projectObj.id);
@@ -23,6 +25,14 @@ export const loadingOperations = {
     if (isEmpty) await this.recoverPages();
     await this.viewPage(this.get1stPage());
     if (!isEmpty) void this.recoverPages();
+  },
+
+  /** Reviewers look at the project, as everybody does in a window that only shows. */
+  takeRole({ permissionType }: QZ_Project): void {
+    qz_main.PERMISSION = permissionType || 'Owner';
+    this.RENDER = qz_main.RENDER ?? false;
+    this.VIEWER = qz_main.VIEWER || permissionType === 'Reviewer';
+    this.EDITOR = !this.VIEWER;
   },
 
   /** Reads the settings and the pages of the project. */

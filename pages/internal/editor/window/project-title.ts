@@ -24,7 +24,7 @@ export function projectTitle({ projectObj, page }: EditorController): unknown {
     ${
       projectObj
         ? html`<button class="qz-btn is-plain" title="${projectObj.title} / ${page?.pageName}" aria-haspopup="menu" @click=${menu}>
-              <span class="qz-clip editor-title">${projectObj.title}</span>${icon('chevron-down')}
+              <span class="qz-clip editor-title">${qz_main.REVISION ? 'Revision Preview' : projectObj.title}</span>${icon('chevron-down')}
             </button>
             ${projectObj.share || qz_main.FILEMODE ? nothing : html`<span class="qz-tag">${icon('lock')} Private board</span>`}`
         : nothing

@@ -21,15 +21,11 @@ export function sideRail(editor: EditorController): TemplateResult {
 }
 
 function panelOf({ title, tools, content }: SidePanel, editor: EditorController): TemplateResult {
-  const fold = () => {
-    editor.currentNavBarEditorShown = '';
-    editor.redraw();
-  };
   return html`<section class="qz-rail-panel" id="qzNavBarContent" aria-label=${title}>
     <div class="qz-side-head">
       <h2 class="qz-heading qz-grow">${title}</h2>
       ${tools?.(editor)}
-      <button class="qz-tool is-small" aria-label="Hide sidebar" @click=${fold}>${icon('layout-sidebar-left-collapse')}</button>
+      <button class="qz-tool is-small" aria-label="Hide sidebar" @click=${() => qz_main.toggleMiniMode?.()}>${icon('layout-sidebar-left-collapse')}</button>
     </div>
     ${content(editor)}
   </section>`;
