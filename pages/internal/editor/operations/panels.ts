@@ -30,6 +30,11 @@ export const panelOperations = {
     this.openSetting([]);
   },
 
+  closeQuickSettings(): void {
+    this.lastQuickSetting?.close();
+    this.lastQuickSetting = null;
+  },
+
   /** Shows the present values in the open panel, as it does by itself after one of its components was drawn. */
   updateFullSettings(): void {
     if (this.lastSetting) renderSoon(this.lastSetting);

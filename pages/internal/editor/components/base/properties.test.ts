@@ -1,0 +1,53 @@
+import { beforeEach, expect, test } from 'vitest';
+import { QZ_Rectangle2 } from '../QZ_Rectangle2.ts';
+
+beforeEach(() => {
+  Object.assign(globalThis, { qz_main: {} });
+});
+
+const shadow = (shadowType: string) => ({ shadowType });
+const css = (declarations: object) => ({ cssJson: JSON.stringify({ rectangle_css: declarations }) });
+
+const cases: [values: object, look: Record<string, string>][] = [
+  [shadow('bottom'), { boxShadow: 'rgb(51, 51, 51) 0px 5px 5px -5px' }],
+  [shadow('custom::0::5::5::0::#000000::0.2'), { boxShadow: 'rgba(0, 0, 0, 0.2) 0px 5px 5px 0px' }],
+  [shadow('custom::-8::3::4::2::#00000033::1'), { boxShadow: 'rgba(0, 0, 0, 0.2) -8px 3px 4px 2px' }],
+  [shadow('custom::0::5::5::0::#000000'), { boxShadow: 'none' }],
+  [
+    { fillColors: ['#FF0000', '#0000FF'], fillAlpha: 0.5 },
+    { backgroundColor: 'rgba(255, 0, 0, 0.5)', backgroundImage: 'none' },
+  ],
+  [
+    { fillColors: ['#FF0000', '#0000FF'], fillType: 'linear-horizontal' },
+    { backgroundImage: 'linear-gradient(to right, rgb(255, 0, 0), rgb(0, 0, 255))' },
+  ],
+  [{ fillType: 'none' }, { backgroundColor: 'rgba(0, 0, 0, 0)', backgroundImage: 'none' }],
+  [
+    { borderWidth: [9, 1, 2, 3, 4], borderType: Array(5).fill('dotted') },
+    { borderWidth: '1px 2px 3px 4px', borderStyle: 'dotted' },
+  ],
+  [{ borderShow: false }, { borderStyle: 'none' }],
+  // The user's CSS wins; each value ends where it should, and what is broken or leads out of the component is left out.
+  [css({ border: '3px solid red', 'font-size': '30px !important' }), { borderWidth: '3px', fontSize: '30px' }],
+  [css({ color: 'red; opacity: 0', position: 'fixed', width: 'wide' }), { color: 'rgb(255, 0, 0)', opacity: '1', position: 'static' }],
+  [{ cssJson: 'broken' }, { color: 'rgb(51, 51, 51)' }],
+];
+
+test.each(cases)('%o looks like %o, and like before when it is taken back', (values, look) => {
+  const rectangle = Object.assign(new QZ_Rectangle2(), { eid: 'a', text: 'Text' });
+  document.body.replaceChildren(rectangle.element);
+  const before = looksOf(rectangle);
+  const old = Object.fromEntries(Object.keys(values).map((name) => [name, Reflect.get(rectangle, name)]));
+
+  Object.assign(rectangle, values);
+  expect(looksOf(rectangle)).toMatchObject(look);
+  Object.assign(rectangle, old);
+  expect(looksOf(rectangle)).toEqual(before);
+});
+
+function looksOf(rectangle: QZ_Rectangle2): Record<string, string> {
+  rectangle.renderNow();
+  const style = getComputedStyle(rectangle.element.firstElementChild as Element);
+  const names = 'boxShadow backgroundColor backgroundImage borderWidth borderStyle fontSize color opacity position'.split(' ');
+  return Object.fromEntries(names.map((name) => [name, style[name as 'color']]));
+}

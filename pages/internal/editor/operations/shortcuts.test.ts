@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { EditorController } from '../EditorController.ts';
+
+const typing = ['<textarea>', '<input>', '<input type="number">', '<input type="search">', '<p contenteditable tabindex="0">'];
+const others = ['<input type="checkbox">', '<button>', '<textarea id="qzclipboard">'];
+
+test.each([
+  ...typing.map((focused) => ({ focused, state: {}, works: false })),
+  ...others.map((focused) => ({ focused, state: {}, works: true })),
+  ...['editingComponent', 'SELECTMODE', 'SPECMODE', 'pageEditorLocked'].map((mode) => ({
+    focused: '',
+    state: { [mode]: true },
+    works: false,
+  })),
+  { focused: '', state: { pageloaded: false }, works: false },
+  { focused: '<dialog open>', state: {}, works: true },
+])('with $focused focused and $state the keys of the editor work: $works', ({ focused, state, works }) => {
+  document.body.innerHTML = focused;
+  (document.body.firstElementChild as HTMLElement | null)?.focus();
+  const editor = Object.assign(new EditorController(), { pageloaded: true }, state);
+  editor.disableShortcuts();
+  editor.enableShortcuts();
+  expect(editor.shortcutsFlag).toBe(works);
+});
