@@ -13,6 +13,7 @@ export default defineConfig({
       input: pages.map((name) => `pages/${name}`),
       // Saved pages hold the class names of components.
       output: { keepNames: true },
+      checks: { bundlerTimings: false },
     },
   },
 });

@@ -3,37 +3,37 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 
-/** The service as a child process of the application. When it ends unexpectedly it comes back at the same address. */
+/** The service as a child process of the application. When it ends unexpectedly it comes back, at the same address if it can. */
 export class LocalService {
   private process: ChildProcess | undefined;
   private isWanted = true;
 
-  constructor(private readonly profileFolder: string) {}
+  constructor(
+    private readonly profileFolder: string,
+    /** Takes the address at each start. */
+    private readonly announce: (url: string) => void,
+  ) {}
 
-  /** Resolves with the address; rejects with the service's own words when it cannot start. */
-  async start(port = '0'): Promise<string> {
+  /** Rejects when it cannot start, after the service has said why on the console. */
+  async start(port = '0'): Promise<void> {
     const started = Date.now();
     const service = spawn(process.execPath, [join(import.meta.dirname, 'service.js')], {
       env: { ...process.env, QZ_SERVICE_PORT: port, QZ_DATA: join(this.profileFolder, 'service') },
       // The service ends when its standard input closes, and so with the application, however that ends.
-      stdio: ['pipe', 'pipe', 'pipe'],
+      stdio: ['pipe', 'pipe', 'inherit'],
     });
     this.process = service;
-    let complaints = '';
-    service.stderr.on('data', (text) => {
-      complaints = (complaints + text).slice(-4000);
-      process.stderr.write(text);
-    });
-    const output = createInterface(service.stdout);
-    const [first] = await Promise.race([once(output, 'line'), once(service, 'exit')]);
-    if (typeof first !== 'string') throw new Error(`The local service could not start. ${complaints.trim()}`);
-    output.on('line', (line) => console.log(line));
-    const { url } = JSON.parse(first);
+    const [line] = await Promise.race([once(createInterface(service.stdout), 'line'), once(service, 'exit')]);
+    if (typeof line !== 'string') throw new Error('The local service could not start. Local files can still be opened.');
+    const { url } = JSON.parse(line);
+    this.announce(url);
     service.once('exit', () => {
       // One that cannot stay up for a second would end again and again.
-      if (this.isWanted && Date.now() - started > 1000) this.start(new URL(url).port).catch((error) => console.error(error.message));
+      if (!this.isWanted || Date.now() - started < 1000) return;
+      this.start(new URL(url).port)
+        .catch(() => this.start())
+        .catch((error) => console.error(error.message));
     });
-    return url;
   }
 
   async end(): Promise<void> {

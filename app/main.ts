@@ -12,7 +12,6 @@ import { claimProfile, type Launch } from './shell/single-instance.ts';
 
 // npm starts programs in the project's folder and names the user's own here.
 const launch: Launch = { files: process.argv.slice(2).map((file) => resolve(process.env.INIT_CWD ?? '', file)) };
-const service = new LocalService(settings.profileFolder);
 const shell = new Shell(
   {
     ...settings,
@@ -21,6 +20,7 @@ const shell = new Shell(
   },
   operate,
 );
+const service = new LocalService(settings.profileFolder, (url) => shell.bridge.share('service', { url }));
 
 try {
   if (await claimProfile(settings.profileFolder, launch, open)) await start();
@@ -48,7 +48,8 @@ async function start(): Promise<void> {
 
 async function findService(): Promise<void> {
   try {
-    shell.bridge.share('service', { url: settings.serviceUrl ?? (await service.start()) });
+    if (settings.serviceUrl) shell.bridge.share('service', { url: settings.serviceUrl });
+    else await service.start();
   } catch (error) {
     // Local files and the last login work without it.
     console.error((error as Error).message);
