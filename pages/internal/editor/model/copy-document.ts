@@ -1,3 +1,4 @@
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
 import { createComponent, loadKinds } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
@@ -8,16 +9,18 @@ import type { QZ_GroupManager } from './QZ_GroupManager.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
 /** Components and groups of a page as text, which also another window or project can paste. */
-export function writeCopy(items: readonly Owner[], { groupManager }: QZ_Page): string {
-  const components = groupManager.componentsOf(items).map(({ e2xml }) => e2xml.formXML());
-  const isCopied = ({ GROUPID }: QZ_Group) => groupManager.withParents(GROUPID).some((group) => items.includes(group));
-  const groups = groupManager.groups.filter(isCopied).map(writeGroup);
-  return `<latticocopy>${components.join('')}<qzGroupList>${groups.join('')}</qzGroupList></latticocopy>`;
+export function writeCopy(items: readonly Owner[], page: QZ_Page): string {
+  return `<latticocopy>${writeItems(items, page)}</latticocopy>`;
 }
 
-/** What a text holds that `writeCopy` wrote, in this editor or in the whiteboard; null for any other text. */
+/** The same for a library, which keeps saved components and the masters of symbols. */
+export function writeLibrary(items: readonly Owner[], page: QZ_Page): string {
+  return `<library version="1.0">${writeItems(items, page)}</library>`;
+}
+
+/** What a text holds that this editor or the whiteboard has copied or saved; null for any other text. */
 export async function readCopy(text: string): Promise<Copy | null> {
-  if (!/^\s*<(?:latticocopy|mindcovecopy)[\s>]/.test(text)) return null;
+  if (!/^\s*<(?:latticocopy|mindcovecopy|library)[\s>]/.test(text)) return null;
   const root = parseMarkup(text);
   await loadKinds(root);
   return new Copy(root);
@@ -39,7 +42,7 @@ export class Copy {
   addTo(page: QZ_Page, { dx = 0, dy = 0 }: Offset, into = ''): Owner[] {
     const ids = new Map<string, string>();
     const groups = this.addGroups(page.groupManager, ids, into);
-    const components = [...this.root.getElementsByTagName('component')].map(createComponent);
+    const components = this.createComponents();
     for (const component of components) {
       component.GROUPID = ids.get(component.GROUPID) ?? into;
       component.moveBy(dx, dy);
@@ -48,6 +51,11 @@ export class Copy {
     for (const item of [...groups, ...components]) renewReferences(item, ids);
     for (const component of components) page.addComponent(component);
     return [...groups.filter(({ parent }) => parent === into), ...components.filter(({ GROUPID }) => GROUPID === into)];
+  }
+
+  /** The copied components themselves, which are on no page. */
+  createComponents(): QZ_Component[] {
+    return [...this.root.getElementsByTagName('component')].map(createComponent);
   }
 
   private addGroups(manager: QZ_GroupManager, ids: Map<string, string>, into: string): QZ_Group[] {
@@ -63,4 +71,11 @@ export class Copy {
     }
     return groups;
   }
+}
+
+function writeItems(items: readonly Owner[], { groupManager }: QZ_Page): string {
+  const components = groupManager.componentsOf(items).map(({ e2xml }) => e2xml.formXML());
+  const isCopied = ({ GROUPID }: QZ_Group) => groupManager.withParents(GROUPID).some((group) => items.includes(group));
+  const groups = groupManager.groups.filter(isCopied).map(writeGroup);
+  return `${components.join('')}<qzGroupList>${groups.join('')}</qzGroupList>`;
 }

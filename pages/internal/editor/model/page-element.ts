@@ -11,11 +11,13 @@ export function readPage(page: QZ_Page, parent: Element, create: (element: Eleme
       for (const { name, value } of child.attributes) readAttribute(page, name, value);
       readPage(page, child, create);
     } else if (localName === 'component') addStored(page, create(child));
-    else if (localName === 'children' || localName === 'library') readPage(page, child, create);
+    else if (containers.has(localName.toLowerCase())) readPage(page, child, create);
     else if (localName === 'settings') page.unread.settings += [...child.children].map(outerText).join('');
     else if (!readGroup(child, page.groupManager)) page.unread.elements += outerText(child);
   }
 }
+
+const containers = new Set(['children', 'library', 'qzgrouplist']);
 
 export function writePage(page: QZ_Page): string {
   const attributes = {
@@ -48,12 +50,12 @@ function readAttribute(page: QZ_Page, name: string, value: string): void {
 function addStored(page: QZ_Page, component: QZ_Component): void {
   const { eid, cid } = component;
   const fallback = `${page.eid}-${page.childComponents.size()}`;
-  component.eid = unused(eid || cid || fallback, (id) => page.getComponentByID(id) !== null);
-  component.cid = unused(cid || eid || fallback, (id) => page.getComponentByCID(id) !== null);
+  component.eid = unusedID(eid || cid || fallback, (id) => page.getComponentByID(id) !== null);
+  component.cid = unusedID(cid || eid || fallback, (id) => page.getComponentByCID(id) !== null);
   page.addComponent(component);
 }
 
-function unused(id: string, isTaken: (id: string) => boolean): string {
+export function unusedID(id: string, isTaken: (id: string) => boolean): string {
   let next = id;
   for (let count = 2; isTaken(next); count++) next = `${id}-${count}`;
   return next;

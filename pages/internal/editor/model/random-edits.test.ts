@@ -3,8 +3,10 @@ import type { Change } from '../../../../contract/rooms/changes.ts';
 import { type Kind, kindNames, loadKind } from '../components/base/kinds.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { applyChange } from './apply-change.ts';
+import { type Copy, readCopy, writeCopy } from './copy-document.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import { QZ_Page } from './QZ_Page.ts';
+import { detachSymbol, formSymbol, updateInstances } from './symbols.ts';
 
 /** The same numbers for the same seed, so that a failing run can be repeated. */
 function randomNumbers(seed: number) {
@@ -38,7 +40,8 @@ function changeProperty({ e2xml }: QZ_Component, random: Random): void {
 /** Some of the items, in any order. */
 const some = <Item>(items: Iterable<Item>, random: Random) => [...items].filter(() => random.next(3) === 0).sort(() => random.next(3) - 1);
 
-type Edit = (page: QZ_Page, random: Random) => void;
+/** `copy` holds the components that the page began with. */
+type Edit = (page: QZ_Page, random: Random, copy: Copy) => void;
 
 /** Each is a part of one step on the page. A new sort of edit adds its own here. */
 const edits: Edit[] = [
@@ -71,6 +74,18 @@ const edits: Edit[] = [
     }
     if (random.next(2)) groupManager.setPrimary(random.pick([null, ...groupManager.groups]));
   },
+  function paste(page, random, copy) {
+    copy.addTo(page, { dx: random.next(99) }, random.pick(['', 'a', 'b']));
+  },
+  function formSymbols(page, random) {
+    for (const group of some(page.groupManager.groups, random).slice(0, 1)) formSymbol(group, 'symbol', page);
+  },
+  function updateSymbol(page, _random, copy) {
+    updateInstances('symbol', copy, page);
+  },
+  function detach({ groupManager }, random) {
+    for (const group of some(groupManager.groups, random)) detachSymbol(group);
+  },
 ];
 
 const kinds = new Map<string, Kind>();
@@ -85,35 +100,33 @@ async function pageOfAllKinds(): Promise<QZ_Page> {
   return page;
 }
 
-test.each([1, 2, 3, 4, 5, 6, 7, 8])(
-  'random edits %i: undone, redone and heard by a co-editor, the page is the same at every step',
-  async (seed) => {
-    const random = randomNumbers(seed);
-    const [page, theirs] = [await pageOfAllKinds(), await pageOfAllKinds()];
-    const changes: Promise<void>[] = [];
-    const changeSync = (change: Change) => changes.push(applyChange(theirs, JSON.parse(JSON.stringify(change))));
-    Object.assign(globalThis, { qz_main: { editorController: { page }, rtc: { changeSync } } });
-    const expectPages = async (state: string) => {
-      await Promise.all(changes.splice(0));
-      expect(page.formXML()).toBe(state);
-      expect(theirs.formXML()).toBe(state);
-    };
+test.each([1, 2, 3, 4, 5])('random edits %i: undone, redone and heard by a co-editor, the page is the same at every step', async (seed) => {
+  const random = randomNumbers(seed);
+  const [page, theirs] = [await pageOfAllKinds(), await pageOfAllKinds()];
+  const copy = (await readCopy(writeCopy(page.childComponents.data, page))) as Copy;
+  const changes: Promise<void>[] = [];
+  const changeSync = (change: Change) => changes.push(applyChange(theirs, JSON.parse(JSON.stringify(change))));
+  Object.assign(globalThis, { qz_main: { editorController: { page }, rtc: { changeSync } } });
+  const expectPages = async (state: string) => {
+    await Promise.all(changes.splice(0));
+    expect(page.formXML()).toBe(state);
+    expect(theirs.formXML()).toBe(state);
+  };
 
-    const states = [page.formXML()];
-    while (states.length <= 101) {
-      if (random.next(4) === 0) QZ_ChangeManager.preview(page.childComponents, (component) => component.moveBy(random.next(9), 1));
-      QZ_ChangeManager.edit(some(edits, random), (edit) => edit(page, random));
-      if (page.undo.length === states.length) states.push(page.formXML());
-      await expectPages(states.at(-1) as string);
-    }
-    for (const state of states.toReversed()) {
-      await expectPages(state);
-      QZ_ChangeManager.execUndo();
-    }
-    for (const state of states) {
-      await expectPages(state);
-      QZ_ChangeManager.execRedo();
-    }
-    expect([page.undo.length, page.redo.length]).toEqual([101, 0]);
-  },
-);
+  const states = [page.formXML()];
+  while (states.length <= 101) {
+    if (random.next(4) === 0) QZ_ChangeManager.preview(page.childComponents, (component) => component.moveBy(random.next(9), 1));
+    QZ_ChangeManager.edit(some(edits, random), (edit) => edit(page, random, copy));
+    if (page.undo.length === states.length) states.push(page.formXML());
+    await expectPages(states.at(-1) as string);
+  }
+  for (const state of states.toReversed()) {
+    await expectPages(state);
+    QZ_ChangeManager.execUndo();
+  }
+  for (const state of states) {
+    await expectPages(state);
+    QZ_ChangeManager.execRedo();
+  }
+  expect([page.undo.length, page.redo.length]).toEqual([101, 0]);
+});

@@ -28,7 +28,8 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
   }
 
   for (const entry of entries) {
-    if (entry instanceof QZ_PropUndo && (isGroup(entry.obj) || before.get(entry.obj) !== -1)) entry.obj.e2xml.share(entry.name);
+    if (entry instanceof QZ_PropUndo && (isGroup(entry.obj) || (entry.obj.onPage && before.get(entry.obj) !== -1)))
+      entry.obj.e2xml.share(entry.name);
   }
 }
 
