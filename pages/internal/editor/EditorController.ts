@@ -20,6 +20,7 @@ import { rubberBandOperations } from './operations/rubber-band.ts';
 import { savingOperations } from './operations/saving.ts';
 import { selectionOperations } from './operations/selection.ts';
 import { shortcutOperations } from './operations/shortcuts.ts';
+import { symbolOperations } from './operations/symbols.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of `operations/`. */
 export class EditorController extends withOperations(
@@ -33,6 +34,7 @@ export class EditorController extends withOperations(
   findingOperations,
   fontOperations,
   pictureOperations,
+  symbolOperations,
   canvasOperations,
   panelOperations,
   selectionOperations,

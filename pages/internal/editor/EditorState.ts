@@ -23,6 +23,8 @@ export class EditorState {
   readonly projectSections = new Map<string, string>();
   /** What a new connector starts with. */
   lastConnectionProperties: Record<string, unknown> = {};
+  /** The masters of changed symbols that this window has fetched, by the id of the symbol. */
+  readonly UPDATESYMBOLS_DATA = new Map<string, string>();
   /** The open page, followed by the master pages that are drawn beneath it. */
   loadedPages: QZ_Page[] = [];
   /** False while a page loads. */

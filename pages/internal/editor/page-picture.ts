@@ -18,8 +18,9 @@ try {
 async function takePictures(store: ServiceStore, eids: readonly string[]): Promise<void> {
   const main = Object.assign(new QZ_Main(), { RENDER: true, VIEWER: true });
   globalThis.qz_main = main;
-  const editor = Object.assign(main.editorController, { pageAreaPadding: 0 });
+  const editor = main.editorController;
   editor.canvas.holder.style.overflow = 'hidden';
+  editor.canvas.area.style.margin = '0';
   document.body.append(editor.canvas.holder);
   await editor.openProject(store);
   for (const eid of eids) {

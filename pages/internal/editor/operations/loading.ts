@@ -62,6 +62,7 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
+      if (this.loadedPages === pages) await this.applySymbolUpdates();
       if (this.loadedPages === pages) this.showLoadedPages();
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
@@ -90,6 +91,7 @@ export const loadingOperations = {
     if (answer && answer.eid !== page.eid) throw new Error(`Page ${answer.eid} came instead of ${page.eid}`);
     if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);
     else page.createPageData();
+    for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
     const draft = await this.draftOf(page);
     await loadPage(page, draft ?? page.pagedata.data);
     if (draft) page.changed = true;

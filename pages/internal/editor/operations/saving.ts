@@ -48,6 +48,7 @@ export const savingOperations = {
     try {
       const updateDate = await this.store?.savePage(page, text);
       Object.assign(page.pagedata, { updateDate, data: text, name: page.pageName });
+      page.updatedSymbols = '';
       return true;
     } catch {
       return false;

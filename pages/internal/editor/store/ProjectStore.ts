@@ -13,6 +13,8 @@ export interface ProjectStore {
   savePage(page: QZ_Page, text: string): Promise<Date>;
   /** Saved pages that the project no longer lists. */
   findOrphans(pageIds: string[]): Promise<StoredPage[]>;
+  /** The masters of symbols. */
+  loadSymbols?(ids: string[]): Promise<{ id: string; data: string }[]>;
   /** Has new pictures of saved pages made, where others see them. */
   requestPictures?(eids: readonly string[]): Promise<void>;
 }
