@@ -1,8 +1,7 @@
 import { type Box, getRotatedSize } from '../../common/utils/geometry.ts';
 import { boxAround } from '../components/base/box-around.ts';
 import type { QZ_Component, SelectionFrame } from '../components/base/QZ_Component.ts';
-import { isLocked } from '../components/settingparts/QZ_TransformSettings.ts';
-import { isGroup, type Owner } from '../model/PropertyStore.ts';
+import { isGroup, isLocked, type Owner } from '../model/PropertyStore.ts';
 
 /** A box in page units, turned about its middle by `angle` degrees. */
 export type TurnedBox = Readonly<Box> & { readonly angle: number };

@@ -8,6 +8,9 @@ export type Owner = QZ_Component | QZ_Group;
 
 export const isGroup = (item: Owner): item is QZ_Group => 'GROUPOBJ' in item;
 
+/** Locked against moving and resizing. */
+export const isLocked = (item: Owner): boolean => (isGroup(item) ? item.locked : item.transformLock);
+
 /** Keeps the stored values of a component or a group; its fields read and write them here. */
 export abstract class PropertyStore {
   readonly settings: { readonly properties: Record<string, unknown> };

@@ -5,22 +5,35 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 
 /** The menu of the canvas: what can be done with the selection, or with the page when nothing is selected. */
 export const contextMenuOperations = {
+  /** A right click is about what lies under the pointer. */
+  followContextMenu(): void {
+    const open = (event: MouseEvent) => {
+      if (!this.isHandlingPointer) return;
+      const item = this.itemAt(event);
+      if (!item) this.clearSelection();
+      else if (!this.selectedItems.includes(item)) this.selectItems([item]);
+      this.showComponentMenu(event);
+    };
+    this.canvas.holder.addEventListener('contextmenu', open, { signal: this.lifetime });
+  },
+
   showComponentMenu(event: MouseEvent): void {
     openMenu(event, this.componentSelect.length > 0 ? selectionItems(this) : pageItems(this));
   },
 } satisfies ThisType<EditorController>;
 
-function selectionItems({ editManager: edit, page }: EditorController): MenuItem[] {
+function selectionItems(editor: EditorController): MenuItem[] {
+  const { editManager: edit } = editor;
   return [
     { label: 'Duplicate', shortcut: ctrl('D'), run: () => edit.duplicateComponent() },
     { label: 'Copy', shortcut: ctrl('C'), run: () => edit.copyComponent() },
     { label: 'Copy Styles', shortcut: ctrl('SHIFT+C'), run: () => edit.copyStyles() },
     { label: 'Paste Styles', shortcut: ctrl('SHIFT+V'), run: () => edit.pasteStyles() },
     'line',
-    { label: 'Clear Selection', run: () => edit.select([]) },
+    { label: 'Clear Selection', run: () => editor.clearSelection() },
     { label: 'Reset rotation', shortcut: ctrl('R'), run: () => edit.resetRotation() },
     { label: 'Lock', shortcut: ctrl('L'), run: () => edit.lockComponent() },
-    unlockAll(edit, page),
+    unlockAll(editor),
     'line',
     { label: 'Bring Forward', shortcut: ctrl('Up'), run: () => edit.sendForward() },
     { label: 'Send Backward', shortcut: ctrl('Dn'), run: () => edit.sendBackward() },
@@ -29,19 +42,19 @@ function selectionItems({ editManager: edit, page }: EditorController): MenuItem
   ];
 }
 
-function pageItems({ editManager: edit, page }: EditorController): MenuItem[] {
+function pageItems(editor: EditorController): MenuItem[] {
   return [
-    { label: 'Paste-in-place', run: () => edit.pasteComponent(true) },
+    { label: 'Paste-in-place', run: () => editor.editManager.pasteComponent(true) },
     { label: 'Undo', shortcut: ctrl('Z'), run: QZ_ChangeManager.execUndo },
     { label: 'Redo', shortcut: ctrl('Y'), run: QZ_ChangeManager.execRedo },
-    { label: 'Select all', shortcut: ctrl('A'), run: () => edit.select(page?.childComponents.data ?? []) },
-    unlockAll(edit, page),
+    { label: 'Select all', shortcut: ctrl('A'), run: () => editor.selectAll() },
+    unlockAll(editor),
   ];
 }
 
-const unlockAll = (edit: EditorController['editManager'], page: EditorController['page']): MenuItem => ({
+const unlockAll = ({ editManager, page }: EditorController): MenuItem => ({
   label: 'Un-Lock all',
-  run: () => page && edit.setLock([...page.childComponents, ...page.groupManager.groups], false),
+  run: () => page && editManager.setLock([...page.childComponents, ...page.groupManager.groups], false),
 });
 
 const ctrl = (keys: string) => `${IsMacPlatform() ? '⌘' : 'Ctrl'}+${keys}`;

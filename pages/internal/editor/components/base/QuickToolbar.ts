@@ -1,8 +1,8 @@
 import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
-import { getRotatedSize } from '../../../common/utils/geometry.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import type { EditorController } from '../../EditorController.ts';
+import { outerBox } from '../../frames/QZ_Selector.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { toolbarParts } from '../settingparts/index.ts';
 import { boxAround } from './box-around.ts';
@@ -36,7 +36,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
   }
 
   override renderNow(): void {
-    const box = boxAround(this.members.map(turnedBox));
+    const box = boxAround(this.items.map(outerBox));
     const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
     const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
     Object.assign(this.anchor.style, place);
@@ -49,5 +49,3 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
       ${icon('dots')}
     </button>`;
 }
-
-const turnedBox = ({ x, y, width, height, angle }: QZ_Component) => getRotatedSize(x, y, width, height, angle);
