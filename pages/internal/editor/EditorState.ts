@@ -43,6 +43,8 @@ export class EditorState {
   saving = Promise.resolve();
   /** How many save passes have failed since the last one that did not. */
   failedSaves = 0;
+  /** Why the last of them failed. */
+  savingProblem = '';
   autoSaveStarted = false;
   autoSaveCounter = 0;
   retryTimer = 0;

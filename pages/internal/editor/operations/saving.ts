@@ -50,7 +50,8 @@ export const savingOperations = {
       Object.assign(page.pagedata, { updateDate, data: text, name: page.pageName });
       page.updatedSymbols = '';
       return true;
-    } catch {
+    } catch (error) {
+      this.savingProblem = (error as Error).message;
       return false;
     }
   },
@@ -75,7 +76,8 @@ export const savingOperations = {
       await store.saveProject({ id: projectObj.id, data });
       projectObj.data = data;
       return true;
-    } catch {
+    } catch (error) {
+      this.savingProblem = (error as Error).message;
       return false;
     }
   },

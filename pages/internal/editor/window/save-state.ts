@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
+import { incompleteReply } from '../../common/remote.ts';
 import { IsMacPlatform } from '../../common/utils/platform.ts';
 import type { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
@@ -10,7 +11,8 @@ const tooltip = IsMacPlatform() ? 'Save changes ⌘+S' : 'Save Changes Ctrl+S';
 export function saveState(editor: EditorController): unknown {
   if (!editor.EDITOR || !QZ_ChangeManager.getCHANGED()) return nothing;
   const save = () => editor.saveProject();
-  const problem = html`<span class="editor-problem" role="status">${icon('wifi-off')} Not saved yet: no connection</span>`;
+  const reason = editor.savingProblem === incompleteReply ? 'no connection' : editor.savingProblem;
+  const problem = html`<span class="editor-problem" role="status">${icon('wifi-off')} Not saved yet: ${reason}</span>`;
   return html`${editor.failedSaves > 0 ? problem : nothing}
     <button class="qz-btn" title=${tooltip} @click=${save}>${icon('device-floppy')} Save Changes</button>`;
 }
