@@ -8,6 +8,8 @@ import { canvasOperations } from './operations/canvas.ts';
 import { contextMenuOperations } from './operations/context-menu.ts';
 import { findingOperations } from './operations/finding.ts';
 import { fontOperations } from './operations/fonts.ts';
+import { groupEditingOperations } from './operations/group-editing.ts';
+import { keyboardOperations } from './operations/keyboard.ts';
 import { leavingOperations } from './operations/leaving.ts';
 import { loadingOperations } from './operations/loading.ts';
 import { movingOperations } from './operations/moving.ts';
@@ -21,6 +23,8 @@ import { savingOperations } from './operations/saving.ts';
 import { selectionOperations } from './operations/selection.ts';
 import { shortcutOperations } from './operations/shortcuts.ts';
 import { symbolOperations } from './operations/symbols.ts';
+import { textEditingOperations } from './operations/text-editing.ts';
+import { zoomOperations } from './operations/zoom.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of `operations/`. */
 export class EditorController extends withOperations(
@@ -42,6 +46,10 @@ export class EditorController extends withOperations(
   movingOperations,
   resizingOperations,
   rubberBandOperations,
+  groupEditingOperations,
+  textEditingOperations,
+  zoomOperations,
+  keyboardOperations,
   contextMenuOperations,
   shortcutOperations,
 ) {
@@ -53,6 +61,9 @@ export class EditorController extends withOperations(
     this.startAutoSave();
     this.followFocus();
     this.followPointer();
+    this.followContextMenu();
+    this.followWheel();
+    this.followKeys();
   }
 }
 

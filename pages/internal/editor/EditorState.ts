@@ -3,6 +3,7 @@ import { Canvas } from './Canvas.ts';
 import type { PropertiesPanel } from './components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from './components/base/QuickToolbar.ts';
 import type { QZ_Component, SelectionFrame } from './components/base/QZ_Component.ts';
+import type { ScreenPoint } from './frames/run-gesture.ts';
 import type { QZ_Page } from './model/QZ_Page.ts';
 import type { Drafts } from './store/Drafts.ts';
 import type { ProjectStore } from './store/ProjectStore.ts';
@@ -29,8 +30,6 @@ export class EditorState {
   loadedPages: QZ_Page[] = [];
   /** False while a page loads. */
   pageloaded = false;
-  /** A co-editor holds the page, which only one may edit at a time. */
-  pageEditorLocked = false;
 
   /** Why the page or the project could not be fetched; the canvas says so and offers to try again. */
   loadingProblem = '';
@@ -84,6 +83,8 @@ export class EditorState {
   // The view
   /** The zoom factor, 1 for 100 %. Screen pixels are page units times it. */
   SCALE = 1;
+  /** Where the pointer is over the canvas. */
+  currentMousePosition: ScreenPoint | undefined;
   /** Free space around the page, in screen pixels. */
   pageAreaPadding = 96;
 
@@ -101,11 +102,17 @@ export class EditorState {
 
   // Features with a controller of their own. One that is not built yet is missing: `this.imageController?.fileUploadInProgress`.
   // Whoever builds it puts its class in place of the few members that are called here.
+  pageController?: { setGridChanged(): void };
   connectionController?: { readonly connectMode?: boolean };
   revisionController?: { revisionChanged: boolean; saveRevision(flag: boolean): void };
   imageController?: { readonly fileUploadInProgress: boolean };
   textChatController?: { readonly toggleVideoMode: boolean };
   fontController?: { addUsedFont(family: string, isGoogleFont: boolean): void };
+
+  /** A co-editor holds the open page, which only one may edit at a time. */
+  get pageEditorLocked(): boolean {
+    return this.EDITOR && Boolean(this.page?.rtcEditor);
+  }
 
   /** Every listener of the editor ends with the lifetime of its window. */
   constructor(readonly lifetime: AbortSignal = new AbortController().signal) {}

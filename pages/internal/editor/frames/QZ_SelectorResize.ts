@@ -37,6 +37,11 @@ export class QZ_SelectorResize implements Follower {
     this.renderNow();
   }
 
+  setVisible(isVisible: boolean): void {
+    for (const { element } of this.shownFrames) element.hidden = !isVisible;
+    this.size.hidden = !isVisible;
+  }
+
   private get shownFrames(): readonly QZ_Selector[] {
     return this.selector && this.frames.length > 1 ? [...this.frames, this.selector] : this.frames;
   }

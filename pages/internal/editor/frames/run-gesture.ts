@@ -22,7 +22,7 @@ const slack = 3;
  * Follows the pointer from a press to its release: `click` when it stayed where it was, otherwise the gesture that `start` makes.
  * That begins at the edge of the slack, so nothing jumps with the first movement.
  */
-export function runGesture(press: PointerEvent, start: (from: ScreenPoint) => Gesture, click: () => void, lifetime: AbortSignal): void {
+export function runGesture(press: PointerEvent, lifetime: AbortSignal, start: (from: ScreenPoint) => Gesture, click?: () => void): void {
   const over = new AbortController();
   const options = { signal: AbortSignal.any([over.signal, lifetime]), capture: true };
   const shield = Object.assign(document.createElement('div'), { className: 'editor-shield' });
@@ -46,11 +46,11 @@ export function runGesture(press: PointerEvent, start: (from: ScreenPoint) => Ge
     over.abort();
     shield.remove();
     if (gesture) gesture[how]();
-    else if (how === 'end') click();
+    else if (how === 'end') click?.();
   };
   const pressKey = (event: KeyboardEvent) => {
     // Other keys would change what is being dragged, and Alt alone opens a menu.
-    event.stopImmediatePropagation();
+    if (event.type === 'keydown') event.stopImmediatePropagation();
     event.preventDefault();
     if (event.key === 'Escape') finish('cancel');
     else if (gesture && modifiers.has(event.key)) gesture.move(withKeys(last, event));

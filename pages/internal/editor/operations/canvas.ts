@@ -16,7 +16,6 @@ export const canvasOperations = {
     const { area, pages } = this.canvas;
     Object.assign(area.style, { width: `${width * this.SCALE}px`, height: `${height * this.SCALE}px` });
     Object.assign(pages.style, { width: `${width}px`, height: `${height}px`, scale: String(this.SCALE) });
-    area.style.margin = `${this.pageAreaPadding}px`;
     this.updateQuickSettings();
   },
 

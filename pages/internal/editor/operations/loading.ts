@@ -19,6 +19,7 @@ export const loadingOperations = {
     this.projectObj = await store.open();
     this.takeRole(this.projectObj);
     this.loadProjectXML(this.projectObj.data ?? '');
+    qz_main.rtc?.followTree(this.projectObj.unsaved);
     // What a password protects is not put aside in the clear.
     if (this.EDITOR && !qz_main.WIRE_ENCRYPTED) this.drafts = await openDrafts(QZ_UserSession.getUser().username, this.projectObj.id);
     const isEmpty = QZ_PagePool.getPages().size() === 0;
@@ -45,7 +46,8 @@ export const loadingOperations = {
     const [, named = ''] = /\/page\/([^/]+)/.exec(location.hash) ?? [];
     const first = QZ_PagePool.getPage(decodeURIComponent(named)) ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
     if (first) return first;
-    const page = Object.assign(QZ_PagePool.addNewPage(), { loaded: true });
+    const page = QZ_PagePool.addNewPage();
+    qz_main.rtc?.siteMapSync('addPage', page);
     void this.saveTree();
     return page;
   },
@@ -56,6 +58,8 @@ export const loadingOperations = {
    */
   async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
     if (page === this.page && !force && !reload) return;
+    this.closeGroupEditing();
+    this.clearSelection();
     if (reload) page.remove();
     const pages = [page, ...this.mastersOf(page)];
     Object.assign(this, { page, loadedPages: pages, pageloaded: false, loadingProblem: '' });
@@ -76,6 +80,7 @@ export const loadingOperations = {
     this.canvas.pages.replaceChildren(...layers.reverse());
     this.pageloaded = true;
     this.resizePage();
+    this.showPageStart();
   },
 
   /** Fetches a page that is not loaded, with the code of its components. Rejects when that fails; it can then be asked for again. */
@@ -95,6 +100,7 @@ export const loadingOperations = {
     const draft = await this.draftOf(page);
     await loadPage(page, draft ?? page.pagedata.data);
     if (draft) page.changed = true;
+    await qz_main.rtc?.followPage(page, answer?.unsaved);
     this.addFonts(page);
   },
 

@@ -1,10 +1,13 @@
 import { boxAround } from '../components/base/box-around.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
-import { isLocked } from '../components/settingparts/QZ_TransformSettings.ts';
 import type { EditorController } from '../EditorController.ts';
 import { outerBox } from '../frames/QZ_Selector.ts';
 import type { Gesture, ScreenPoint } from '../frames/run-gesture.ts';
+import { isLocked } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+
+/** What arrow keys have moved since they were pressed. */
+let nudged: { components: readonly QZ_Component[]; dx: number; dy: number } | null = null;
 
 /** Moving the selection, and what all changes by the pointer have in common. */
 export const movingOperations = {
@@ -28,6 +31,21 @@ export const movingOperations = {
   /** What of the selection may be moved. */
   get movableComponents(): QZ_Component[] {
     return this.page?.groupManager.componentsOf(this.selectedItems.filter((item) => !isLocked(item))) ?? [];
+  },
+
+  /** Moves the selection by keys. All that comes before `endNudge` is one step. */
+  nudge(dx: number, dy: number): void {
+    const components = nudged?.components ?? this.movableComponents;
+    nudged = { components, dx: (nudged?.dx ?? 0) + dx, dy: (nudged?.dy ?? 0) + dy };
+    QZ_ChangeManager.preview(components, (component) => component.moveBy(nudged?.dx ?? 0, nudged?.dy ?? 0));
+  },
+
+  endNudge(): void {
+    if (!nudged) return;
+    const { components, dx, dy } = nudged;
+    nudged = null;
+    QZ_ChangeManager.edit(components, (component) => component.moveBy(dx, dy), { reselect: true });
+    this.resizePage();
   },
 
   /** A gesture that changes components: shown while the pointer moves, and one undo step when it is released. */

@@ -1,9 +1,10 @@
+import type { Box, Point } from '../../common/utils/geometry.ts';
 import { focusCanvas } from '../../common/widgets/canvas-focus.ts';
 import type { EditorController } from '../EditorController.ts';
-import { QZ_Selector } from '../frames/QZ_Selector.ts';
-import { runGesture, type ScreenPoint } from '../frames/run-gesture.ts';
+import { outerBox, QZ_Selector, uprightBox } from '../frames/QZ_Selector.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '../frames/run-gesture.ts';
 import type { Side } from '../frames/sides.ts';
-import type { Owner } from '../model/PropertyStore.ts';
+import { isGroup, type Owner } from '../model/PropertyStore.ts';
 
 /** What the pointer does on the canvas. There is one listener for each event, however many components there are. */
 export const pointerOperations = {
@@ -20,10 +21,16 @@ export const pointerOperations = {
       hovered.draw(this.SCALE);
       this.canvas.frames.prepend(hovered.element);
     };
-    holder.addEventListener('pointerdown', (event) => this.isHandlingPointer && this.press(event), options);
+    const press = (event: PointerEvent) => {
+      if (event.target instanceof HTMLElement && event.target.isContentEditable) return;
+      hover(null);
+      this.stopEditingText();
+      if (this.isHandlingPointer) this.press(event);
+    };
+    holder.addEventListener('pointerdown', press, options);
     holder.addEventListener('pointermove', (event) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event)), options);
     holder.addEventListener('pointerleave', () => hover(null), options);
-    holder.addEventListener('pointerdown', () => hover(null), options);
+    holder.addEventListener('dblclick', (event) => this.isHandlingPointer && this.openItem(this.itemAt(event), event), options);
   },
 
   /** False while the pointer does something else on the canvas. */
@@ -35,35 +42,54 @@ export const pointerOperations = {
 
   /** A press selects; what follows depends on what it holds. */
   press(event: PointerEvent): void {
-    if (event.button !== 0) return;
     focusCanvas(this.canvas.holder);
-    const handle = event.target instanceof Element ? event.target.closest<HTMLElement>('.editor-handles > *') : null;
+    const run = (start: (from: ScreenPoint) => Gesture, click?: () => void) => runGesture(event, this.lifetime, start, click);
+    if (event.button === 1) run((from) => this.startPanning(from));
+    if (event.button !== 0) return;
+    const handle = (event.target as Element).closest<HTMLElement>('.editor-handles > *');
     if (handle) {
-      this.pressHandle(event, handle.dataset);
+      run((from) => this.startHandle(from, handle.dataset));
       return;
     }
+    const place = this.canvas.toPage(event, this.SCALE);
+    this.checkCloseGroup(place.x, place.y);
     const item = this.itemAt(event);
     const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
-    if (!item || isAdding) {
-      const click = () => (item ? this.toggleSelected(item) : isAdding || this.clearSelection());
-      runGesture(event, (from) => this.startBand(from, isAdding), click, this.lifetime);
-      return;
-    }
-    const wasSelected = this.selectedItems.includes(item);
-    if (!wasSelected) this.frameItems([item]);
-    runGesture(
-      event,
-      (from) => this.startMoving(from),
-      () => this.selectItems([item]),
-      this.lifetime,
-    );
+    const isHeld = !isAdding && this.isSelectionHeld(place, item);
+    if (item && !isAdding && !isHeld) this.frameItems([item]);
+    const click = () => {
+      if (item && isAdding) this.toggleSelected(item);
+      else if (!isAdding) this.selectItems(item ? [item] : []);
+    };
+    run((from) => (isHeld || (item && !isAdding) ? this.startMoving(from) : this.startBand(from, isAdding)), click);
   },
 
-  pressHandle(event: PointerEvent, { side, end }: DOMStringMap): void {
-    const start = (from: ScreenPoint) => {
-      if (side) return this.startResizing(from, side as Side);
-      return end ? this.startPulling(from, end as 'start' | 'end') : this.startRotating(from);
-    };
-    runGesture(event, start, () => {}, this.lifetime);
+  /** Whether a press takes the selection as it is: also in a gap within it, and where something larger covers it. */
+  isSelectionHeld({ x, y }: Point, item: Owner | null): boolean {
+    if (item && this.selectedItems.includes(item)) return true;
+    const { selector } = this.selectorResize;
+    if (!selector || selector.locked) return false;
+    const box = uprightBox(selector.box);
+    const isWithin = x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
+    return isWithin && (!item || areaOf(outerBox(item)) > areaOf(box));
+  },
+
+  startHandle(from: ScreenPoint, { side, end }: DOMStringMap): Gesture {
+    if (side) return this.startResizing(from, side as Side);
+    return end ? this.startPulling(from, end as 'start' | 'end') : this.startRotating(from);
+  },
+
+  /** Goes into a group, to the member under the pointer, or edits the text of a component. */
+  openItem(item?: Owner | null, event?: MouseEvent): void {
+    if (!item) return;
+    if (!isGroup(item)) {
+      this.editText();
+      return;
+    }
+    const isOpen = this.performGroupEditing(item.GROUPID);
+    const member = event ? this.itemAt(event) : item.children.getItemAt(0);
+    if (isOpen && member) this.selectItems([member]);
   },
 } satisfies ThisType<EditorController>;
+
+const areaOf = ({ width, height }: Readonly<Box>) => width * height;

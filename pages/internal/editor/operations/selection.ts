@@ -1,7 +1,6 @@
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
-import { isLocked } from '../components/settingparts/QZ_TransformSettings.ts';
 import type { EditorController } from '../EditorController.ts';
-import { isGroup, type Owner } from '../model/PropertyStore.ts';
+import { isGroup, isLocked, type Owner } from '../model/PropertyStore.ts';
 
 /** What is selected, and what the pointer would select. */
 export const selectionOperations = {
@@ -54,10 +53,19 @@ export const selectionOperations = {
     this.selectItems(this.selectableItems);
   },
 
+  /** Goes to the item that lies above the selected one, with -1 to the one below. */
+  selectNext(step: 1 | -1): void {
+    const items = this.selectableItems;
+    const index = this.selectedItems.length === 1 ? items.indexOf(this.selectedItems[0] as Owner) : -1;
+    const next = items.at((index + step) % items.length);
+    if (next) this.selectItems([next]);
+  },
+
   /** The component itself or the group that stands for it; null when another group is being edited. */
   itemOf(component: QZ_Component): Owner | null {
     const { currentGroupEdit, page } = this;
-    const groups = page?.groupManager.withParents(component.GROUPID) ?? [];
+    if (!component.GROUPID || !page) return currentGroupEdit ? null : component;
+    const groups = page.groupManager.withParents(component.GROUPID);
     if (!currentGroupEdit) return groups.at(-1) ?? component;
     const edited = groups.findIndex(({ GROUPID }) => GROUPID === currentGroupEdit);
     if (edited === -1) return null;

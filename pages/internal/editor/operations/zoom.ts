@@ -1,0 +1,114 @@
+import { followers, renderSoon } from '../components/base/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '../frames/run-gesture.ts';
+
+const smallest = 0.1;
+const largest = 3;
+const step = 0.1;
+/** What a unit of the wheel changes. A pinch comes in units of a few, a notch of a mouse wheel in a hundred or more. */
+const [perPinch, perNotch] = [0.01, 0.001];
+
+/** Zooming and scrolling the canvas. */
+export const zoomOperations = {
+  followWheel(): void {
+    const zoom = (event: WheelEvent) => this.pinchToZoom(event);
+    addEventListener('wheel', zoom, { signal: this.lifetime, passive: false });
+    const track = (place?: ScreenPoint) => {
+      this.currentMousePosition = place;
+    };
+    this.canvas.holder.addEventListener('pointermove', track, { signal: this.lifetime });
+    this.canvas.holder.addEventListener('pointerleave', () => track(), { signal: this.lifetime });
+  },
+
+  /** What lies `at` a place stays there; when it is left out, what is in the middle of the canvas. */
+  zoomTo(scale: number, at?: ScreenPoint): void {
+    const next = Math.min(largest, Math.max(smallest, scale));
+    if (next === this.SCALE) return;
+    const { holder } = this.canvas;
+    const held = at ?? middleOf(holder);
+    const { x, y } = this.canvas.toPage(held, this.SCALE);
+    this.SCALE = next;
+    this.zoomPage();
+    const now = this.canvas.toPage(held, next);
+    holder.scrollBy({ left: (x - now.x) * next, top: (y - now.y) * next, behavior: 'instant' });
+  },
+
+  /** Shows the page at the scale that `SCALE` has been set to. */
+  zoomPage(): void {
+    this.resizeEditor();
+    for (const follower of followers) renderSoon(follower);
+    this.redraw();
+  },
+
+  zoomPlus(at?: ScreenPoint): void {
+    this.zoomTo(this.SCALE + step, at);
+  },
+
+  zoomMinus(at?: ScreenPoint): void {
+    this.zoomTo(this.SCALE - step, at);
+  },
+
+  viewFullSize(): void {
+    this.zoomTo(1);
+  },
+
+  /** Shows the whole page, but never larger than it is. */
+  zoomFit(): void {
+    const { clientWidth, clientHeight } = this.canvas.holder;
+    const { width, height } = this.pageSize;
+    const ratio = Math.min(1, clientWidth / width, clientHeight / height);
+    this.SCALE = Math.max(smallest, Math.round(ratio * 100) / 100);
+    this.zoomPage();
+    this.showPageStart();
+  },
+
+  /** Ctrl with the wheel zooms around the pointer; a pinch on a trackpad comes as the same event. */
+  pinchToZoom(event: WheelEvent): void {
+    if (!event.ctrlKey && !event.metaKey) return;
+    event.preventDefault();
+    if (!this.pageloaded) return;
+    const factor = Math.abs(event.deltaY) < 50 ? perPinch : perNotch;
+    this.zoomTo(Math.round((this.SCALE - event.deltaY * factor) * 1000) / 1000, event);
+  },
+
+  /** The page in the middle of the canvas; of a larger one, its top or left. */
+  showPageStart(): void {
+    const { holder, area } = this.canvas;
+    const room = (canvas: number, page: number) => Math.max(this.pageAreaPadding / 2, (canvas - page) / 2);
+    const left = area.offsetLeft - room(holder.clientWidth, area.offsetWidth);
+    const top = area.offsetTop - room(holder.clientHeight, area.offsetHeight);
+    holder.scrollTo({ left, top, behavior: 'instant' });
+  },
+
+  /** Until the key is released, dragging scrolls the page. */
+  takeHand(): void {
+    const hand = Object.assign(document.createElement('div'), { className: 'editor-hand' });
+    const release = new AbortController();
+    const signal = AbortSignal.any([release.signal, this.lifetime]);
+    const drop = () => {
+      hand.remove();
+      release.abort();
+    };
+    const press = (event: PointerEvent) => runGesture(event, this.lifetime, (from) => this.startPanning(from));
+    hand.addEventListener('pointerdown', press, { signal });
+    // The key repeats while it is held.
+    addEventListener('keydown', (event) => event.key === ' ' && event.stopImmediatePropagation(), { signal, capture: true });
+    addEventListener('keyup', drop, { signal, capture: true });
+    addEventListener('blur', drop, { signal });
+    this.canvas.floats.append(hand);
+  },
+
+  /** Drags the page along with the pointer. */
+  startPanning(from: ScreenPoint): Gesture {
+    const { holder } = this.canvas;
+    const start = { left: holder.scrollLeft + from.clientX, top: holder.scrollTop + from.clientY };
+    const move = ({ clientX, clientY }: ScreenPoint) =>
+      holder.scrollTo({ left: start.left - clientX, top: start.top - clientY, behavior: 'instant' });
+    return { cursor: 'grabbing', move, end: () => {}, cancel: () => {} };
+  },
+} satisfies ThisType<EditorController>;
+
+function middleOf(element: Element): ScreenPoint {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return { clientX: left + width / 2, clientY: top + height / 2 };
+}
