@@ -1,6 +1,7 @@
 import { withOperations } from '../../common/with-operations.ts';
 import { copyingOperations } from './copying.ts';
 import { EditState } from './EditState.ts';
+import { groupingOperations } from './grouping.ts';
 import { lockingOperations } from './locking.ts';
 import { repeatingOperations } from './repeating.ts';
 import { stackingOperations } from './stacking.ts';
@@ -11,6 +12,7 @@ export class EditManager extends withOperations(
   EditState,
   copyingOperations,
   repeatingOperations,
+  groupingOperations,
   stackingOperations,
   lockingOperations,
   stylingOperations,

@@ -2,7 +2,6 @@ import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Owner } from '../model/PropertyStore.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import { services } from '../model/services.ts';
 
 /** What the topics of the edit manager share. */
 export class EditState {
@@ -18,16 +17,8 @@ export class EditState {
     return pageloaded && !pageEditorLocked ? page : null;
   }
 
-  get selected(): Owner[] {
-    return this.editor.componentSelect.map(({ item }) => item);
-  }
-
-  /** The selected components, with those of selected groups, bottom first. */
-  get selectedComponents(): QZ_Component[] {
-    return this.page?.groupManager.componentsOf(this.selected) ?? [];
-  }
-
-  select(items: readonly Owner[]): void {
-    services().editorController?.selectItems?.(items);
+  /** The selected components and groups, while the user may change them. */
+  get selected(): readonly Owner[] {
+    return this.page ? this.editor.selectedItems : [];
   }
 }

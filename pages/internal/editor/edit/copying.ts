@@ -45,13 +45,13 @@ export const copyingOperations = {
     QZ_ChangeManager.edit(offsets, (offset) => items.push(...copy.addTo(page, offset, into)), { reselect: true });
     editor.addFonts(page);
     editor.resizePage();
-    this.select(items);
+    this.editor.selectItems(items);
   },
 
   /** Deletes the selection, or these items, with all that lies in the groups among them. */
   deleteComponent(items?: readonly Owner[]): void {
     const components = this.page?.groupManager.componentsOf(items ?? this.selected) ?? [];
-    this.select([]);
+    this.editor.selectItems([]);
     QZ_ChangeManager.edit(components, (component) => this.editor.removeComponent(component), { reselect: true });
   },
 } satisfies ThisType<EditManager>;

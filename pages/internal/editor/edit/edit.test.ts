@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import type { SelectionFrame } from '../components/base/QZ_Component.ts';
 import { QZ_Rectangle2 } from '../components/QZ_Rectangle2.ts';
 import type { Owner } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
@@ -17,12 +16,9 @@ async function open(...selected: string[]) {
     page.addComponent(Object.assign(new QZ_Rectangle2(), fields));
   }
   const find = (id: string) => (page.getComponentByCID(id) ?? page.groupManager.getGroupByID(id)) as Owner;
-  const selectItems = (items: readonly Owner[]) => {
-    editor.componentSelect = items.map((item) => ({ item }) as SelectionFrame);
-  };
-  selectItems(selected.map(find));
-  Object.assign(editor, { selectItems });
-  return { editor, page, edit: editor.editManager, find, select: (...ids: string[]) => selectItems(ids.map(find)) };
+  const select = (...ids: string[]) => editor.selectItems(ids.map(find));
+  select(...selected);
+  return { editor, page, edit: editor.editManager, find, select };
 }
 
 const texts = (items: Iterable<object>) => Array.from(items, (item) => Reflect.get(item, 'text')).join('');
@@ -61,9 +57,9 @@ test.each([
     places: ['c 400,0', 'd 500,0', 'c 600,0', 'd 700,0'],
   },
 ])('$what is one step, and selected', async ({ act, selected = ['c'], places }) => {
-  const { page, edit } = await open(...selected);
+  const { editor, page, edit } = await open(...selected);
   await act(edit);
-  expect(edit.selectedComponents.map((component) => `${texts([component])} ${component.x},${component.y}`)).toEqual(places);
+  expect(editor.getSelectedComponents().map((component) => `${texts([component])} ${component.x},${component.y}`)).toEqual(places);
   expect([page.undo.length, page.childComponents.size()]).toEqual([1, 5 + places.length]);
   QZ_ChangeManager.execUndo();
   expect(texts(page.childComponents)).toBe('abcde');
@@ -81,6 +77,16 @@ test('pasted groups, ids and references are new, but what was not copied is stil
   expect([texts(first ?? []), texts(second ?? [])]).toEqual(['ab', 'ab']);
   expect(JSON.parse(first?.[1]?.interactJson ?? '')).toEqual([first?.[0]?.lid, ids.other]);
   expect(new Set(page.childComponents.data.flatMap(({ eid, cid }) => [eid, cid])).size).toBe(5 + 4 * 2);
+});
+
+test('grouping and ungrouping are one step each, and select what they make', async () => {
+  const { editor, page, edit } = await open('g', 'c');
+  edit.groupComponents();
+  expect([texts(page.groupManager.groups.at(-1)?.components ?? []), editor.selectedItems.length, page.undo.length]).toEqual(['cab', 1, 1]);
+  edit.ungroupComponents();
+  expect([page.groupManager.groups.length, editor.selectedItems.length, page.undo.length]).toEqual([1, 2, 2]);
+  QZ_ChangeManager.execUndo();
+  expect(page.groupManager.groups.length).toBe(2);
 });
 
 test.each([

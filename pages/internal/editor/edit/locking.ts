@@ -25,7 +25,7 @@ export const lockingOperations = {
       if (isGroup(item)) item.locked = isLocked;
       else item.transformLock = isLocked;
     });
-    this.select([]);
+    this.editor.selectItems([]);
   },
 
   /** Groups keep the angles of their members. */
@@ -34,7 +34,7 @@ export const lockingOperations = {
     QZ_ChangeManager.edit(this.selected, (item) => {
       if (!isGroup(item)) item.angle = 0;
     });
-    this.select([]);
+    this.editor.selectItems([]);
   },
 
   /** Shows all that is hidden on the page. */

@@ -6,20 +6,20 @@ import type { EditManager } from './EditManager.ts';
 export const stackingOperations = {
   sendFront(): void {
     let place = this.page?.childComponents.size() ?? 0;
-    this.restack(this.selectedComponents.toReversed(), () => --place);
+    this.restack(this.editor.getSelectedComponents().toReversed(), () => --place);
   },
 
   sendBack(): void {
     let place = 0;
-    this.restack(this.selectedComponents, () => place++);
+    this.restack(this.editor.getSelectedComponents(), () => place++);
   },
 
   sendForward(): void {
-    this.restack(this.selectedComponents.toReversed(), (place) => place + 1);
+    this.restack(this.editor.getSelectedComponents().toReversed(), (place) => place + 1);
   },
 
   sendBackward(): void {
-    this.restack(this.selectedComponents, (place) => place - 1);
+    this.restack(this.editor.getSelectedComponents(), (place) => place - 1);
   },
 
   /** Gives each component the place that `next` makes of its own. None takes the place of another one of them. */

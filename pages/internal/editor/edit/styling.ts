@@ -25,7 +25,7 @@ export const stylingOperations = {
   pasteStyles(): void {
     const values = this.copyStylesComp?.e2xml.settings.properties ?? {};
     const names = styles.filter((name) => name in values);
-    QZ_ChangeManager.edit(this.selectedComponents, (component) => {
+    QZ_ChangeManager.edit(this.editor.getSelectedComponents(), (component) => {
       for (const name of names) if (name in component.defaults) assignVisibly(component, name, values[name]);
     });
   },

@@ -70,7 +70,7 @@ class GroupStore extends PropertyStore {
 
   override setProperty(name: string, value: unknown): void {
     super.setProperty(name, value);
-    if (name === 'parent') this.owner.manager.regroup();
+    this.owner.manager.regroup();
     if (name === 'parent' || name === 'HIDE') for (const component of this.owner.components) component.render(name);
   }
 

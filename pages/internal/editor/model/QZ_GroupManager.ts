@@ -44,15 +44,13 @@ export class QZ_GroupManager {
     else if (gid !== member.GROUPID && !this.isChildGroup(member.GROUPID, gid)) member.parent = gid;
   }
 
-  /** Takes a component or a group out of the group that it lies in. */
-  removeGroupComponent(member: Owner): void {
-    if (isGroup(member)) member.parent = '';
-    else member.GROUPID = '';
-  }
-
-  /** Dissolves a group. What lay in it keeps its place on the page, in no group. */
+  /** Dissolves a group. What lay in it keeps its place on the page, and lies in the group around it if there is one. */
   clearGroup(gid: string): void {
-    for (const member of this.getGroupByID(gid)?.children.toArray() ?? []) this.removeGroupComponent(member);
+    const group = this.getGroupByID(gid);
+    for (const member of group?.children.toArray() ?? []) {
+      if (isGroup(member)) member.parent = group?.parent ?? '';
+      else member.GROUPID = group?.parent ?? '';
+    }
   }
 
   /** At most one group of the page is its primary group. */
@@ -102,9 +100,10 @@ export class QZ_GroupManager {
     return empty;
   }
 
-  /** Something lies in another group than before. */
+  /** Something lies elsewhere than before, or a group has changed. */
   regroup(): void {
     this.members = null;
+    this.page.redraw();
   }
 
   /** The group and those that it lies in, the nearest first. */

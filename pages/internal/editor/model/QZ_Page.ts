@@ -83,14 +83,12 @@ export class QZ_Page {
     if (old === -1) this.take(component);
     if (index === -1) this.release(component);
     this.groupManager.regroup();
-    if (this.layer) renderSoon(this);
   }
 
   /** Takes over another order of the same components. */
   setOrder(order: readonly QZ_Component[]): void {
     for (const [index, component] of order.entries()) this.childComponents.setItemAt(component, index);
     this.groupManager.regroup();
-    if (this.layer) renderSoon(this);
   }
 
   /** The same order under the name that it has for the canvas, where frames lie in a layer of their own. */
@@ -107,6 +105,11 @@ export class QZ_Page {
     return this.layer;
   }
 
+  /** The views that follow the page hear of it with the next frame. */
+  redraw(): void {
+    if (this.layer) renderSoon(this);
+  }
+
   /** Lays the elements above each other. Moving them within the layer would load the frames in them anew. */
   renderNow(): void {
     for (const [index, { element }] of this.childComponents.data.entries()) element.style.zIndex = String(index + 1);
@@ -115,6 +118,7 @@ export class QZ_Page {
   /** Back to the unloaded state: the page will be fetched again when it is next shown. */
   remove(): void {
     Object.assign(this, { loaded: false, changed: false, assignedEvents: false, revisionChanged: false });
+    for (const component of this.childComponents) component.onPage = null;
     for (const list of [this.children.data, this.childComponents.data, this.undo, this.redo]) list.length = 0;
     this.byEid.clear();
     this.byCid.clear();

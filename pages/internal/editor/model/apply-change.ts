@@ -62,6 +62,9 @@ async function create(page: QZ_Page, items: readonly CopiedItem[]): Promise<void
   for (const item of items) if ('GROUP' in item) setKnown(page, item.GROUPID, item);
   for (const element of root.children) {
     const component = createComponent(element);
-    if (!page.getComponentByCID(component.cid)) page.place(component, page.childComponents.size());
+    const old = page.getComponentByCID(component.cid);
+    const index = old ? page.childComponents.getItemIndex(old) : page.childComponents.size();
+    if (old) page.place(old, -1);
+    page.place(component, index);
   }
 }

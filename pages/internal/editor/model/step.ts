@@ -1,4 +1,4 @@
-import type { PropertyStore } from './PropertyStore.ts';
+import type { Owner, PropertyStore } from './PropertyStore.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { isSame } from './values.ts';
@@ -41,6 +41,14 @@ export function preview(work: () => void): void {
 export function endPreview(): void {
   for (const { obj, name, val } of previewed) obj.e2xml.setProperty(name, val);
   previewed = [];
+}
+
+/** A co-editor's value for a property whose preview shows: it is there when the preview ends. False when the property has no preview. */
+export function changeBelowPreview(obj: Owner | null, name: string, value: unknown): boolean {
+  const index = previewed.findIndex((entry) => entry.obj === obj && entry.name === name);
+  if (!obj || index === -1) return false;
+  previewed[index] = new QZ_PropUndo(obj, name, value);
+  return true;
 }
 
 /** Adds an entry to the step under way, if there is one. */
