@@ -36,7 +36,6 @@ export interface ChangeFields {
   moveGroup: { gid: string; transform: Transform };
   resetSelectors: { gid: string };
   linkGroup: { gid: string; component: unknown };
-  removeSymbols: { gid: string; sid: string };
   /** Components and groups that come to the page: `components` is the JSON text of a `CopiedItem[]`. */
   undoChange: { components: string; currentGroupEdit: string | null };
   removeComponents: { cids: readonly string[] };

@@ -31,21 +31,20 @@ export const copyingOperations = {
 
   /** Copies the selection beside itself and leaves the clipboard as it is. */
   async duplicateComponent(): Promise<void> {
-    if (!this.page) return;
-    const copy = await readCopy(writeCopy(this.selected, this.page));
-    if (copy) this.addCopies(copy, [beside]);
+    await this.repeat(this.selected, [beside]);
   },
 
   /** Adds one copy for each offset to the open page, all as one step, and selects them. */
-  addCopies(copy: Copy, offsets: readonly Offset[]): void {
+  addCopies(copy: Copy, offsets: readonly Offset[]): Owner[] {
     const { page, editor } = this;
-    if (!page) return;
-    const into = editor.currentGroupEdit ?? '';
     const items: Owner[] = [];
+    if (!page) return items;
+    const into = editor.currentGroupEdit ?? '';
     QZ_ChangeManager.edit(offsets, (offset) => items.push(...copy.addTo(page, offset, into)), { reselect: true });
     editor.addFonts(page);
     editor.resizePage();
-    this.editor.selectItems(items);
+    editor.selectItems(items);
+    return items;
   },
 
   /** Deletes the selection, or these items, with all that lies in the groups among them. */

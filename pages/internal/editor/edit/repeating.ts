@@ -14,10 +14,8 @@ export const repeatingOperations = {
     if (!first || !second) return;
     // The selection spans one step itself, so its copies are two apart.
     const [dx, dy] = [2 * Math.abs(second.x - first.x), 2 * Math.abs(second.y - first.y)];
-    await this.repeat(
-      this.selected,
-      Array.from({ length: times }, (_, index) => ({ dx: dx * (index + 1), dy: dy * (index + 1) })),
-    );
+    const offsets = Array.from({ length: times }, (_, index) => ({ dx: dx * (index + 1), dy: dy * (index + 1) }));
+    await this.repeat(this.selected, offsets);
   },
 
   /** Fills a grid, right and below of the first selected item, with copies of it. */
@@ -32,6 +30,7 @@ export const repeatingOperations = {
     await this.repeat([first], offsets);
   },
 
+  /** Copies the items once for each offset, and leaves the clipboard as it is. */
   async repeat(items: readonly Owner[], offsets: readonly Offset[]): Promise<void> {
     const copy = this.page && (await readCopy(writeCopy(items, this.page)));
     if (copy) this.addCopies(copy, offsets);

@@ -51,18 +51,10 @@ export const addingOperations = {
     this.resizePage();
   },
 
-  /** Adds copied or saved components and their groups, `x` and `y` away from where they were copied, as one step. */
+  /** Adds copied or saved components and their groups, `x` and `y` away from where they were copied, and selects them. */
   async addDBComponent(data: string, x: number, y: number): Promise<Owner[]> {
     const copy = await readCopy(data);
-    const { page, currentGroupEdit } = this;
-    let added: Owner[] = [];
-    if (!copy || !page) return added;
-    QZ_ChangeManager.edit([page], () => {
-      added = copy.addTo(page, { dx: x, dy: y }, currentGroupEdit ?? '');
-    });
-    this.addFonts(page);
-    this.resizePage();
-    return added;
+    return copy ? this.editManager.addCopies(copy, [{ dx: x, dy: y }]) : [];
   },
 
   /** Where a new component goes on the visible part of the page. */
