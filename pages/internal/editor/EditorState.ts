@@ -96,13 +96,14 @@ export class EditorState {
   /** The bar that floats beside the selection. */
   lastQuickSetting: QuickToolbar | null = null;
   /** Whether the sections of a panel are open, by the panel's name. */
-  readonly rememberToggleSettings = new Map<string, 'show' | 'hide'>();
+  readonly rememberToggleSettings = new Map<string, 'show' | 'hide'>([['CSSSettings', 'hide']]);
   /** Whether sections that are not remembered are open. */
   toggleSettingSectionState = true;
 
   // Features with a controller of their own. One that is not built yet is missing: `this.imageController?.fileUploadInProgress`.
   // Whoever builds it puts its class in place of the few members that are called here.
   pageController?: { setGridChanged(): void };
+  gridController?: { readonly snapToGrid: boolean; readonly snapToComponents: boolean; readonly snapPos: number };
   connectionController?: { readonly connectMode?: boolean };
   revisionController?: { revisionChanged: boolean; saveRevision(flag: boolean): void };
   imageController?: { readonly fileUploadInProgress: boolean };

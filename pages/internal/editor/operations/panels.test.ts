@@ -98,6 +98,7 @@ const edits: { does: string; edit: () => unknown; name: string; gives: unknown; 
 ];
 
 async function typeCSS(text: string): Promise<void> {
+  await panel.getByRole('button', { name: 'Custom CSS' }).click();
   await userEvent.fill(panel.getByLabelText('Declarations'), text);
   await userEvent.tab();
 }

@@ -32,7 +32,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
 
   /** Lets `assign` change every component. All that it changes is one undo step, and co-editors hear of it. */
   edit(assign: (component: C) => void): void {
-    (this.editor as { stopEditingText?(): void }).stopEditingText?.();
+    this.editor.stopEditingText();
     QZ_ChangeManager.edit(this.components, assign);
   }
 

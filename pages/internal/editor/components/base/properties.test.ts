@@ -30,20 +30,27 @@ const cases: [values: object, look: Record<string, string>][] = [
   // The user's CSS wins; each value ends where it should, and what is broken or leads out of the component is left out.
   [css({ border: '3px solid red', 'font-size': '30px !important' }), { borderWidth: '3px', fontSize: '30px' }],
   [css({ color: 'red; opacity: 0', position: 'fixed', width: 'wide' }), { color: 'rgb(255, 0, 0)', opacity: '1', position: 'static' }],
+  [
+    { fontType: 'a"; position: fixed; b: "', borderType: Array(5).fill('solid; opacity: 0') },
+    { position: 'static', opacity: '1' },
+  ],
   [{ cssJson: 'broken' }, { color: 'rgb(51, 51, 51)' }],
 ];
 
-test.each(cases)('%o looks like %o, and like before when it is taken back', (values, look) => {
-  const rectangle = Object.assign(new QZ_Rectangle2(), { eid: 'a', text: 'Text' });
-  document.body.replaceChildren(rectangle.element);
+test.each(cases)('%o looks like %o, from the start or later, and like before when it is taken back', (values, look) => {
+  expect(looksOf(draw(values))).toMatchObject(look);
+  const rectangle = draw({});
   const before = looksOf(rectangle);
   const old = Object.fromEntries(Object.keys(values).map((name) => [name, Reflect.get(rectangle, name)]));
-
-  Object.assign(rectangle, values);
-  expect(looksOf(rectangle)).toMatchObject(look);
-  Object.assign(rectangle, old);
-  expect(looksOf(rectangle)).toEqual(before);
+  expect(looksOf(Object.assign(rectangle, values))).toMatchObject(look);
+  expect(looksOf(Object.assign(rectangle, old))).toEqual(before);
 });
+
+function draw(values: object): QZ_Rectangle2 {
+  const rectangle = Object.assign(new QZ_Rectangle2(), { eid: 'a', text: 'Text' }, values);
+  document.body.replaceChildren(rectangle.element);
+  return rectangle;
+}
 
 function looksOf(rectangle: QZ_Rectangle2): Record<string, string> {
   rectangle.renderNow();

@@ -1,4 +1,4 @@
-import { choice, colorBox, dropDown, numberBox, type Property } from '../../../common/widgets/controls.ts';
+import { choice, colorBox, dropDown, numberBox } from '../../../common/widgets/controls.ts';
 import type { LineStyle } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
@@ -26,17 +26,13 @@ export class QZ_BorderSettings extends SettingsPart<AnyBorder> {
     const index = hasSides ? sideIndex[this.currentSelectedBorder] : 'all';
     const side = { value: this.currentSelectedBorder, write: (side: keyof typeof sides) => this.selectSide(side) };
     const style = this.entry('borderType', index);
+    const isNone = style.value === 'none' || this.value('borderShow') === false;
     const always = this.value('alwaysHasBorder');
+    const shownStyle = { ...style, value: isNone ? (always ? 'solid' : 'none') : style.value } as const;
     const hasRadius = this.value('borderRadius') !== undefined;
     return [
       hasSides ? choice('Side', side, sides) : '',
-      always
-        ? dropDown(
-            'Border style',
-            { ...style, value: style.value === 'none' ? 'solid' : style.value } as Property<keyof typeof lines>,
-            lines,
-          )
-        : dropDown('Border style', { ...style, value: this.value('borderShow') === false ? 'none' : style.value }, linesOrNone),
+      dropDown('Border style', shownStyle, (always ? lines : linesOrNone) as typeof linesOrNone),
       numberBox('Border width', this.entry('borderWidth', index), { icon: null, unit: 'px' }),
       colorBox('Border colour', this.entry(['borderColors', 'borderColor'], index), hasRadius ? {} : { width: 'wide' }),
       hasRadius ? numberBox('Radius', this.entry('borderRadius', index), { icon: 'border-radius' }) : '',

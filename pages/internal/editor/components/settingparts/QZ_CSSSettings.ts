@@ -9,9 +9,9 @@ export class QZ_CSSSettings extends SettingsPart<{ cssJson: string }> {
   override readonly needs = 'cssJson';
   private currentCSSClassName = '';
 
-  /** Of one component; others may have parts of other names. */
+  /** Of one component, since others may have parts of other names; not on whiteboards. */
   override get isNeeded() {
-    return super.isNeeded && this.components.length === 1;
+    return super.isNeeded && this.components.length === 1 && !qz_main.IDEAMODE;
   }
 
   override controls() {

@@ -1,6 +1,7 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import { numberBox, type Property } from '../../../common/widgets/controls.ts';
-import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import { outerBox } from '../../frames/QZ_Selector.ts';
+import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { boxAround } from '../base/box-around.ts';
 import { fit } from '../base/fit.ts';
 import type { Panel } from '../base/Panel.ts';
@@ -21,36 +22,43 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     this.settingsHolder.renderNow();
   }
 
-  override controls() {
+  /** The one selected component; null when a group or several items are selected. */
+  private get single(): QZ_Component | null {
     const [item, other] = this.settingsHolder.items;
-    const single = item && !other && !isGroup(item) ? item : null;
-    // A line has end points to hold.
-    if (this.components.length === 0 || single?.TRANSFORM) return [];
+    return item && !other && !isGroup(item) ? item : null;
+  }
+
+  override controls() {
+    const { single } = this;
+    // A line has end points to hold, and a whiteboard is arranged by hand.
+    if (this.components.length === 0 || single?.TRANSFORM || qz_main.IDEAMODE) return [];
     const { HRESIZE, VRESIZE, CANNOT_ROTATE } = (single ?? { CANNOT_ROTATE: true }) as Partial<Resizing>;
-    const box = boxAround(this.components);
     const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
     return [
-      numberBox('X', this.side('x', box), options),
-      numberBox('Y', this.side('y', box), options),
-      VRESIZE ? '' : numberBox('W', this.side('width', box), { ...options, min: 1 }),
-      HRESIZE ? '' : numberBox('H', this.side('height', box), { ...options, min: 1 }),
+      numberBox('X', this.side('x'), options),
+      numberBox('Y', this.side('y'), options),
+      VRESIZE ? '' : numberBox('W', this.side('width'), { ...options, min: 1 }),
+      HRESIZE ? '' : numberBox('H', this.side('height'), { ...options, min: 1 }),
       CANNOT_ROTATE ? '' : numberBox('Rotation', this.property('eangle'), { ...options, icon: 'angle', unit: '°' }),
     ];
   }
 
-  private side(name: keyof Box, box: Box): Property<number> {
+  private side(name: keyof Box): Property<number> {
     const assign = (value: number) => {
-      let before: Box | undefined;
+      let before: Readonly<Box> | undefined;
       return (component: QZ_Component) => {
-        before ??= boxAround(this.components);
-        fit(component, before, { ...before, [name]: value });
+        before ??= this.box();
+        fit(component, before, { ...before, [name]: value }, this.single ? 0 : component.angle);
       };
     };
-    return { value: box[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
+    return { value: this.box()[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
+  }
+
+  private box(): Readonly<Box> {
+    const { x, y, width, height } = this.single ?? boxAround(this.settingsHolder.items.map(outerBox));
+    return { x, y, width, height };
   }
 }
-
-export const isLocked = (item: Owner): boolean => (isGroup(item) ? item.locked : item.transformLock);
 
 /** How a kind may be changed. */
 interface Resizing {
