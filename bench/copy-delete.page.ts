@@ -1,0 +1,31 @@
+import { type Benchmark, elapsed } from './benchmark.ts';
+import { openEditor, painted, storedPage } from './support/editor.ts';
+
+const editor = await openEditor();
+await editor.show(storedPage(5000));
+const chosen = editor.page?.childComponents.data.slice(0, 1000) ?? [];
+const markup = chosen.map(({ element }) => element.outerHTML).join('');
+
+/** Copying 1,000 of 5,000 components and deleting the copies, against the bare browser inserting and removing the same markup. */
+export default {
+  limit: 5,
+  async ours() {
+    editor.selectItems(chosen);
+    await painted();
+    return elapsed(async () => {
+      await editor.editManager.duplicateComponent();
+      await painted();
+      editor.editManager.deleteComponent();
+      await painted();
+    });
+  },
+  bare: () =>
+    elapsed(async () => {
+      const copies = document.createElement('div');
+      copies.innerHTML = markup;
+      editor.page?.element.append(copies);
+      await painted();
+      copies.remove();
+      await painted();
+    }),
+} satisfies Benchmark;
