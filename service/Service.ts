@@ -1,6 +1,8 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { Mails } from './Mails.ts';
+import { EditLog } from './rooms/EditLog.ts';
+import type { Rooms } from './rooms/Rooms.ts';
 import { Accounts } from './store/Accounts.ts';
 import { Database } from './store/Database.ts';
 import { Files } from './store/Files.ts';
@@ -17,6 +19,9 @@ export class Service {
   readonly projects;
   readonly pages;
   readonly files;
+  readonly edits;
+  /** There once the service listens. */
+  declare rooms: Rooms;
   /** Where the service listens, with a slash at its end. */
   url = '';
 
@@ -33,6 +38,7 @@ export class Service {
     this.projects = new Projects(this.database, () => `${this.url}files/`);
     this.pages = new Pages(this.database);
     this.files = new Files(this.database, join(folder, 'files'));
+    this.edits = new EditLog(this.database);
   }
 
   close(): void {

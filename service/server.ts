@@ -1,9 +1,11 @@
+import type { IncomingHttpHeaders } from 'node:http';
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { addAccountForms } from './api/accounts.ts';
 import { addFiles } from './api/files.ts';
 import { addPages } from './api/pages.ts';
 import { addRemoteCalls } from './api/remote-calls.ts';
 import { Refusal } from './Refusal.ts';
+import { Rooms } from './rooms/Rooms.ts';
 import { Service } from './Service.ts';
 
 /** The origin of the application's pages. */
@@ -30,6 +32,8 @@ export interface RunningService {
 export async function startService({ data, port, pages, report }: ServiceOptions): Promise<RunningService> {
   const service = new Service(data, report);
   const server = fastify({ bodyLimit: 256 * 2 ** 20, forceCloseConnections: true });
+  service.rooms = new Rooms(service, server.server, ({ headers }) => isKnownHost(headers) && isKnownOrigin(headers));
+  server.addHook('preClose', async () => service.rooms.close());
   server.addHook('onClose', () => service.close());
   server.addContentTypeParser(
     'application/x-www-form-urlencoded',
@@ -60,11 +64,15 @@ export async function startService({ data, port, pages, report }: ServiceOptions
 /** A foreign page, or a foreign name that leads to this machine, gets no answer. */
 function guardOrigin(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
-    const { origin, host = '' } = request.headers;
-    if (!hosts.includes(host.replace(/:\d+$/, ''))) return reply.code(403).send('This address is not known here.');
-    if (!origin || origin === `http://${host}`) return;
-    if (origin !== application) return reply.code(403).send('This page may not use the service.');
+    const { headers } = request;
+    if (!isKnownHost(headers)) return reply.code(403).send('This address is not known here.');
+    if (!isKnownOrigin(headers)) return reply.code(403).send('This page may not use the service.');
+    if (headers.origin !== application) return;
     reply.header('Access-Control-Allow-Origin', application).header('Vary', 'Origin');
     if (request.method === 'OPTIONS') return reply.code(204).send();
   });
 }
+
+const isKnownHost = ({ host = '' }: IncomingHttpHeaders) => hosts.includes(host.replace(/:\d+$/, ''));
+
+const isKnownOrigin = ({ origin, host }: IncomingHttpHeaders) => !origin || origin === `http://${host}` || origin === application;

@@ -1,6 +1,7 @@
-import type { NewPage, PageRecord } from '../records/PageRecord.ts';
+import type { NewPage, OpenPageRecord, PageRecord } from '../records/PageRecord.ts';
 import type { NewProject, OpenProjectRecord, ProjectRecord } from '../records/ProjectRecord.ts';
 import type { Credentials } from '../records/UserRecord.ts';
+import type { SavedPosition } from '../rooms/edits.ts';
 
 /** Projects and their pages. */
 export interface QZ_ProjectManager {
@@ -14,13 +15,13 @@ export interface QZ_ProjectManager {
   updateCategory(user: Credentials, projectId: string, company: string, category: string): Promise<void>;
   /** A copy with its pages and files, in no workspace, which belongs to the user. */
   duplicateSharedProject(user: Credentials, company: string, project: Pick<ProjectRecord, 'id'>): Promise<ProjectRecord>;
-  /** Stores the project XML. */
-  saveNew(user: Credentials, project: Pick<OpenProjectRecord, 'id' | 'data'>): Promise<void>;
+  /** Stores the project XML. False when it lacks what co-editors have done. */
+  saveNew(user: Credentials, project: Pick<OpenProjectRecord, 'id' | 'data'> & { position?: SavedPosition }): Promise<boolean>;
 
   /** Null for a page that was never saved. */
-  getPageData(user: Credentials, projectId: string, company: string, eid: string): Promise<PageRecord | null>;
-  /** Answers when the service stored it. */
-  savePage(user: Credentials, page: NewPage): Promise<Date>;
+  getPageData(user: Credentials, projectId: string, company: string, eid: string): Promise<OpenPageRecord | null>;
+  /** Answers when the service stored it; null when the text lacks what co-editors have done, and has to be taken anew. */
+  savePage(user: Credentials, page: NewPage): Promise<Date | null>;
   /** The saved pages that are neither in the list nor in the trash. */
   getOrphanedPages(user: Credentials, projectId: string, company: string, pageIds: string[]): Promise<PageRecord[]>;
 

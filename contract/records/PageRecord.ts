@@ -1,3 +1,5 @@
+import type { SavedPosition, Unsaved } from '../rooms/edits.ts';
+
 /** A page's data record. */
 export interface PageRecord {
   eid: string;
@@ -13,4 +15,10 @@ export interface PageRecord {
   deleteDate: Date | null;
 }
 
-export type NewPage = Pick<PageRecord, 'eid' | 'name' | 'projectid' | 'data'>;
+/** With what co-editors have done since it was saved; a page that was never saved has no text. */
+export interface OpenPageRecord extends PageRecord {
+  unsaved: Unsaved;
+}
+
+/** Without a position the text replaces whatever co-editors have done to the page. */
+export type NewPage = Pick<PageRecord, 'eid' | 'name' | 'projectid' | 'data'> & { position?: SavedPosition };

@@ -1,3 +1,5 @@
+import type { Unsaved } from '../rooms/edits.ts';
+
 /** From least to most: who has a role also has the rights of those before it. */
 export const roles = ['Reviewer', 'Editor', 'Admin', 'Owner'] as const;
 export type Role = (typeof roles)[number];
@@ -38,9 +40,10 @@ export interface ProjectRecord {
   deletedon: Date | null;
 }
 
-/** With the project XML. */
+/** With the project XML, and what co-editors have done to the list of pages since it was saved. */
 export interface OpenProjectRecord extends ProjectRecord {
   data: string;
+  unsaved?: Unsaved;
 }
 
 /** What a page sends to make a project; the service fills in the rest. */

@@ -10,7 +10,10 @@ export const QZ_ProjectManager: Implementation<Contract> = {
     return caller.service.projects.create(caller.user, project, isInSpace ? caller.space(project.spaceId as string, 'Editor') : undefined);
   },
   listDefaultProjects: ({ service, user }, start, length, search) => service.projects.listDefault(user, start, length, search),
-  getProjectInfoData: (caller, _company, projectId) => caller.service.projects.open(caller.project(projectId)),
+  getProjectInfoData(caller, _company, projectId) {
+    const { projects, edits } = caller.service;
+    return { ...projects.open(caller.project(projectId)), unsaved: edits.unsaved(projectId, '') };
+  },
   rename(caller, _company, { id, title }) {
     caller.service.projects.rename(caller.project(id, 'Editor'), title);
     return 'updated';
@@ -28,10 +31,27 @@ export const QZ_ProjectManager: Implementation<Contract> = {
       return projects.find(caller.user, created.id) as ProjectRecord;
     });
   },
-  saveNew: (caller, { id, data }) => caller.service.projects.save(caller.project(id, 'Editor'), data),
+  saveNew(caller, { id, data, position }) {
+    const { rooms, projects } = caller.service;
+    const project = caller.project(id, 'Editor');
+    return rooms.save(caller, id, '', position, () => projects.save(project, data));
+  },
 
-  getPageData: (caller, projectId, _company, eid) => caller.service.pages.find(caller.project(projectId), eid),
-  savePage: (caller, page) => caller.service.pages.save(caller.project(page.projectid, 'Editor'), page),
+  getPageData(caller, projectId, _company, eid) {
+    const { pages, edits } = caller.service;
+    const project = caller.project(projectId);
+    const page = pages.find(project, eid);
+    const unsaved = edits.unsaved(projectId, eid);
+    if (!page && unsaved.edits.length === 0) return null;
+    const unsavedPage = { eid, name: '', projectid: projectId, clientid: project.company, data: '' };
+    return { ...unsavedPage, updateDate: new Date(0), deletedBy: null, deleteDate: null, ...page, unsaved };
+  },
+  savePage(caller, page) {
+    const { rooms, pages } = caller.service;
+    const project = caller.project(page.projectid, 'Editor');
+    const isSaved = rooms.save(caller, project.id, page.eid, page.position, () => pages.save(project, page));
+    return isSaved ? (pages.find(project, page.eid)?.updateDate ?? null) : null;
+  },
   getOrphanedPages: (caller, projectId, _company, pageIds) => caller.service.pages.listOrphaned(caller.project(projectId), pageIds),
 
   deletePage: (caller, { eid, projectid }) => caller.service.pages.delete(caller.project(projectid, 'Editor'), eid, caller.user.username),

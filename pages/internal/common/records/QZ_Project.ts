@@ -1,4 +1,5 @@
 import type { MemberRecord, Role } from '../../../../contract/records/ProjectRecord.ts';
+import type { Unsaved } from '../../../../contract/rooms/edits.ts';
 import { QZ_Global } from '../QZ_Global.ts';
 import { urlRewrite } from '../utils/addresses.ts';
 import { date, dateTimeText, givenDate } from './dates.ts';
@@ -85,6 +86,8 @@ export class QZ_Project extends record(
   declare autoResize?: boolean;
   declare published?: boolean;
   declare data?: string;
+  /** What co-editors have done to the list of pages since it was saved. */
+  declare unsaved?: Unsaved;
 }
 
 const companions: { [drawingType: string]: () => string } = {

@@ -1,6 +1,6 @@
 import type { Role } from '../../../../contract/records/ProjectRecord.ts';
 import { EditorController } from '../EditorController.ts';
-import type { QZ_Page } from '../model/QZ_Page.ts';
+import type { RoomController } from '../room/RoomController.ts';
 
 /** What the boot of an editor window sets, and what its topics share. */
 export class MainState {
@@ -22,13 +22,6 @@ export class MainState {
   PERMISSION: Role = 'Owner';
 
   // Features of other rooms, as far as the editor asks them. Each is missing until it exists.
-  rtc?: Room;
+  rtc?: RoomController;
   hvoController?: { readonly thinking: boolean; readonly streamingReply: boolean };
-}
-
-interface Room {
-  editorSync?(command: 'lockEditing' | 'unlockEditing', page: QZ_Page): void;
-  siteMapSync?(command: 'savePage', page: QZ_Page): void;
-  /** When each AI generation under way was asked for. */
-  readonly genPending?: ReadonlyMap<string, number>;
 }

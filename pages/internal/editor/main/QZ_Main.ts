@@ -1,5 +1,6 @@
 import { startTooltips } from '../../common/widgets/tooltip.ts';
 import { withOperations } from '../../common/with-operations.ts';
+import { RoomController } from '../room/RoomController.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { closingOperations } from './closing.ts';
@@ -18,8 +19,11 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
     this.followNetwork();
     this.restoreMiniMode();
     addEventListener('resize', () => this.interfaceResize(), { signal: editor.lifetime });
+    if (!this.FILEMODE && !this.RENDER) this.rtc = new RoomController(editor);
+    this.rtc?.connect();
     try {
       await editor.openProject(store);
+      this.rtc?.handleProjectLoaded();
       editor.start();
     } catch (error) {
       editor.loadingProblem = (error as Error).message;

@@ -1,109 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Change } from '../../../../contract/rooms/changes.ts';
-import { type Kind, kindNames, loadKind } from '../components/base/kinds.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { applyChange } from './apply-change.ts';
-import { type Copy, readCopy, writeCopy } from './copy-document.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
-import { QZ_Page } from './QZ_Page.ts';
-import { detachSymbol, formSymbol, updateInstances } from './symbols.ts';
-
-/** The same numbers for the same seed, so that a failing run can be repeated. */
-function randomNumbers(seed: number) {
-  let state = seed;
-  const next = (below: number) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return Math.floor((state / 2 ** 32) * below);
-  };
-  const pick = <Item>(items: readonly Item[]) => items[next(items.length)] as Item;
-  return { next, pick };
-}
-
-type Random = ReturnType<typeof randomNumbers>;
-
-/** A value of the same type as `old`. */
-function otherValue(old: unknown, random: Random): unknown {
-  if (typeof old === 'boolean') return !old;
-  if (typeof old === 'number') return random.next(1000) / 8;
-  if (typeof old === 'string') return random.pick(['', 'a\r\n<b>&amp;', '"\u0000"', '#112233', '😀']);
-  if (Array.isArray(old)) return old.map((item) => otherValue(item, random));
-  return Object.fromEntries(Object.entries(old ?? {}).map(([name, value]) => [name, otherValue(value, random)]));
-}
-
-const belonging = ['GROUPID', 'symbol', 'symbolcid'];
-
-function changeProperty({ e2xml }: QZ_Component, random: Random): void {
-  const [name, value] = random.pick(Object.entries(e2xml.settings.properties).filter(([name]) => !belonging.includes(name)));
-  e2xml.write(name, otherValue(value, random));
-}
-
-/** Some of the items, in any order. */
-const some = <Item>(items: Iterable<Item>, random: Random) => [...items].filter(() => random.next(3) === 0).sort(() => random.next(3) - 1);
-
-/** `copy` holds the components that the page began with. */
-type Edit = (page: QZ_Page, random: Random, copy: Copy) => void;
-
-/** Each is a part of one step on the page. A new sort of edit adds its own here. */
-const edits: Edit[] = [
-  function changeValues({ childComponents }, random) {
-    for (const component of some(childComponents, random)) changeProperty(component, random);
-  },
-  function add(page, random) {
-    const { Component } = random.pick([...kinds.values()]);
-    const id = `new-${random.next(1e9)}`;
-    const component = Object.assign(new Component(), { eid: id, cid: id, GROUPID: random.pick(['', 'a', 'b']) });
-    page.place(component, random.next(page.childComponents.size() + 1));
-    changeProperty(component, random);
-  },
-  function remove(page, random) {
-    for (const { eid } of some(page.childComponents, random).slice(0, 2)) page.removeComponent(eid);
-  },
-  function restack(page, random) {
-    for (const component of some(page.childComponents, random)) page.place(component, random.next(page.childComponents.size()));
-  },
-  function group({ childComponents, groupManager }, random) {
-    const gid = random.pick(['a', 'b', 'c', `group-${random.next(1e9)}`]);
-    for (const member of some([...childComponents, ...groupManager.groups], random)) groupManager.addGroup(gid, member);
-  },
-  function dissolve({ groupManager }, random) {
-    for (const { GROUPID } of some(groupManager.groups, random)) groupManager.clearGroup(GROUPID);
-  },
-  function changeGroups({ groupManager }, random) {
-    for (const group of some(groupManager.groups, random)) {
-      Object.assign(group, { locked: random.next(2) === 0, HIDE: random.next(2) === 0, groupname: random.pick(['', '"A" & <b>']) });
-    }
-    if (random.next(2)) groupManager.setPrimary(random.pick([null, ...groupManager.groups]));
-  },
-  function paste(page, random, copy) {
-    copy.addTo(page, { dx: random.next(99) }, random.pick(['', 'a', 'b']));
-  },
-  function formSymbols(page, random) {
-    for (const group of some(page.groupManager.groups, random).slice(0, 1)) formSymbol(group, 'symbol', page);
-  },
-  function updateSymbol(page, _random, copy) {
-    updateInstances('symbol', copy, page);
-  },
-  function detach({ groupManager }, random) {
-    for (const group of some(groupManager.groups, random)) detachSymbol(group);
-  },
-];
-
-const kinds = new Map<string, Kind>();
-
-async function pageOfAllKinds(): Promise<QZ_Page> {
-  const page = Object.assign(new QZ_Page(), { eid: 'page' });
-  for (const name of kindNames) {
-    const kind = await loadKind(name);
-    kinds.set(name, kind);
-    for (const id of [name, `${name}-2`]) page.addComponent(Object.assign(new kind.Component(), { eid: id, cid: id }));
-  }
-  return page;
-}
+import { editAtRandom, pageOfAllKinds, randomNumbers } from './random-edits.ts';
 
 test.each([1, 2, 3, 4, 5])('random edits %i: undone, redone and heard by a co-editor, the page is the same at every step', async (seed) => {
   const random = randomNumbers(seed);
-  const [page, theirs] = [await pageOfAllKinds(), await pageOfAllKinds()];
-  const copy = (await readCopy(writeCopy(page.childComponents.data, page))) as Copy;
+  const [{ page, copy }, { page: theirs }] = [await pageOfAllKinds(), await pageOfAllKinds()];
   const changes: Promise<void>[] = [];
   const changeSync = (change: Change) => changes.push(applyChange(theirs, JSON.parse(JSON.stringify(change))));
   Object.assign(globalThis, { qz_main: { editorController: { page }, rtc: { changeSync } } });
@@ -115,8 +18,7 @@ test.each([1, 2, 3, 4, 5])('random edits %i: undone, redone and heard by a co-ed
 
   const states = [page.formXML()];
   while (states.length <= 101) {
-    if (random.next(4) === 0) QZ_ChangeManager.preview(page.childComponents, (component) => component.moveBy(random.next(9), 1));
-    QZ_ChangeManager.edit(some(edits, random), (edit) => edit(page, random, copy));
+    editAtRandom(page, copy, random);
     if (page.undo.length === states.length) states.push(page.formXML());
     await expectPages(states.at(-1) as string);
   }

@@ -43,6 +43,8 @@ export const savingOperations = {
 
   /** False when the page could not be saved. */
   async savePage(page: QZ_Page): Promise<boolean> {
+    await qz_main.rtc?.settled(page.eid);
+    QZ_ChangeManager.endPreview();
     const text = page.formXML();
     page.changed = false;
     try {
@@ -60,8 +62,8 @@ export const savingOperations = {
   snapScreenshot(pages: readonly QZ_Page[]): void {
     QZ_ChangeManager.CHANGED(false);
     for (const page of pages) {
-      qz_main.rtc?.siteMapSync?.('savePage', page);
-      qz_main.rtc?.editorSync?.('unlockEditing', page);
+      qz_main.rtc?.siteMapSync('savePage', page);
+      qz_main.rtc?.editorSync('unlockEditing', page);
     }
     if (pages.length > 0) void this.store?.requestPictures?.(pages.map(({ eid }) => eid)).catch(reportError);
   },
@@ -70,6 +72,7 @@ export const savingOperations = {
   async saveTree(): Promise<boolean> {
     const { projectObj, store } = this;
     if (qz_main.SUGGESTMODE || this.EDITCOMPMODE || !this.EDITOR || !projectObj || !store) return true;
+    await qz_main.rtc?.settled('');
     const data = this.getProjectXML();
     if (data === projectObj.data) return true;
     try {

@@ -7,12 +7,13 @@ const others = ['<input type="checkbox">', '<button>', '<textarea id="qzclipboar
 test.each([
   ...typing.map((focused) => ({ focused, state: {}, works: false })),
   ...others.map((focused) => ({ focused, state: {}, works: true })),
-  ...['editingComponent', 'SELECTMODE', 'SPECMODE', 'pageEditorLocked'].map((mode) => ({
+  ...['editingComponent', 'SELECTMODE', 'SPECMODE'].map((mode) => ({
     focused: '',
     state: { [mode]: true },
     works: false,
   })),
   { focused: '', state: { pageloaded: false }, works: false },
+  { focused: '', state: { EDITOR: true, page: { rtcEditor: 'grace@example.com' } }, works: false },
   { focused: '<dialog open>', state: {}, works: true },
 ])('with $focused focused and $state the keys of the editor work: $works', ({ focused, state, works }) => {
   document.body.innerHTML = focused;

@@ -1,4 +1,5 @@
 import type { PageRecord } from '../../../../contract/records/PageRecord.ts';
+import type { Unsaved } from '../../../../contract/rooms/edits.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
@@ -9,7 +10,7 @@ export interface ProjectStore {
   saveProject(project: { readonly id: string; readonly data: string }): Promise<void>;
   /** Null for a page that was never saved. */
   loadPage(eid: string): Promise<StoredPage | null>;
-  /** Answers when the page was stored. */
+  /** Answers when the page was stored. A text that lacks what co-editors have done is refused, and has to be taken anew. */
   savePage(page: QZ_Page, text: string): Promise<Date>;
   /** Saved pages that the project no longer lists. */
   findOrphans(pageIds: string[]): Promise<StoredPage[]>;
@@ -19,4 +20,5 @@ export interface ProjectStore {
   requestPictures?(eids: readonly string[]): Promise<void>;
 }
 
-export type StoredPage = Pick<PageRecord, 'eid' | 'name' | 'data'> & Partial<PageRecord> & { symbols?: { id: string; data: string }[] };
+export type StoredPage = Pick<PageRecord, 'eid' | 'name' | 'data'> &
+  Partial<PageRecord> & { symbols?: { id: string; data: string }[]; unsaved?: Unsaved };

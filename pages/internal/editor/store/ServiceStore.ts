@@ -15,19 +15,25 @@ export class ServiceStore implements ProjectStore {
 
   async open(): Promise<QZ_Project> {
     const answer = await QZ_ProjectManager.getProjectInfoData(user(), this.company, this.id);
-    return Object.assign(new QZ_Project().cast(answer), { data: answer.data });
+    return Object.assign(new QZ_Project().cast(answer), { data: answer.data, unsaved: answer.unsaved });
   }
 
-  saveProject({ id, data }: { readonly id: string; readonly data: string }): Promise<void> {
-    return QZ_ProjectManager.saveNew(user(), { id, data });
+  async saveProject({ id, data }: { readonly id: string; readonly data: string }): Promise<void> {
+    const isSaved = await QZ_ProjectManager.saveNew(user(), { id, data, position: qz_main.rtc?.positionOf('') });
+    if (!isSaved) throw new Error(outdated);
   }
 
   loadPage(eid: string): Promise<StoredPage | null> {
+    qz_main.rtc?.expectPage(eid);
     return QZ_ProjectManager.getPageData(user(), this.id, this.company, eid);
   }
 
-  savePage({ eid, pageName }: QZ_Page, data: string): Promise<Date> {
-    return QZ_ProjectManager.savePage(user(), { eid, name: pageName, projectid: this.id, data });
+  async savePage({ eid, pageName }: QZ_Page, data: string): Promise<Date> {
+    const position = qz_main.rtc?.positionOf(eid);
+    const date = await QZ_ProjectManager.savePage(user(), { eid, name: pageName, projectid: this.id, data, position });
+    if (!date) throw new Error(outdated);
+    if (position) qz_main.rtc?.savedSeq.set(eid, position.seq);
+    return date;
   }
 
   findOrphans(pageIds: string[]): Promise<StoredPage[]> {
@@ -51,3 +57,5 @@ export class ServiceStore implements ProjectStore {
 }
 
 const user = QZ_UserSession.getUser;
+
+const outdated = 'Somebody else has changed this meanwhile';

@@ -1,0 +1,64 @@
+import type { Edit, EditCommand, EditFields } from '../../../../contract/rooms/edits.ts';
+import { writesOf } from './writes.ts';
+
+export type NewEdit = { [Command in EditCommand]: { cmd: Command } & EditFields[Command] }[EditCommand];
+
+interface OwnEdit {
+  readonly edit: Edit;
+  /** What it writes, by name. */
+  readonly writes: ReadonlySet<string>;
+  isSent: boolean;
+}
+
+/** The edits of this window that the service has not numbered yet, in their order. They all come after what arrives from others. */
+export class OwnEdits {
+  private waiting: OwnEdit[] = [];
+  private count = 0;
+  private readonly lastNumbers = new Map<string, number>();
+
+  constructor(readonly writer: string) {}
+
+  add(edit: NewEdit, document: string): void {
+    this.count++;
+    this.lastNumbers.set(document, this.count);
+    const signed = { ...edit, document, writer: this.writer, number: this.count } as Edit;
+    this.waiting.push({ edit: signed, writes: writesOf(edit), isSent: false });
+  }
+
+  of(document: string): Edit[] {
+    return this.waiting.flatMap(({ edit }) => (edit.document === document ? edit : []));
+  }
+
+  get size(): number {
+    return this.waiting.length;
+  }
+
+  /** The newest edit of a document, whether or not it still waits. */
+  lastNumber(document: string): number {
+    return this.lastNumbers.get(document) ?? 0;
+  }
+
+  /** The service has all up to this one, or a text that holds them. Answers those that still waited. */
+  confirm(document: string, number: number): Edit[] {
+    const confirmed = this.of(document).filter((edit) => edit.number <= number);
+    if (confirmed.length > 0) this.waiting = this.waiting.filter(({ edit }) => !confirmed.includes(edit));
+    return confirmed;
+  }
+
+  /** The next edits to send, so many that no more than `most` are on their way. */
+  takeUnsent(most: number): Edit[] {
+    const next = this.waiting.slice(0, most).filter(({ isSent }) => !isSent);
+    for (const own of next) own.isSent = true;
+    return next.map(({ edit }) => edit);
+  }
+
+  /** After an outage nobody knows what has arrived. */
+  sendAgain(): void {
+    for (const own of this.waiting) own.isSent = false;
+  }
+
+  /** Whether an edit from others, which is older, would write what this window has written since. */
+  overwrites(document: string, name: string): boolean {
+    return this.waiting.some(({ edit, writes }) => edit.document === document && writes.has(name));
+  }
+}

@@ -1,0 +1,21 @@
+import { withOperations } from '../../common/with-operations.ts';
+import { bannerOperations } from './banners.ts';
+import { connectingOperations } from './connecting.ts';
+import { editOperations } from './edits.ts';
+import { fetchingOperations } from './fetching.ts';
+import { followingOperations } from './following.ts';
+import { lockOperations } from './locks.ts';
+import { presenceOperations } from './presence.ts';
+import { RoomState } from './RoomState.ts';
+
+/** The window's place in the room of its project, `qz_main.rtc`. Each topic is one file beside this. */
+export class RoomController extends withOperations(
+  RoomState,
+  connectingOperations,
+  presenceOperations,
+  followingOperations,
+  fetchingOperations,
+  editOperations,
+  lockOperations,
+  bannerOperations,
+) {}

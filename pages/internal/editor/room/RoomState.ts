@@ -1,0 +1,74 @@
+import type { Socket } from 'socket.io-client';
+import type { Role } from '../../../../contract/records/ProjectRecord.ts';
+import type { NumberedEdit } from '../../../../contract/rooms/edits.ts';
+import type { ClientEvents, ServerEvents } from '../../../../contract/rooms/room.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { guidGenerator } from '../../common/utils/ids.ts';
+import type { EditorController } from '../EditorController.ts';
+import { OrderedList } from '../model/OrderedList.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { OwnEdits } from './OwnEdits.ts';
+import type { SharedPage } from './SharedPage.ts';
+import type { SharedTree } from './SharedTree.ts';
+
+/** A member of the project. */
+export interface RoomMember {
+  id: string;
+  /** The user name. */
+  userid: string;
+  /** "Me" for the signed-in user. */
+  name: string;
+  uname: string;
+  online: boolean;
+  profileImage: string;
+  memberType: Role;
+}
+
+/** What the topics of the room share, and other features read. */
+export class RoomState {
+  socket: Socket<ServerEvents, ClientEvents> | null = null;
+  /** Names this connection: a window that comes back from an outage takes a new one. */
+  sessionID = guidGenerator();
+  /** Live connections in the room. Nobody hears of a change while there is only this one. */
+  sessionCount = 0;
+  /** Every edit goes to the others at once. When false, a page that somebody changes is locked for the others until it is saved. */
+  newRealtime = true;
+  projectloaded = false;
+  firstopen = false;
+
+  /** The connection was lost while the project was open. */
+  socketDisconnected = false;
+  /** It was lost because the machine is offline. */
+  networkDisconnected = false;
+  banner: 'offline' | 'online' | null = null;
+  /** The service refused the handshake. */
+  authRejected = false;
+  /** The sessions that this window had when it went offline, the oldest first. */
+  readonly offlineSessionID: string[] = [];
+
+  readonly memberCollection = new OrderedList<RoomMember>();
+  /** The user name of each live connection, by the connection's name. */
+  onlineSessions = new Map<string, string>();
+  /** When each AI generation under way was asked for. */
+  readonly genPending = new Map<string, number>();
+
+  /** True once the service has told what this window has missed. */
+  isInStep = false;
+  readonly own = new OwnEdits(`${QZ_UserSession.getUser().username}/${crypto.randomUUID()}`);
+  /** The last edit that arrived in its turn. */
+  arrived = 0;
+  /** Those that came before their turn. */
+  readonly early = new Map<number, NumberedEdit>();
+  /** The last edit that the window shows. */
+  shown = 0;
+  /** Ends when all that has arrived is shown. */
+  showing = Promise.resolve();
+  tree: SharedTree | null = null;
+  readonly pages = new Map<QZ_Page, SharedPage>();
+  /** The last edit that each page was saved with from this window. */
+  readonly savedSeq = new Map<string, number>();
+  /** Edits of pages that are being fetched. */
+  readonly held = new Map<string, NumberedEdit[]>();
+
+  constructor(readonly editor: EditorController) {}
+}

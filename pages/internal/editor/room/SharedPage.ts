@@ -1,0 +1,105 @@
+import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
+import type { Edit, EditFields, NumberedEdit } from '../../../../contract/rooms/edits.ts';
+import { applyChange } from '../model/apply-change.ts';
+import { loadKinds } from '../model/load-page.ts';
+import { parseMarkup } from '../model/markup.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { changeBelowPreview } from '../model/step.ts';
+import type { OwnEdits } from './OwnEdits.ts';
+import { type Reordering, reorder } from './reorder.ts';
+import { addedBy, isProperty, withoutOverwritten } from './writes.ts';
+
+/**
+ * A loaded page that follows its co-editors. It shows all edits in the service's order, and after them those of this window that the
+ * service has not numbered yet: whatever these have written stays when an older edit arrives.
+ */
+export class SharedPage {
+  /** The last numbered edit that has changed the page. */
+  changedAt = 0;
+  /** As of the last numbered edit, without what this window has done since. */
+  private order: string[];
+
+  constructor(
+    readonly page: QZ_Page,
+    private readonly own: OwnEdits,
+    /** The last numbered edit that the page holds. */
+    public seq: number,
+  ) {
+    this.order = idsOf(page);
+  }
+
+  /** The service has numbered edits of this window. */
+  confirm(seq: number, edits: readonly Edit[]): void {
+    this.seq = this.changedAt = seq;
+    this.order = edits.flatMap(reorderingsOf).reduce(reorder, this.order);
+  }
+
+  async take(edit: NumberedEdit): Promise<void> {
+    this.seq = this.changedAt = edit.seq;
+    if (edit.cmd === 'bgsync' && !this.isOverwritten('background')) setBackground(this.page, edit);
+    if (edit.cmd === 'changesync') await this.change(edit.changeobj);
+  }
+
+  /** Does again what this window had done to the page before it was fetched anew. */
+  async repeat(edits: readonly Edit[]): Promise<void> {
+    for (const edit of edits) {
+      if (edit.cmd === 'bgsync') setBackground(this.page, edit);
+      if (edit.cmd === 'changesync') await applyChange(this.page, edit.changeobj);
+    }
+    this.restack();
+  }
+
+  private async change(change: Change): Promise<void> {
+    if (change.type === 'undoChange') await loadKindsOf(change);
+    const rest = withoutOverwritten(change, (name) => this.isOverwritten(name));
+    if (rest && isProperty(rest) && changeBelowPreview(this.page.getComponentByCID(rest.cid), rest.propName, rest.propValue)) return;
+    if (rest && rest.type !== 'restackComponents') await applyChange(this.page, rest);
+    const reordering = reorderingOf(change);
+    if (!reordering) return;
+    if (rest?.type === 'undoChange') await this.writeAgain(new Set(addedBy(rest)));
+    this.order = reorder(this.order, reordering);
+    this.restack();
+  }
+  /** New copies from others lack what this window has written since. */
+  private writeAgain(cids: ReadonlySet<string>): void {
+    for (const edit of this.own.of(this.page.eid)) {
+      if (edit.cmd !== 'changesync' || !isProperty(edit.changeobj) || !cids.has(edit.changeobj.cid)) continue;
+      const { cid, propName, propValue } = edit.changeobj;
+      this.page.getComponentByCID(cid)?.e2xml.setProperty(propName, propValue);
+    }
+  }
+
+  private restack(): void {
+    const own = this.own.of(this.page.eid).flatMap(reorderingsOf);
+    const present = idsOf(this.page);
+    const order = new Set([...own.reduce(reorder, this.order), ...present]);
+    const components = [...order].flatMap((cid) => this.page.getComponentByCID(cid) ?? []);
+    if (components.some(({ cid }, index) => cid !== present[index])) this.page.setOrder(components);
+  }
+
+  private isOverwritten(name: string): boolean {
+    return this.own.overwrites(this.page.eid, name);
+  }
+}
+
+const idsOf = ({ childComponents }: QZ_Page) => childComponents.data.map(({ cid }) => cid);
+
+const reorderingsOf = (edit: Edit) => (edit.cmd === 'changesync' ? (reorderingOf(edit.changeobj) ?? []) : []);
+
+function reorderingOf(change: Change): Reordering | undefined {
+  if (change.type === 'removeComponents') return { removed: change.cids };
+  if (change.type === 'undoChange') return { added: addedBy(change) };
+  return change.type === 'restackComponents' ? change : undefined;
+}
+
+/** While the code of a new kind loads the user may go on editing; so it loads before anything is compared. */
+async function loadKindsOf({ components }: ChangeFields['undoChange']): Promise<void> {
+  const texts = (JSON.parse(components) as CopiedItem[]).flatMap((item) =>
+    'GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => componentXML),
+  );
+  await loadKinds(parseMarkup(texts.join('')));
+}
+
+function setBackground(page: QZ_Page, { pageoverride, pagecolor }: EditFields['bgsync']): void {
+  Object.assign(page, { overrideBackground: pageoverride, backgroundColor: pagecolor });
+}

@@ -1,0 +1,80 @@
+import type { Edit, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
+import type { EditorController } from '../EditorController.ts';
+import { OrderedList } from '../model/OrderedList.ts';
+import { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import type { OwnEdits } from './OwnEdits.ts';
+import { type Reordering, reorder } from './reorder.ts';
+import { treeFields } from './writes.ts';
+
+/** The project's list of pages and its title, which follow the co-editors as `SharedPage` does. */
+export class SharedTree {
+  /** As of the last numbered edit. */
+  private order: string[] = idsOfAll();
+
+  constructor(
+    private readonly editor: EditorController,
+    private readonly own: OwnEdits,
+    public seq: number,
+  ) {}
+
+  confirm(seq: number, edits: readonly Edit[]): void {
+    this.seq = seq;
+    this.order = edits.map(reorderingOf).reduce(reorder, this.order);
+  }
+
+  take(edit: NumberedEdit): void {
+    this.seq = edit.seq;
+    if (edit.cmd === 'changesync') this.rename(edit);
+    if (!('eid' in edit)) return;
+    if (!this.own.overwrites('', edit.eid)) this.change(edit);
+    this.order = reorder(this.order, reorderingOf(edit));
+    this.sort();
+  }
+
+  /** Does again what this window had done before the list was fetched anew. */
+  repeat(edits: readonly Edit[]): void {
+    for (const edit of edits) if ('eid' in edit) this.change(edit, false);
+    this.sort();
+  }
+
+  private change(edit: Edit & TreeEntry, isOlder = true): void {
+    const { cmd, eid } = edit;
+    const page = QZ_PagePool.getPage(eid);
+    if (cmd === 'delPage') {
+      if (page) QZ_PagePool.deletePage(page);
+      return;
+    }
+    if (cmd !== 'addPage' && !page) return;
+    const changed = page ?? Object.assign(new QZ_Page(), { eid });
+    for (const field of treeFields[cmd as keyof typeof treeFields] ?? []) {
+      if (!isOlder || !this.own.overwrites('', `${eid} ${field}`)) Object.assign(changed, { [field]: edit[field] });
+    }
+    if (page) return;
+    changed.createPageData();
+    QZ_PagePool.addPage(changed);
+  }
+
+  private rename(edit: Edit<'changesync'>): void {
+    const { changeobj } = edit;
+    const { projectObj } = this.editor;
+    if (changeobj.type === 'updateProjectTitle' && projectObj && !this.own.overwrites('', 'title')) projectObj.title = changeobj.title;
+  }
+
+  private sort(): void {
+    const order = this.own.of('').map(reorderingOf).reduce(reorder, this.order);
+    const ids = new Set([...order, ...idsOfAll()]);
+    QZ_PagePool.setPages(new OrderedList([...ids].flatMap((eid) => QZ_PagePool.getPage(eid) ?? [])));
+    QZ_PagePool.mapPages();
+  }
+}
+
+const idsOfAll = () => QZ_PagePool.getPages().data.map(({ eid }) => eid);
+
+function reorderingOf(edit: Edit): Reordering {
+  if (edit.cmd === 'delPage') return { removed: [edit.eid] };
+  if (edit.cmd === 'updatePageParent') return { places: edit.places };
+  if (edit.cmd !== 'addPage') return {};
+  const isPlaced = edit.pind !== undefined && edit.pind >= 0;
+  return { added: [edit.eid], places: isPlaced ? [[edit.eid, edit.pind as number]] : [] };
+}

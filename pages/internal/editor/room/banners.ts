@@ -1,0 +1,24 @@
+import type { RoomController } from './RoomController.ts';
+
+/** So long the window says that it is back. */
+const onlineTime = 3000;
+
+/** What the window says about the machine's connection. `room-state.ts` of the window draws it. */
+export const bannerOperations = {
+  showOfflineBanner(): void {
+    this.banner = 'offline';
+    this.offlineSessionID.push(this.sessionID);
+    this.editor.redraw();
+  },
+
+  showOnlineBanner(): void {
+    this.banner = 'online';
+    setTimeout(() => this.banner === 'online' && this.hideBanners(), onlineTime);
+    this.editor.redraw();
+  },
+
+  hideBanners(): void {
+    this.banner = null;
+    this.editor.redraw();
+  },
+} satisfies ThisType<RoomController>;

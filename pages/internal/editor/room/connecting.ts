@@ -1,0 +1,100 @@
+import { io } from 'socket.io-client';
+import { handshakeRefusals, joinString, type RoomMessage } from '../../../../contract/rooms/room.ts';
+import { QZ_Global } from '../../common/QZ_Global.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { guidGenerator } from '../../common/utils/ids.ts';
+import { alert } from '../../common/widgets/questions.ts';
+import type { RoomController } from './RoomController.ts';
+import { receivers } from './receivers.ts';
+
+/** The socket: it connects, joins the room of the project, and comes back after an outage. */
+export const connectingOperations = {
+  connect(): void {
+    const { username, password, company } = QZ_UserSession.getUser();
+    const socket = io(QZ_Global.getNodeServerURL(), {
+      auth: { username, password, company },
+      transports: ['websocket'],
+      reconnectionDelay: 300,
+      reconnectionDelayMax: 3000,
+    });
+    this.socket = socket;
+    socket.on('connect', () => this.handleConnect());
+    socket.on('connect_error', (error) => this.handleConnectError(error));
+    socket.on('disconnect', (reason) => this.handleDisconnect(reason));
+    socket.on('updatemsg', (name, message) => this.handleMessage(name, message));
+    socket.on('presence', (presence) => this.showPresence(presence));
+    this.editor.lifetime.addEventListener('abort', () => socket.disconnect());
+  },
+
+  /** Joins the project's room, and asks for what was missed. */
+  connectUser(): void {
+    const { socket, editor } = this;
+    const { username } = QZ_UserSession.getUser();
+    socket?.emit('adduser', joinString(this.sessionID, username, editor.projectObj?.id ?? ''), ({ refused }) => {
+      if (refused) socket.disconnect();
+      else this.catchUp();
+    });
+  },
+
+  /** The project is open: from now on the window follows its room. */
+  handleProjectLoaded(): void {
+    this.projectloaded = true;
+    if (this.socket?.connected) this.connectUser();
+  },
+
+  handleConnect(): void {
+    this.firstopen = true;
+    if (!this.projectloaded) return;
+    if (this.socketDisconnected) this.sessionID = guidGenerator();
+    this.connectUser();
+    this.hideBanners();
+    if (this.networkDisconnected) this.showOnlineBanner();
+    this.socketDisconnected = false;
+    this.networkDisconnected = false;
+    this.editor.redraw();
+  },
+
+  handleConnectError({ message }: Error): void {
+    if ((handshakeRefusals as readonly string[]).includes(message)) {
+      if (!this.authRejected) void alert(refusal);
+      this.authRejected = true;
+      return;
+    }
+    this.handleOutage();
+  },
+
+  handleDisconnect(reason: string): void {
+    console.info('Quazel RTC disconnected:', reason);
+    this.isInStep = false;
+    this.genPending.clear();
+    this.own.sendAgain();
+    this.handleOutage();
+    // The service ended it, and the socket would not come back by itself.
+    if (reason === 'io server disconnect') setTimeout(() => this.socket?.connect(), 1000);
+  },
+
+  /** The socket tries again by itself. */
+  handleOutage(): void {
+    if (!this.newRealtime || !this.projectloaded || this.socketDisconnected) return;
+    this.socketDisconnected = true;
+    if (!navigator.onLine) {
+      this.networkDisconnected = true;
+      this.showOfflineBanner();
+    }
+    this.editor.redraw();
+  },
+
+  /** Hands a message from the room to the feature that it is for. */
+  handleMessage(name: string, message: RoomMessage): void {
+    if (message.sessionID === this.sessionID) return;
+    receivers[message.cmd]?.(this, message as never, name);
+  },
+
+  /** Sends a command that shows something or tells somebody; nothing while there is no connection. */
+  send(cmd: string, fields: object): void {
+    if (this.socket?.connected) this.socket.emit('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
+  },
+} satisfies ThisType<RoomController>;
+
+const refusal =
+  "Couldn't authenticate this session with the Quazel realtime server. Live sync and Veka are unavailable until you reload the page.";

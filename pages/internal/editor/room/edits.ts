@@ -1,0 +1,108 @@
+import type { Change } from '../../../../contract/rooms/changes.ts';
+import { isTransientChange, type NumberedEdit, type TreeEntry } from '../../../../contract/rooms/edits.ts';
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import type { NewEdit } from './OwnEdits.ts';
+import type { RoomController } from './RoomController.ts';
+import type { Receiver } from './receivers.ts';
+
+type TreeCommand = 'addPage' | 'delPage' | 'renamePage' | 'masterPage' | 'navHide' | 'updatePageParent';
+
+/** So many edits are on their way at a time. */
+const mostOnTheWay = 200;
+
+/** What this window does to the project goes to the others. Without a connection, or while nobody else is there, it waits. */
+export const editOperations = {
+  changeSync(change: Change, page: QZ_Page): void {
+    if (!this.isSharing || !this.newRealtime) return;
+    if (!isTransientChange(change.type)) {
+      this.share({ cmd: 'changesync', changeobj: change, pageid: page.eid }, change.type === 'updateProjectTitle' ? '' : page.eid);
+    } else if (this.isShared) this.send('changesync', { changeobj: change, pageid: page.eid });
+  },
+
+  siteMapSync(command: TreeCommand | 'savePage', page: QZ_Page): void {
+    if (!this.isSharing) return;
+    const entry = entryOf(page);
+    const index = QZ_PagePool.getPages().getItemIndex(page);
+    if (command === 'savePage') {
+      this.send('savePage', { ...entry, pagedata: page.pagedata.data, seq: this.savedSeq.get(page.eid) });
+      return;
+    }
+    if (command !== 'masterPage') this.editor.pageController?.setGridChanged();
+    if (command === 'addPage') this.share({ cmd: command, ...entry, pind: index }, '');
+    else if (command !== 'updatePageParent') this.share({ cmd: command, ...entry }, '');
+    else if (index >= 0) this.share({ cmd: command, ...entry, pos: index, places: placesBeneath(page) }, '');
+  },
+
+  /** `bgcolor` is the project's colour, `pagecolor` that of the page, which holds when `pageoverride` is set. */
+  bgSync(bgcolor: string, pageid: string, pageoverride: boolean, pagecolor: string, bgTransparentColor: string): void {
+    if (this.isSharing) this.share({ cmd: 'bgsync', bgcolor, pageid, pageoverride, pagecolor, bgTransparentColor }, pageid);
+  },
+
+  /** Whether what happens in this window concerns others at all. */
+  get isSharing(): boolean {
+    return !qz_main.FILEMODE && !qz_main.SUGGESTMODE && !(qz_main.PUBLIC && !this.editor.SELECTMODE);
+  },
+
+  /** Somebody else is in the room. */
+  get isShared(): boolean {
+    return this.isInStep && this.sessionCount > 1;
+  },
+
+  share(edit: NewEdit, document: string): void {
+    this.own.add(edit, document);
+    this.sendOwn();
+  },
+
+  sendOwn(): void {
+    if (!this.isShared) return;
+    for (const edit of this.own.takeUnsent(mostOnTheWay)) {
+      this.socket?.emit('sendmsg', { ...edit, sessionID: this.sessionID }, (reply) => {
+        if ('seq' in reply && reply.seq) this.receive({ ...edit, seq: reply.seq });
+        else this.inTurn(() => this.takeBack(edit.document, edit.number, 'refused' in reply ? reply.refused : ''));
+      });
+    }
+  },
+
+  /** The service does not take an edit: it is not allowed, or it is in what was saved. The page shows what the others see. */
+  takeBack(document: string, number: number, reason: string): void {
+    if (this.own.confirm(document, number).length === 0) return;
+    if (reason) display_ActionIndicator(reason);
+    const page = QZ_PagePool.getPage(document);
+    if (page) void this.fetchPage(page);
+    else void this.fetchTree().catch(reportError);
+  },
+} satisfies ThisType<RoomController>;
+
+const numbered: Receiver = (room, edit: NumberedEdit) => room.receive(edit);
+
+export const editReceivers = {
+  changesync(room, edit: NumberedEdit) {
+    if (edit.seq) room.receive(edit);
+  },
+  bgsync: numbered,
+  addPage: numbered,
+  delPage: numbered,
+  renamePage: numbered,
+  masterPage: numbered,
+  navHide: numbered,
+  updatePageParent: numbered,
+  replaced: numbered,
+} satisfies Record<string, Receiver>;
+
+function entryOf({ pageName, eid, parentPage, folder, master, masterPage, navHide }: QZ_Page): TreeEntry {
+  return { pageName, eid, parentPage, folder, master, masterPage, navHide };
+}
+
+/** The places of a page and of all that lies beneath it. */
+function placesBeneath(page: QZ_Page): [eid: string, index: number][] {
+  const beneath = new Set([page.eid]);
+  const all = QZ_PagePool.getPages().data;
+  // A page may stand before the one it lies in.
+  for (let size = 0; size < beneath.size; ) {
+    size = beneath.size;
+    for (const { eid, parentPage } of all) if (beneath.has(parentPage)) beneath.add(eid);
+  }
+  return all.flatMap(({ eid }, index) => (beneath.has(eid) ? [[eid, index]] : []));
+}

@@ -1,0 +1,105 @@
+import type { NumberedEdit, SavedPosition, Unsaved } from '../../../../contract/rooms/edits.ts';
+import { OrderedList } from '../model/OrderedList.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import type { RoomController } from './RoomController.ts';
+import { SharedPage } from './SharedPage.ts';
+import { SharedTree } from './SharedTree.ts';
+
+/** So long a save waits for the service to number what it holds. */
+const longestWait = 5000;
+
+/** What the service has saved, and what was done since, come together; and the other way round when a text is saved. */
+export const fetchingOperations = {
+  /** The project's list of pages has just been read from its saved form. */
+  followTree(unsaved: Unsaved = { seq: 0, edits: [] }): void {
+    if (!this.tree) Object.assign(this, { arrived: unsaved.seq, shown: unsaved.seq });
+    this.tree = new SharedTree(this.editor, this.own, 0);
+    for (const edit of unsaved.edits) {
+      if (edit.writer === this.own.writer) this.own.confirm('', edit.number);
+      // The project itself has the newest title.
+      if (edit.cmd !== 'changesync') this.tree.take(edit);
+    }
+    this.tree.seq = unsaved.seq;
+    this.tree.repeat(this.own.of(''));
+    if (unsaved.edits.length > 0) this.noteUnsaved();
+  },
+
+  /** Call it before a page is asked for: edits that arrive before the answer wait for it. */
+  expectPage(eid: string): void {
+    this.held.set(eid, []);
+  },
+
+  /** The page has just been read from its saved form. */
+  followPage(page: QZ_Page, { seq, edits }: Unsaved = { seq: 0, edits: [] }): Promise<void> {
+    return this.inTurn(async () => {
+      const later = (this.held.get(page.eid) ?? []).filter((edit) => edit.seq > seq);
+      this.held.delete(page.eid);
+      const shared = new SharedPage(page, this.own, 0);
+      for (const edit of [...edits, ...later]) {
+        if (edit.writer === this.own.writer) this.own.confirm(page.eid, edit.number);
+        await shared.take(edit);
+      }
+      shared.seq = Math.max(shared.seq, seq);
+      await shared.repeat(this.own.of(page.eid));
+      this.pages.set(page, shared);
+      if (edits.length + later.length > 0) this.noteUnsaved(page);
+      if (later.some(isReplaced)) void this.fetchPage(page);
+    });
+  },
+
+  /** Fetches a page anew. What this window has done to it and the service does not know yet is done again. */
+  async fetchPage(page: QZ_Page): Promise<void> {
+    const { editor } = this;
+    this.pages.delete(page);
+    page.remove();
+    if (editor.page && editor.loadedPages.includes(page)) await editor.viewPage(editor.page, true);
+  },
+
+  async fetchTree(): Promise<void> {
+    const { editor } = this;
+    const project = await editor.store?.open();
+    if (!project || !editor.projectObj) return;
+    const known = new Map(QZ_PagePool.getPages().data.map((page) => [page.eid, page]));
+    QZ_PagePool.setPages(new OrderedList());
+    editor.projectSections.clear();
+    editor.loadProjectXML(project.data ?? '');
+    const pages = QZ_PagePool.getPages().data.map((page) => {
+      const { pageName, parentPage, masterPage, navHide, folder, updatedSymbols } = page;
+      return Object.assign(known.get(page.eid) ?? page, { pageName, parentPage, masterPage, navHide, folder, updatedSymbols });
+    });
+    QZ_PagePool.setPages(new OrderedList(pages));
+    Object.assign(editor.projectObj, { title: project.title, data: project.data });
+    this.followTree(project.unsaved);
+    editor.redraw();
+  },
+
+  /** Too much was missed: all is fetched again, other pages than the open one when they are next shown. */
+  fetchAll(seq: number): void {
+    Object.assign(this, { arrived: seq, shown: seq });
+    for (const early of this.early.keys()) if (early <= seq) this.early.delete(early);
+    for (const page of [...this.pages.keys()]) {
+      if (this.editor.loadedPages.includes(page)) void this.fetchPage(page);
+      else this.dropPage(page);
+    }
+    void this.fetchTree().catch(reportError);
+  },
+
+  /** A text that is to be saved must hold nothing that the service has not numbered, or nobody else may be there. */
+  async settled(document: string): Promise<void> {
+    const start = performance.now();
+    while (this.isShared && this.own.of(document).length > 0 && performance.now() - start < longestWait) {
+      await new Promise((resolve) => setTimeout(resolve, 10));
+    }
+  },
+
+  /** What a text holds that is taken now; nothing where whole pages are locked and saved. */
+  positionOf(document: string): SavedPosition | undefined {
+    if (!this.newRealtime) return undefined;
+    const page = QZ_PagePool.getPage(document);
+    const { seq = 0 } = (page ? this.pages.get(page) : this.tree) ?? {};
+    return { seq: Math.max(this.shown, seq), writer: this.own.writer, number: this.own.lastNumber(document) };
+  },
+} satisfies ThisType<RoomController>;
+
+const isReplaced = ({ cmd }: NumberedEdit) => cmd === 'replaced';

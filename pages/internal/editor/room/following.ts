@@ -1,0 +1,117 @@
+import type { Edit, NumberedEdit } from '../../../../contract/rooms/edits.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import type { RoomController } from './RoomController.ts';
+
+/** So long an edit may be missing before the window asks for it. */
+const patience = 1000;
+
+/** The edits of all windows are shown in the order that the service gave them, each once. */
+export const followingOperations = {
+  /** Edits may arrive twice, or before their turn. */
+  receive(edit: NumberedEdit): void {
+    if (edit.seq <= this.arrived) return;
+    this.early.set(edit.seq, edit);
+    for (let next = this.early.get(this.arrived + 1); next; next = this.early.get(this.arrived + 1)) {
+      const arrived = next;
+      this.early.delete(arrived.seq);
+      this.arrived = arrived.seq;
+      this.inTurn(() => this.show(arrived));
+    }
+    const awaited = this.arrived;
+    if (this.early.size > 0) setTimeout(() => this.early.size > 0 && this.arrived === awaited && this.catchUp(), patience);
+  },
+
+  /** Runs `work` when all that has arrived before is shown. */
+  inTurn(work: () => unknown): Promise<void> {
+    this.showing = this.showing.then(work).catch(reportError) as Promise<void>;
+    return this.showing;
+  },
+
+  /** Asks for what this window has missed, then sends what the others have. */
+  catchUp(): void {
+    this.socket?.emit('missededits', this.arrived, this.own.writer, ({ seq, edits }) => {
+      for (const edit of edits ?? []) this.receive(edit);
+      if (!edits) this.inTurn(() => this.fetchAll(seq));
+      void this.inTurn(() => {
+        this.isInStep = true;
+        this.sendOwn();
+      });
+    });
+  },
+
+  async show(edit: NumberedEdit): Promise<void> {
+    const { seq, document, writer, number } = edit;
+    this.shown = seq;
+    const isOwn = writer === this.own.writer;
+    const confirmed = isOwn ? this.own.confirm(document, number) : undefined;
+    if (document === '') await this.showInTree(edit, confirmed);
+    else await this.showOnPage(edit, confirmed);
+    if (isOwn) this.sendOwn();
+  },
+
+  /** `confirmed` are the edits of this window that the service has numbered with this one. */
+  async showInTree(edit: NumberedEdit, confirmed?: readonly Edit[]): Promise<void> {
+    const { tree, editor } = this;
+    if (!tree || edit.seq <= tree.seq) return;
+    if (confirmed) {
+      tree.confirm(edit.seq, confirmed);
+      return;
+    }
+    if (edit.cmd === 'replaced') {
+      void this.fetchTree();
+      return;
+    }
+    tree.take(edit);
+    this.noteUnsaved();
+    editor.pageController?.setGridChanged();
+    if (editor.page && !QZ_PagePool.getPage(editor.page.eid)) void editor.viewPage(editor.get1stPage(), true);
+    editor.redraw();
+  },
+
+  async showOnPage(edit: NumberedEdit, confirmed?: readonly Edit[]): Promise<void> {
+    const held = this.held.get(edit.document);
+    if (held) {
+      held.push(edit);
+      return;
+    }
+    const page = QZ_PagePool.getPage(edit.document);
+    const shared = page && this.pages.get(page);
+    if (!page?.loaded || !shared) return;
+    if (edit.seq <= shared.seq) {
+      // It was done again after newer edits when the page was fetched.
+      if (confirmed?.length) void this.fetchPage(page);
+      return;
+    }
+    if (confirmed) {
+      shared.confirm(edit.seq, confirmed);
+      return;
+    }
+    if (!this.editor.loadedPages.includes(page)) {
+      this.dropPage(page);
+      return;
+    }
+    if (edit.cmd === 'replaced') {
+      void this.fetchPage(page);
+      return;
+    }
+    await shared.take(edit);
+    this.noteUnsaved(page);
+    if (edit.cmd === 'bgsync') this.editor.resizePage();
+  },
+
+  /** A page that does not show is fetched again when it next does. */
+  dropPage(page: QZ_Page): void {
+    this.pages.delete(page);
+    page.remove();
+    void this.editor.drafts?.forget(page.eid);
+  },
+
+  /** Whoever saves also saves what the others have done. */
+  noteUnsaved(page?: QZ_Page): void {
+    if (!this.editor.EDITOR || (QZ_ChangeManager.getCHANGED() && page?.changed !== false)) return;
+    if (page) page.changed = true;
+    QZ_ChangeManager.CHANGED(true);
+  },
+} satisfies ThisType<RoomController>;

@@ -1,0 +1,46 @@
+import { userOf } from '../../../../contract/rooms/room.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import type { RoomController } from './RoomController.ts';
+import type { Received, Receiver } from './receivers.ts';
+
+/** The older way to work together: a page that somebody changes is locked for the others until it is saved. */
+export const lockOperations = {
+  editorSync(command: 'lockEditing' | 'unlockEditing', page: QZ_Page): void {
+    if (!this.isSharing || (command === 'lockEditing' && this.newRealtime)) return;
+    this.send(command, { pageid: page.eid });
+  },
+
+  /** Nobody else would free the pages of somebody who has left. */
+  releaseLocks(online: ReadonlySet<string>): void {
+    for (const page of QZ_PagePool.getPages()) if (page.rtcEditor && !online.has(page.rtcEditor)) page.closeRTCEditor();
+  },
+} satisfies ThisType<RoomController>;
+
+export const lockReceivers = {
+  lockEditing(room, { pageid, senderName }: Received<{ pageid: string }>, name: string) {
+    const page = QZ_PagePool.getPage(pageid);
+    if (!page || room.newRealtime) return;
+    Object.assign(page, { rtcEditor: userOf(name), rtcEditorName: senderName });
+    if (room.editor.pageEditorLocked) room.editor.clearSelection();
+    room.editor.redraw();
+  },
+
+  unlockEditing(room, { pageid }: Received<{ pageid: string }>) {
+    const page = QZ_PagePool.getPage(pageid);
+    page?.closeRTCEditor();
+    room.editor.redraw();
+  },
+
+  /** Somebody has saved a page, with all that this window had done to it until then. */
+  savePage(room, { eid, seq }: Received<{ eid: string; seq?: number }>) {
+    void room.inTurn(() => {
+      const page = QZ_PagePool.getPage(eid);
+      const shared = page && room.pages.get(page);
+      if (!page || !shared || !seq || shared.changedAt > seq || room.own.of(eid).length > 0) return;
+      page.changed = false;
+      if (room.editor.changedPages.length === 0) QZ_ChangeManager.CHANGED(false);
+    });
+  },
+} satisfies Record<string, Receiver>;

@@ -1,0 +1,69 @@
+import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
+import type { NewEdit } from './OwnEdits.ts';
+
+/** The page fields that each command of the page tree writes. */
+export const treeFields = {
+  addPage: ['pageName', 'parentPage', 'folder', 'master', 'masterPage', 'navHide'],
+  renamePage: ['pageName'],
+  masterPage: ['masterPage', 'master'],
+  navHide: ['navHide'],
+  updatePageParent: ['parentPage'],
+} as const;
+
+/** Everything that an edit writes, by names of its own: two edits with a name in common meet. A whole component is named by its id. */
+export function writesOf(edit: NewEdit): ReadonlySet<string> {
+  if (edit.cmd === 'changesync') return new Set(writesOfChange(edit.changeobj));
+  if (edit.cmd === 'bgsync') return new Set(['background']);
+  if (edit.cmd === 'replaced') return new Set();
+  if (edit.cmd === 'delPage') return new Set([edit.eid]);
+  const fields = treeFields[edit.cmd].map((field) => `${edit.eid} ${field}`);
+  return new Set(edit.cmd === 'addPage' ? [edit.eid, ...fields] : fields);
+}
+
+/** The change without what `isOverwritten`; nothing when nothing is left. */
+export function withoutOverwritten(change: Change, isOverwritten: (name: string) => boolean): Change | undefined {
+  if (change.type === 'removeComponents') return { ...change, cids: change.cids.filter((cid) => !isOverwritten(cid)) };
+  if (change.type === 'updateGroup') {
+    const fields = Object.entries(change).filter(([name]) => !isOverwritten(`${change.groupId} ${name}`));
+    return Object.fromEntries(fields) as Change;
+  }
+  if (change.type === 'undoChange') {
+    const items = (JSON.parse(change.components) as CopiedItem[]).flatMap((item): CopiedItem[] => {
+      if (!('GROUP' in item)) return isOverwritten(cidOf(item.componentQueue[0]?.componentXML)) ? [] : [item];
+      return [Object.fromEntries(Object.entries(item).filter(([name]) => !isOverwritten(`${item.GROUPID} ${name}`))) as CopiedItem];
+    });
+    return { ...change, components: JSON.stringify(items) };
+  }
+  const names = isProperty(change) ? [change.cid, ...writesOfChange(change)] : writesOfChange(change);
+  return names.some(isOverwritten) ? undefined : change;
+}
+
+export const isProperty = (change: Change): change is Change<'propSingle' | 'propArray' | 'propObject'> => 'propName' in change;
+
+/** The components that a change brings to its page. */
+export function addedBy({ components }: ChangeFields['undoChange']): string[] {
+  return (JSON.parse(components) as CopiedItem[]).flatMap((item) =>
+    'GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => cidOf(componentXML)),
+  );
+}
+
+function writesOfChange(change: Change): string[] {
+  if (isProperty(change)) return [`${change.cid} ${change.propName}`];
+  if (change.type === 'removeComponents') return [...change.cids];
+  if (change.type === 'updateGroup') return groupFields(change).map((name) => `${change.groupId} ${name}`);
+  if (change.type === 'lockGroup' || change.type === 'unlockGroup') return [`${change.gid} locked`];
+  if (change.type === 'updateVisibility') return [`${change.nodeId.replace('qzgrp_', '')} HIDE`];
+  if (change.type === 'updateProjectTitle') return ['title'];
+  if (change.type !== 'undoChange') return [];
+  const groups = (JSON.parse(change.components) as CopiedItem[]).filter((item) => 'GROUP' in item);
+  return [...addedBy(change), ...groups.flatMap((group) => groupFields(group).map((name) => `${group.GROUPID} ${name}`))];
+}
+
+const groupFields = (record: object) =>
+  Object.keys(record).filter((name) => !['type', 'groupId', 'GROUP', 'GROUPOBJ', 'GROUPID'].includes(name));
+
+function cidOf(componentXML = ''): string {
+  const [, cid = ''] = /^<component\b[^>]*?\scid="([^"]*)"/.exec(componentXML) ?? [];
+  if (!cid.includes('&')) return cid;
+  return new DOMParser().parseFromString(`<i id="${cid}">`, 'text/html').querySelector('i')?.id ?? '';
+}

@@ -1,0 +1,120 @@
+import type { Edit, NumberedEdit, SavedPosition, Unsaved } from '../../contract/rooms/edits.ts';
+import type { Database } from '../store/Database.ts';
+
+/** So many edits stay after they are saved, for windows that come back from an outage. */
+const keptEdits = 2000;
+
+/** The edits of all projects, numbered in the order in which they came, until the saved texts hold them. */
+export class EditLog {
+  constructor(private readonly database: Database) {}
+
+  /** The newest edit of a project. */
+  last(projectId: string): number {
+    return this.database.get<{ seq: number }>('SELECT seq FROM rooms WHERE projectid = ?', projectId)?.seq ?? 0;
+  }
+
+  /** Nothing for an edit that came before, or that a saved text already held. */
+  append(projectId: string, edit: Edit): NumberedEdit | undefined {
+    const { document, writer, number } = edit;
+    return this.database.transaction(() => {
+      if (number <= this.#numberOf(projectId, document, writer)) return undefined;
+      const { seq } = this.database.get<{ seq: number }>(
+        'INSERT INTO rooms (projectid, seq) VALUES (?, 1) ON CONFLICT DO UPDATE SET seq = seq + 1 RETURNING seq',
+        projectId,
+      ) as { seq: number };
+      this.database.run(
+        'INSERT INTO roomWriters (projectid, document, writer, number) VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET number = excluded.number',
+        ...[projectId, document, writer, number],
+      );
+      this.database.run(
+        'INSERT INTO roomEdits (projectid, seq, document, writer, number, edit) VALUES (?, ?, ?, ?, ?, ?)',
+        ...[projectId, seq, document, writer, number, JSON.stringify(edit)],
+      );
+      return { ...edit, seq };
+    });
+  }
+
+  /** Nothing when some of them are gone. */
+  after(projectId: string, seq: number): NumberedEdit[] | undefined {
+    const room = this.database.get<{ seq: number; removed: number }>('SELECT seq, removed FROM rooms WHERE projectid = ?', projectId);
+    if (!room) return seq === 0 ? [] : undefined;
+    if (seq < room.removed || seq > room.seq || room.seq - seq > keptEdits) return undefined;
+    return this.#read('projectid = ? AND seq > ?', projectId, seq);
+  }
+
+  unsaved(projectId: string, document: string): Unsaved {
+    return {
+      seq: this.last(projectId),
+      edits: this.#read('projectid = ? AND document = ? AND seq > ?', projectId, document, this.#savedOf(projectId, document)),
+    };
+  }
+
+  /**
+   * Stores a text with `write`, unless a newer one is there. False when it lacks what others have done: then its writer has to take it
+   * anew. A text without a position replaces what others have done. `isAlone` says whether nobody else would miss what the service
+   * has not heard of; the answered edit tells everybody else to fetch the text.
+   */
+  save(
+    projectId: string,
+    document: string,
+    position: SavedPosition | undefined,
+    isAlone: boolean,
+    write: () => void,
+  ): NumberedEdit | boolean {
+    return this.database.transaction(() => {
+      const { seq, writer, number } = position ?? { seq: this.last(projectId), writer: crypto.randomUUID(), number: 1 };
+      const later = this.#read('projectid = ? AND document = ? AND seq > ?', projectId, document, seq);
+      const own = later.filter((edit) => edit.writer === writer && edit.number <= number);
+      const holdsUnheard = number > this.#numberOf(projectId, document, writer);
+      const lacksSome = later.length > own.length && (own.length > 0 || holdsUnheard);
+      if (lacksSome || (position && holdsUnheard && !isAlone)) return false;
+      const saved = own.at(-1)?.seq ?? seq;
+      if (saved < this.#savedOf(projectId, document)) return true;
+      write();
+      const replaced = holdsUnheard && this.append(projectId, { cmd: 'replaced', document, writer, number });
+      this.#noteSaved(projectId, document, replaced ? replaced.seq : saved);
+      return replaced || true;
+    });
+  }
+
+  #noteSaved(projectId: string, document: string, seq: number): void {
+    const last = this.last(projectId);
+    if (last === 0) return;
+    this.database.run(
+      'INSERT INTO savedDocuments (projectid, document, seq) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET seq = excluded.seq',
+      ...[projectId, document, seq],
+    );
+    const removed = Math.min(seq, last - keptEdits);
+    const count = this.database.run(
+      'DELETE FROM roomEdits WHERE projectid = ? AND document = ? AND seq <= ?',
+      projectId,
+      document,
+      removed,
+    );
+    if (count > 0) this.database.run('UPDATE rooms SET removed = max(removed, ?) WHERE projectid = ?', removed, projectId);
+  }
+
+  #savedOf(projectId: string, document: string): number {
+    const saved = this.database.get<{ seq: number }>(
+      'SELECT seq FROM savedDocuments WHERE projectid = ? AND document = ?',
+      ...[projectId, document],
+    );
+    return saved?.seq ?? 0;
+  }
+
+  #numberOf(projectId: string, document: string, writer: string): number {
+    const known = this.database.get<{ number: number }>(
+      'SELECT number FROM roomWriters WHERE projectid = ? AND document = ? AND writer = ?',
+      ...[projectId, document, writer],
+    );
+    return known?.number ?? 0;
+  }
+
+  #read(condition: string, ...values: unknown[]): NumberedEdit[] {
+    const rows = this.database.all<{ seq: number; edit: string }>(
+      `SELECT seq, edit FROM roomEdits WHERE ${condition} ORDER BY seq`,
+      ...values,
+    );
+    return rows.map(({ seq, edit }) => ({ ...JSON.parse(edit), seq }));
+  }
+}

@@ -1,0 +1,185 @@
+import type { Server as HttpServer, IncomingMessage } from 'node:http';
+import { Server, type Socket } from 'socket.io';
+import type { Edit, SavedPosition } from '../../contract/rooms/edits.ts';
+import {
+  type ClientEvents,
+  joinString,
+  largestMessage,
+  type MessageReply,
+  type RoomMessage,
+  type ServerEvents,
+} from '../../contract/rooms/room.ts';
+import { Caller } from '../managers/Caller.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Service } from '../Service.ts';
+import { commands } from './commands.ts';
+import { checkWriter } from './edit-commands.ts';
+import { MessageLimit } from './MessageLimit.ts';
+
+export interface Connection {
+  caller: Caller;
+  /** What the connection proved itself with, to be checked again. */
+  credentials: unknown;
+  limit: MessageLimit;
+  /** Empty until it has joined the room of a project. */
+  projectId: string;
+  sessionID: string;
+  /** The window, as it signs its edits. */
+  writer: string;
+}
+
+export type RoomSocket = Socket<ClientEvents, ServerEvents, object, Connection>;
+
+/** So many windows of one user can be connected at a time. */
+const mostConnections = 200;
+const checkTime = 10_000;
+
+/** The sockets of the windows that have a project open, a room for each project. */
+export class Rooms {
+  private readonly server: Server<ClientEvents, ServerEvents, object, Connection>;
+  private readonly timer: NodeJS.Timeout;
+
+  /** `isAllowed` says whether a page of this origin may connect. */
+  constructor(
+    readonly service: Service,
+    http: HttpServer,
+    isAllowed: (request: IncomingMessage) => boolean,
+  ) {
+    this.server = new Server(http, {
+      transports: ['websocket'],
+      serveClient: false,
+      maxHttpBufferSize: largestMessage,
+      allowRequest: (request, answer) => answer(null, isAllowed(request)),
+    });
+    this.server.use((socket, next) => next(this.admit(socket)));
+    this.server.on('connection', (socket) => this.listen(socket));
+    this.timer = setInterval(() => this.checkRights(), checkTime);
+  }
+
+  close(): void {
+    clearInterval(this.timer);
+    this.server.disconnectSockets(true);
+    this.server.engine.close();
+  }
+
+  /** Sends a message to the others in the sender's room. */
+  relay(socket: RoomSocket, message: RoomMessage): void {
+    socket.to(socket.data.projectId).emit('updatemsg', nameOf(socket), message);
+  }
+
+  /** Numbers an edit and sends it to the others. */
+  edit(socket: RoomSocket, edit: Edit & RoomMessage): MessageReply {
+    const numbered = this.service.edits.append(socket.data.projectId, edit);
+    if (!numbered) return {};
+    this.relay(socket, numbered as typeof numbered & RoomMessage);
+    return { seq: numbered.seq };
+  }
+
+  /** Stores the text of a page, or with an empty `document` of the project, in step with the edits. False when it is out of date. */
+  save(caller: Caller, projectId: string, document: string, position: SavedPosition | undefined, write: () => void): boolean {
+    if (position) checkWriter(caller, position.writer);
+    const isAlone = this.socketsOf(projectId).every(({ data }) => data.writer === position?.writer);
+    const saved = this.service.edits.save(projectId, document, position, isAlone, write);
+    if (typeof saved === 'object') this.server.to(projectId).emit('updatemsg', '', { ...saved, sessionID: '' });
+    return saved !== false;
+  }
+
+  private admit(socket: RoomSocket): Error | undefined {
+    const credentials = socket.handshake.auth;
+    if (!credentials.username || !credentials.password) return new Error('auth_required');
+    try {
+      const caller = Caller.check(this.service, credentials);
+      const isSame = ({ data }: { data: Connection }) => data.caller.user.username === caller.user.username;
+      if ([...this.server.sockets.sockets.values()].filter(isSame).length >= mostConnections) return new Error('rate_limited');
+      socket.data = { caller, credentials, limit: new MessageLimit(), projectId: '', sessionID: '', writer: '' };
+      return undefined;
+    } catch (error) {
+      return new Error(error instanceof Refusal ? 'auth_invalid' : 'auth_error');
+    }
+  }
+
+  private listen(socket: RoomSocket): void {
+    socket.use((_event, next) => {
+      if (socket.data.limit.allows()) next();
+      else socket.disconnect(true);
+    });
+    socket.on('adduser', (name, answer) => reply(answer, () => this.join(socket, name)));
+    socket.on('sendmsg', (message, answer) => reply(answer, () => this.take(socket, message)));
+    socket.on('missededits', (seq, writer, answer) =>
+      reply(answer, () => {
+        const { caller, projectId } = socket.data;
+        caller.project(projectId);
+        checkWriter(caller, writer);
+        socket.data.writer = writer;
+        return { seq: this.service.edits.last(projectId), edits: this.service.edits.after(projectId, Number(seq)) };
+      }),
+    );
+    socket.on('disconnect', () => this.tellPresence(socket.data.projectId));
+  }
+
+  private join(socket: RoomSocket, name: string): object {
+    const { caller } = socket.data;
+    const [sessionID = ''] = String(name).split('#--__--#');
+    const projectId = String(name).slice(String(name).lastIndexOf('/') + 1);
+    if (!sessionID || name !== joinString(sessionID, caller.user.username, projectId)) throw new Refusal('You can only join as yourself.');
+    caller.project(projectId);
+    const { projectId: before } = socket.data;
+    if (before && before !== projectId) {
+      void socket.leave(before);
+      this.tellPresence(before);
+    }
+    Object.assign(socket.data, { sessionID, projectId });
+    void socket.join(projectId);
+    this.tellPresence(projectId);
+    return {};
+  }
+
+  private take(socket: RoomSocket, given: RoomMessage): MessageReply {
+    const { caller, projectId, sessionID } = socket.data;
+    const command = Object.hasOwn(commands, String(given?.cmd)) ? commands[given.cmd] : undefined;
+    if (!command) throw new Refusal('The service does not know this message.');
+    caller.project(projectId, command.role);
+    const { username, firstName, lastName } = caller.user;
+    const message = { ...given, sessionID, sender: username, senderName: `${firstName} ${lastName}` };
+    return command.take(this, socket, message) ?? {};
+  }
+
+  private tellPresence(projectId: string): void {
+    const sockets = this.socketsOf(projectId);
+    const [first] = sockets;
+    const project = first && this.service.projects.find(first.data.caller.user, projectId);
+    if (project) this.server.to(projectId).emit('presence', { members: project.collaborators, sessions: sockets.map(nameOf) });
+  }
+
+  private socketsOf(projectId: string): RoomSocket[] {
+    const ids = this.server.of('/').adapter.rooms.get(projectId) ?? [];
+    return [...ids].flatMap((id) => this.server.sockets.sockets.get(id) ?? []);
+  }
+
+  /** Whoever was signed out, or has lost the right to the project, leaves. */
+  private checkRights(): void {
+    for (const socket of this.server.sockets.sockets.values()) {
+      const { credentials, projectId } = socket.data;
+      try {
+        const caller = Caller.check(this.service, credentials);
+        if (projectId) caller.project(projectId);
+      } catch {
+        socket.disconnect(true);
+      }
+    }
+  }
+}
+
+const nameOf = ({ data }: { data: Connection }) => joinString(data.sessionID, data.caller.user.username, data.projectId);
+
+/** A message that fails must not end the service. */
+function reply<Answer>(answer: ((reply: Answer) => void) | undefined, work: () => Answer | { refused: string }): void {
+  const respond = typeof answer === 'function' ? answer : () => {};
+  try {
+    respond(work() as Answer);
+  } catch (error) {
+    const isRefusal = error instanceof Refusal;
+    if (!isRefusal) console.error(error);
+    respond({ refused: isRefusal ? error.message : 'The service could not do this.' } as Answer);
+  }
+}

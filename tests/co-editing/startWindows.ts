@@ -1,0 +1,112 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, chromium, type Page } from 'playwright';
+import { createServer } from 'vite';
+import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import { findBrowser } from '../../scripts/browser.mjs';
+import { connectToService } from '../../service/connectToService.ts';
+import { type RunningService, startService } from '../../service/server.ts';
+import type { Hands } from './window.ts';
+
+const root = join(import.meta.dirname, '../..');
+
+/** Editor windows of one project, which a test guides by their `hands`, with a service that can end and come back. */
+export class Windows {
+  readonly pages: Page[] = [];
+  project!: ProjectRecord;
+  user!: UserRecord;
+
+  private constructor(
+    private readonly data: string,
+    private service: RunningService,
+    private readonly vite: Awaited<ReturnType<typeof createServer>>,
+    private readonly browser: Browser,
+  ) {}
+
+  static async start(): Promise<Windows> {
+    const data = await mkdtemp(join(tmpdir(), 'quazel-rooms-'));
+    const service = await startService({ data, port: 0, report: () => {} });
+    const optimizeDeps = { entries: ['tests/co-editing/window.ts'] };
+    const listen = { host: '127.0.0.1', port: 0, hmr: false, watch: null } as const;
+    const cacheDir = join(root, '.cache', 'co-editing');
+    const vite = await createServer({ root, cacheDir, configFile: false, logLevel: 'error', optimizeDeps, server: listen });
+    await vite.listen();
+    const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(vite.resolvedUrls?.local[0] ?? '').host}`;
+    const browser = await chromium.launch({ executablePath: findBrowser(), args: [names] });
+    const windows = new Windows(data, service, vite, browser);
+    await windows.createProject();
+    return windows;
+  }
+
+  get managers() {
+    return connectToService(this.service.url);
+  }
+
+  get projects(): QZ_ProjectManager {
+    return this.managers.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  }
+
+  /** A window of the project, each with a browser profile of its own. */
+  async open(seed: number): Promise<Page> {
+    const page = await this.openEmpty(seed);
+    const { id, company } = this.project;
+    await page.evaluate(({ id, company }) => hands.open(id, company), { id, company });
+    this.pages.push(page);
+    return page;
+  }
+
+  /** Until every window shows all edits. */
+  async quiet(): Promise<void> {
+    for (;;) {
+      const positions = await Promise.all(this.pages.map((page) => page.evaluate(() => hands.position())));
+      if (positions[0] !== -1 && new Set(positions).size === 1) return;
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+  }
+
+  states(): Promise<string[][]> {
+    return Promise.all(this.pages.map((page) => page.evaluate(() => hands.state())));
+  }
+
+  /** Ends the service and starts it again at the same address. */
+  async restartService(pause = 0): Promise<void> {
+    const port = Number(new URL(this.service.url).port);
+    await this.service.close();
+    await new Promise((resolve) => setTimeout(resolve, pause));
+    this.service = await startService({ data: this.data, port, report: () => {} });
+  }
+
+  async end(): Promise<void> {
+    await this.browser.close();
+    await this.vite.close();
+    await this.service.close();
+    await rm(this.data, { recursive: true });
+  }
+
+  private async openEmpty(seed: number): Promise<Page> {
+    const page = await (await this.browser.newContext()).newPage();
+    page.on('pageerror', (error) => console.error(`window ${seed}:`, error));
+    const query = new URLSearchParams({ service: this.service.url, user: JSON.stringify(this.user), seed: String(seed) });
+    await page.goto(`http://app.localhost/tests/co-editing/window.html?${query}`);
+    await page.waitForFunction(() => 'hands' in globalThis);
+    return page;
+  }
+
+  private async createProject(): Promise<void> {
+    this.user = await this.managers.signUp('ada@example.com');
+    const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+    const project = { id: 'project', title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe', data };
+    this.project = await this.projects.create(this.user, project);
+    const page = await this.openEmpty(0);
+    const text = await page.evaluate(() => hands.firstPage);
+    await page.close();
+    await this.projects.savePage(this.user, { eid: 'first', name: 'First', projectid: 'project', data: text });
+  }
+}
+
+declare global {
+  var hands: Hands;
+}

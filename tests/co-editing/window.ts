@@ -1,0 +1,80 @@
+import { QZ_UserSession } from '../../pages/internal/common/QZ_UserSession.ts';
+import { shared } from '../../pages/internal/common/shell.ts';
+import { QZ_Main } from '../../pages/internal/editor/main/QZ_Main.ts';
+import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
+import { QZ_PagePool } from '../../pages/internal/editor/model/QZ_PagePool.ts';
+import { editAtRandom, pageOfAllKinds, randomNumbers } from '../../pages/internal/editor/model/random-edits.ts';
+import { ServiceStore } from '../../pages/internal/editor/store/ServiceStore.ts';
+
+/** An editor window as `editor.ts` opens it, with hands that a test can guide. */
+const given = new URLSearchParams(location.search);
+shared.service.url = given.get('service') ?? '';
+QZ_UserSession.setUser(JSON.parse(given.get('user') ?? '{}'));
+const main = new QZ_Main();
+globalThis.qz_main = main;
+const editor = main.editorController;
+const { copy, page: firstPage } = await pageOfAllKinds();
+const random = randomNumbers(Number(given.get('seed')));
+
+const hands = {
+  main,
+  firstPage: firstPage.formXML(),
+
+  /** Opens the project; a window for the first page only has none yet. */
+  open: (project: string, company: string) => main.onLoadInterface(new ServiceStore(project, company)),
+
+  /** One step of the user, of whatever sort. */
+  act(): void {
+    const { page } = editor;
+    if (!page || !editor.pageloaded) return;
+    const action = random.next(10);
+    if (action === 0) QZ_ChangeManager.execUndo();
+    else if (action === 1) QZ_ChangeManager.execRedo();
+    else if (action === 2) hands.changeTree();
+    else editAtRandom(page, copy, random);
+  },
+
+  /** Adds, renames, moves, hides or deletes a page, or gives the open one another background. */
+  changeTree(): void {
+    const { rtc } = main;
+    const pages = QZ_PagePool.getPages();
+    const action = random.next(6);
+    const page = random.pick(pages.data);
+    if (action === 0 && pages.size() < 12) {
+      const added = Object.assign(QZ_PagePool.addNewPage(), { parentPage: random.pick(['', page.eid]) });
+      rtc?.siteMapSync('addPage', added);
+    } else if (action === 1) {
+      page.pageName = `Page ${random.next(1000)}`;
+      rtc?.siteMapSync('renamePage', page);
+    } else if (action === 2 && page.eid !== 'first') {
+      QZ_PagePool.deletePage(page);
+      rtc?.siteMapSync('delPage', page);
+    } else if (action === 3) {
+      pages.removeItem(page);
+      pages.addItemAt(page, random.next(pages.size() + 1));
+      rtc?.siteMapSync('updatePageParent', page);
+    } else if (action === 4) {
+      page.navHide = !page.navHide;
+      rtc?.siteMapSync('navHide', page);
+    } else if (editor.page) {
+      Object.assign(editor.page, { overrideBackground: true, backgroundColor: random.pick(['#fff', '#000', '#123456']) });
+      rtc?.bgSync('', editor.page.eid, true, editor.page.backgroundColor, '');
+    }
+    QZ_ChangeManager.CHANGED(true);
+  },
+
+  /** The last edit that the window shows; -1 while something is on its way. */
+  position(): number {
+    const { rtc } = main;
+    return rtc?.isInStep && rtc.own.size === 0 && rtc.arrived === rtc.shown && editor.pageloaded ? rtc.shown : -1;
+  },
+
+  /** The open page and the project as they would be saved. */
+  state(): string[] {
+    QZ_ChangeManager.endPreview();
+    return [editor.page?.formXML() ?? '', editor.getProjectXML()];
+  },
+};
+
+export type Hands = typeof hands;
+Object.assign(globalThis, { hands });
