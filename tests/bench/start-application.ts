@@ -78,7 +78,8 @@ export class Application {
   /** The window that shows this page, as `launch`, once it has loaded. */
   async page(name: string): Promise<Page> {
     const shows = (page: Page) => new URL(page.url()).pathname === `/${name}.html`;
-    const page = await vi.waitFor(() => this.pages.find(shows) ?? Promise.reject(new Error(`No window shows ${name}.html`)), 20_000);
+    const missing = () => new Error(`No window shows ${name}.html, but ${this.pages.map((page) => page.url()).join(', ') || 'none'}`);
+    const page = await vi.waitFor(() => this.pages.find(shows) ?? Promise.reject(missing()), 20_000);
     await page.waitForLoadState();
     return page;
   }
