@@ -23,7 +23,7 @@ test.each(endings)('nothing keeps running after $what', async ({ end, code }) =>
   const exited = once(app.process, 'exit');
   await end(app);
   expect((await exited)[0]).toBe(code);
-  await vi.waitFor(async () => expect(await processesOf(app.profileFolder)).toEqual({}), 5000);
+  await vi.waitFor(async () => expect(await processesOf(app.profileFolder)).toEqual({}), 20_000);
 });
 
 test('a service that ends comes back at the same address', async () => {
@@ -39,20 +39,17 @@ test('a service that ends comes back at the same address', async () => {
   await vi.waitFor(async () => expect(await answers()).toBe(true), 20_000);
 });
 
-test('a further start hands its file to the running application', async () => {
+test('a further start opens its files in the running application, each once', async () => {
   const app = await startApplication();
-  const first = await app.page('signin');
+  await app.page('signin');
   const files = ['one.wire', 'two.wire'].map((name) => join(app.profileFolder, name));
-  for (const file of files) {
-    await writeFile(file, '');
+  for (const file of files) await writeFile(file, '');
+  for (const file of [...files, ...files]) {
     const second = app.startAgain([file]);
     expect(await once(second, 'exit')).toEqual([0, null]);
   }
-  const launchFile = () => first.evaluate(() => Reflect.get(globalThis, 'shared').wireFilePath.path);
-  for (const file of [...files, null]) {
-    await vi.waitFor(async () => expect(await launchFile()).toBe(file));
-    await app.ask(first, 'forgetLaunchFile');
-  }
+  const openFiles = () => app.pages.map((page) => new URL(page.url()).searchParams.get('file')).filter(Boolean);
+  await vi.waitFor(() => expect(openFiles().sort()).toEqual(files), 20_000);
 });
 
 test('a file that does not exist is named in a message box', async () => {

@@ -8,7 +8,7 @@ export const windowOperations: Implementation<WindowOperations> = {
   },
   listWindows({ shell }) {
     const shown = shell.windows.filter(({ page }) => page);
-    return Promise.all(shown.map(async (window) => ({ id: window.id, page: window.page, title: await window.title() })));
+    return Promise.all(shown.map(async (window) => ({ id: window.id, page: window.page, title: await window.title().catch(() => '') })));
   },
   focusWindow: (asker, id) => find(asker, id).focus(),
   closeWindow: (asker, id) => find(asker, id).close(),

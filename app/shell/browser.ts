@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { WindowOptions } from '../../contract/main/windows.ts';
 import { AppWindow } from './app-window.ts';
 import { type BrowserSettings, handOverWindow, type RunningBrowser, startBrowser } from './browser-process.ts';
@@ -28,7 +29,10 @@ export class Browser extends EventEmitter {
   static async start(settings: BrowserSettings, server: PageServer, port: number, isHidden: boolean): Promise<Browser> {
     const running = await startBrowser(settings, port, isHidden ? 'about:blank' : server.gateAddress(firstTicket));
     const browser = new Browser(settings, server, running);
-    running.process.once('exit', (code) => browser.emit('exit', code));
+    running.process.once('exit', (code) => {
+      for (const id of browser.windows.keys()) browser.forget(id);
+      browser.emit('exit', code);
+    });
     await browser.prepare();
     return browser;
   }
@@ -45,7 +49,8 @@ export class Browser extends EventEmitter {
     // Only a headless browser opens a window without bars by itself.
     if (this.settings.isHeadless) await this.session.send('Target.createTarget', { url: address, newWindow: true });
     else handOverWindow(this.settings, address);
-    const window = await opened;
+    const window = await Promise.race([opened, wait(20_000, undefined, { ref: false })]);
+    if (!window) throw new Error(`The window for ${page} did not open`);
     window.isHidden = !!options.hidden;
     await window.setBounds(options);
     return window;

@@ -105,7 +105,13 @@ export class Shell extends EventEmitter {
   /** A window that paints without being seen needs a headless browser: a visible one shows it or never paints. */
   private hiddenBrowser(): Promise<Browser | undefined> {
     if (this.settings.isHeadless) return Promise.resolve(this.browsers[0]);
-    this.renderer ??= this.startBrowser('hidden-browser', { ...this.settings, isHeadless: true, debuggingPort: undefined }, true);
+    if (!this.renderer) {
+      this.renderer = this.startBrowser('hidden-browser', { ...this.settings, isHeadless: true, debuggingPort: undefined }, true);
+      const forget = () => {
+        this.renderer = undefined;
+      };
+      this.renderer.then((browser) => browser.once('exit', forget), forget);
+    }
     return this.renderer;
   }
 }
