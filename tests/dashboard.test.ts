@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
@@ -35,6 +36,46 @@ test('a new user is one press away from drawing', async () => {
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await expectCards(page).toEqual(['Untitled wireframe']);
+});
+
+test('a new project has the name, the size and the place that the user chose', async () => {
+  const { app, page, service, user } = await startDashboard(['One']);
+  await page.getByRole('button', { name: 'New project' }).click();
+  await page.keyboard.type('Checkout 🚀');
+  await page.getByLabel('Space', { exact: true }).selectOption({ label: 'Research' });
+  await page.getByRole('button', { name: 'Desktop', exact: true }).click();
+  await page.getByRole('searchbox', { name: 'Search', exact: true }).fill('SITE');
+  expect(await page.getByRole('group', { name: 'Starts from' }).locator('b').allInnerTexts()).toEqual(['Website']);
+  await page.getByRole('button', { name: /^Website/ }).click();
+  await page.getByRole('button', { name: 'Create', exact: true }).click();
+  const editor = await app.page('editor');
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  expect(await editor.evaluate(() => qz_main.editorController?.pageSize)).toEqual({ width: 1280, height: 800 });
+  await expectCards(page).toEqual(['Checkout 🚀', 'One']);
+
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+  const research = await spaces.getAtelionData(user, 'Research', user.company, user.username);
+  const created = research?.projects.find(({ title }) => title === 'Checkout 🚀');
+  expect(created?.category).toBe('featured--||--1');
+});
+
+test('without an account a file is made and drawn on, also the one that the application starts with', async () => {
+  const app = await startApplication();
+  const path = join(app.profileFolder, 'Plan.wire');
+  app.answer('showSaveDialog', path);
+  await (await app.page('signin')).getByRole('button', { name: 'New file' }).click();
+  const draw = async () => {
+    const editor = await app.page('editor');
+    await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+    await editor.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40));
+    const save = editor.getByRole('button', { name: 'Save Changes' });
+    await save.click();
+    await save.waitFor({ state: 'detached' });
+    return editor.locator('.qzWFCompCls').count();
+  };
+  expect(await draw()).toBe(1);
+  await app.restart({ files: [path] });
+  expect(await draw()).toBe(2);
 });
 
 test('projects open in windows of their own, which the Windows menu lists until the user logs out', async () => {

@@ -85,9 +85,12 @@ export class AtelionProjectController {
   /** What the menu of an item offers. */
   optionsOf(project: QZ_Project): MenuItem[] {
     const mayEdit = project.permissionType !== 'Reviewer';
+    const isShared = project.projectType === 'uidrawing' && project.company !== QZ_UserSession.getUser().company;
+    const { projectController: catalogue } = this.atelion.main.dashboardController;
     return [
       { label: 'Open', icon: 'external-link', run: () => void this.openProject(project) },
       mayEdit && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameProject(project) },
+      isShared && { label: 'Duplicate', icon: 'copy', run: () => void catalogue.openSharedMenuDuplicateHandler(project) },
     ];
   }
 

@@ -3,6 +3,7 @@ import { QZ_AccountManager, QZ_ProjectManager } from '../common/managers.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
 import { incompleteReply } from '../common/remote.ts';
+import { ProjectController } from './ProjectController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 const pageLength = 200;
@@ -17,14 +18,15 @@ export class DashboardController {
   showDefaultSpace = false;
   /** The last changed first. */
   recentProjects: QZ_Project[] = [];
-  /** The catalogue and the create dialogs. A new project goes into the open workspace; on the home view the user picks one. */
-  projectController?: { openCompCategoryHandler(): void };
+  readonly projectController: ProjectController;
 
   private request?: symbol;
   private isLazyLoadInProgress = false;
   private allProjectsLoaded = false;
 
-  constructor(private readonly main: QZ_Main) {}
+  constructor(private readonly main: QZ_Main) {
+    this.projectController = new ProjectController(main);
+  }
 
   /** One request brings workspaces, counters and recent projects. A listing that stands already stays until the new one is there. */
   async fetchDashboardData(): Promise<void> {

@@ -1,3 +1,4 @@
+import { openLaunchFile } from '../common/files/file-windows.ts';
 import { withOperations } from '../common/with-operations.ts';
 import { DashboardState } from './DashboardState.ts';
 import { networkOperations } from './operations/network.ts';
@@ -16,10 +17,13 @@ export class QZ_Main extends withOperations(
   sessionOperations,
   supportOperations,
 ) {
+  readonly checkAppOpenedFromWire = openLaunchFile;
+
   async onLoadInterface(): Promise<void> {
     const { atelionController, dashboardController } = this;
     new DashboardWindow(this, document.body);
     this.followNetwork();
+    void this.checkAppOpenedFromWire();
     await dashboardController.fetchDashboardData();
     dashboardController.followWork();
     const { spaceid } = this.detectURLPath();

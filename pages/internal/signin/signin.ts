@@ -1,3 +1,4 @@
+import { chooseFiles, openLaunchFile } from '../common/files/file-windows.ts';
 import { QZ_Global } from '../common/QZ_Global.ts';
 import { incompleteReply } from '../common/remote.ts';
 import { startTheme } from '../common/theme.ts';
@@ -38,6 +39,15 @@ document.querySelector('#forgot')?.addEventListener('click', async () => {
   const answer = await requestNewPassword(username.value).catch(() => undefined);
   if (answer === undefined) fail(username, noAnswer);
   else if (answer !== 'success') fail(username, 'Some error occurred, is this an registered E-mail?');
+});
+
+// Files of this machine need no account.
+globalThis.qz_main = { checkAppOpenedFromWire: openLaunchFile };
+void openLaunchFile();
+document.querySelector('#open-file')?.addEventListener('click', chooseFiles);
+document.querySelector('#new-file')?.addEventListener('click', async () => {
+  const { FileController } = await import('../common/files/FileController.ts');
+  await new FileController(async () => {}).createNewFileHandler();
 });
 
 document.querySelector('#again')?.addEventListener('click', () => {

@@ -53,7 +53,8 @@ export class WorkView {
     const { dashboardController: dashboard } = main;
     if (main.OFFLINE) {
       const text = 'Open projects stay open: the Windows menu lists them. Your spaces come back with the connection.';
-      const actions = html`<button class="qz-btn is-large" @click=${() => main.checkNetwork()}>Try again</button>`;
+      const actions = html`<button class="qz-btn is-main is-large" @click=${() => main.checkNetwork()}>Try again</button>
+        <button class="qz-btn is-large" @click=${() => dashboard.projectController.openCompCategoryHandler()}>New local file…</button>`;
       return { isEmpty: true, content: emptyState('You are offline', { icon: 'wifi-off', text, actions }) };
     }
     if (dashboard.listing === 'failed') {

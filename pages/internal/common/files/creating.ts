@@ -3,7 +3,8 @@ import { guidGenerator } from '../utils/ids.ts';
 import { alert } from '../widgets/questions.ts';
 import { askFilePath } from './ask-file-path.ts';
 import type { FileController } from './FileController.ts';
-import { blankProject, type FileKind } from './kinds.ts';
+import { openFileWindow } from './file-windows.ts';
+import { blankProject, type FileKind, type PageSize } from './kinds.ts';
 
 /** New files, each at a path that the user names, open in a window of their own. */
 export const creatingOperations = {
@@ -24,12 +25,12 @@ export const creatingOperations = {
   },
 
   /** A new file has no password. */
-  async createFile(kind: FileKind, category = ''): Promise<void> {
-    const path = await askFilePath(kind);
+  async createFile(kind: FileKind, category = '', { title = 'Untitled', size }: { title?: string; size?: PageSize } = {}): Promise<void> {
+    const path = await askFilePath(kind, `${title.replace(/[/\\]/g, '-')}.${kind}`);
     if (!path) return qz_main.closeDialog?.();
     try {
-      await shell.createProjectFile(path, guidGenerator(), blankProject(kind, category || this.selectedCategory));
-      await shell.openWindow(`editor.html?${new URLSearchParams({ file: path })}`);
+      await shell.createProjectFile(path, guidGenerator(), blankProject(kind, category || this.selectedCategory, size));
+      await openFileWindow(path);
     } catch (error) {
       await alert('ERROR', { detail: (error as Error).message });
     }

@@ -9,11 +9,20 @@ const kinds: readonly FileKind[] = ['wire', 'dsgn', 'flow', 'ddoc', 'board'];
 /** A path of no known kind is taken for wireframes. */
 export const kindOf = (path: string): FileKind => kinds.find((kind) => path.toLowerCase().endsWith(`.${kind}`)) ?? 'wire';
 
-/** A project that has no page yet: the editor adds the first one. */
-export const blankProject = (kind: FileKind, category: string): NewProject => ({
-  'project.xml': `<qzproject><settings><mode>${kind === 'flow' ? 'flow' : 'mock'}</mode><fidelity>wire</fidelity></settings></qzproject>`,
+/** In page units. */
+export interface PageSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A project that has no page yet: the editor adds the first one. Without a size its pages grow with their content. */
+export const blankProject = (kind: FileKind, category: string, size?: PageSize): NewProject => ({
+  'project.xml': `<qzproject><settings${sizeAttributes(size)}><mode>${kind === 'flow' ? 'flow' : 'mock'}</mode><fidelity>wire</fidelity></settings></qzproject>`,
   'category.xml': categoryXml(category || 'qzofflineallcomps'),
 });
 
 /** The palette of a project. */
 export const categoryXml = (category: string): string => `<category>${htmlEncode(category)}</category>`;
+
+const sizeAttributes = (size?: PageSize) =>
+  size ? ` sizeType="custom" origWidth="${size.width}" origHeight="${size.height}" autoResize="false"` : '';

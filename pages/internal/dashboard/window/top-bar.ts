@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit';
+import { chooseFiles } from '../../common/files/file-windows.ts';
 import { icon } from '../../common/icons.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
@@ -19,6 +20,7 @@ export function topBar(main: QZ_Main): TemplateResult {
     </button>
     <strong class="qz-name">Quazel</strong>
     <span class="qz-grow"></span>
+    <button class="qz-btn is-plain" @click=${chooseFiles}>${icon('folder-open')}Open file</button>
     <button class="qz-btn is-plain" aria-haspopup="menu" @click=${(event: Event) => openWindowsMenu(main, event)}>
       ${icon('stack-2')}Windows
     </button>

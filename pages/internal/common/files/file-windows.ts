@@ -1,0 +1,40 @@
+import { shared, shell } from '../shell.ts';
+import { alert } from '../widgets/questions.ts';
+
+let opening = Promise.resolve();
+
+/** Opens a file that the user has chosen in a window of its own, or brings the window that has it to the front. */
+export async function openFileWindow(path: string): Promise<void> {
+  if (!/\.wire$/i.test(path)) return alert('This file cannot be opened in this version', { detail: path });
+  const page = `editor.html?${new URLSearchParams({ file: path })}`;
+  const open = (await shell.listWindows()).find((window) => window.page === page);
+  await (open ? shell.focusWindow(open.id) : shell.openWindow(page));
+}
+
+/** Lets the user choose project files, and opens them. */
+export async function chooseFiles(): Promise<void> {
+  const filters = [{ name: 'Quazel', extensions: ['wire'] }];
+  for (const path of await shell.showOpenDialog({ filters, multiple: true })) await openFileWindow(path);
+}
+
+/** Opens the file that the application was started with, or that a later start hands over while it runs. */
+export function openLaunchFile(): Promise<void> {
+  opening = opening.then(openNext).catch(reportError);
+  return opening;
+}
+
+async function openNext(): Promise<void> {
+  // An answer comes after the shared values that were on their way before it.
+  await shell.listWindows();
+  const { path } = shared.wireFilePath;
+  if (!path) return;
+  await openFileWindow(path);
+  await shell.forgetLaunchFile();
+}
+
+declare global {
+  interface QZ_Main {
+    /** The main process calls it when the system has asked for a project file. */
+    checkAppOpenedFromWire?(): Promise<void>;
+  }
+}
