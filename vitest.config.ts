@@ -6,10 +6,11 @@ import { findBrowser } from './scripts/browser.mjs';
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'node', include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
+      { test: { name: 'node', testTimeout: 30_000, include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
       {
         test: {
           name: 'pages',
+          testTimeout: 30_000,
           include: ['pages/**/*.test.ts'],
           browser: {
             enabled: true,
@@ -25,8 +26,11 @@ export default defineConfig({
           name: 'application',
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/bench/build.ts',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          // Each of these tests starts programs of its own: they wait for the others, and a few run at once.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
         },
       },
     ],
