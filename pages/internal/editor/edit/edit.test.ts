@@ -79,6 +79,12 @@ test('pasted groups, ids and references are new, but what was not copied is stil
   expect(new Set(page.childComponents.data.flatMap(({ eid, cid }) => [eid, cid])).size).toBe(5 + 4 * 2);
 });
 
+test('what an undo or a co-editor has taken away is no longer selected', async () => {
+  const { editor, page } = await open('g', 'c', 'd');
+  for (const id of 'abc') page.removeComponent(id);
+  await expect.poll(() => texts(editor.selectedItems)).toBe('d');
+});
+
 test('grouping and ungrouping are one step each, and select what they make', async () => {
   const { editor, page, edit } = await open('g', 'c');
   edit.groupComponents();

@@ -3,7 +3,7 @@ import { html, render } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { type Drawn, type Follower, followers } from '../components/base/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
-import { isGroup, type Owner } from '../model/PropertyStore.ts';
+import { isGroup, isPresent, type Owner } from '../model/PropertyStore.ts';
 import { QZ_Selector, uprightBox } from './QZ_Selector.ts';
 import { cursorOf, isRotatable, type Side, shownSides, sides } from './sides.ts';
 
@@ -27,7 +27,7 @@ export class QZ_SelectorResize implements Follower {
     for (const { element } of this.shownFrames) element.remove();
     this.frames = items.map((item) => known.get(item) ?? new QZ_Selector([item]));
     this.selector = items.length > 1 ? new QZ_Selector(items) : (this.frames[0] ?? null);
-    this.followed = items.flatMap((item) => (isGroup(item) ? item.components : item));
+    this.followed = [...items.flatMap((item) => (isGroup(item) ? item.components : item)), ...(this.editor.page ? [this.editor.page] : [])];
     for (const frame of this.frames) frame.element.classList.toggle('is-member', items.length > 1);
     this.editor.canvas.frames.append(...this.shownFrames.map(({ element }) => element));
     this.selector?.element.append(this.handles);
@@ -49,6 +49,10 @@ export class QZ_SelectorResize implements Follower {
   renderNow(): void {
     const { selector } = this;
     if (!selector) return;
+    if (!selector.items.every(isPresent)) {
+      this.editor.selectItems(selector.items.filter(isPresent));
+      return;
+    }
     const { SCALE } = this.editor;
     for (const frame of this.shownFrames) frame.draw(SCALE);
     render(selector.locked ? '' : drawHandles(selector, SCALE), this.handles);

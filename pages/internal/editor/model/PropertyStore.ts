@@ -11,6 +11,9 @@ export const isGroup = (item: Owner): item is QZ_Group => 'GROUPOBJ' in item;
 /** Locked against moving and resizing. */
 export const isLocked = (item: Owner): boolean => (isGroup(item) ? item.locked : item.transformLock);
 
+/** Whether it is still there: it may have been deleted, also by an undo or a co-editor, and of a group all that lay in it. */
+export const isPresent = (item: Owner): boolean => (isGroup(item) ? item.children.size() > 0 : item.onPage !== null);
+
 /** Keeps the stored values of a component or a group; its fields read and write them here. */
 export abstract class PropertyStore {
   readonly settings: { readonly properties: Record<string, unknown> };

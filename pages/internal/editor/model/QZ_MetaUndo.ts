@@ -1,4 +1,4 @@
-import { isGroup, type Owner } from './PropertyStore.ts';
+import { isPresent, type Owner } from './PropertyStore.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { services } from './services.ts';
 
@@ -18,6 +18,6 @@ export class QZ_MetaUndo implements QZ_UndoDAO {
   /** What the entry is about, as far as it is on the page now. */
   get items(): Owner[] {
     const items = new Set(this.metaObj.flatMap(({ obj }) => obj ?? []));
-    return [...items].filter((item) => isGroup(item) || item.onPage);
+    return [...items].filter(isPresent);
   }
 }
