@@ -1,6 +1,7 @@
 import { IsMacPlatform } from '../../common/utils/platform.ts';
 import { type MenuItem, openMenu } from '../../common/widgets/menu.ts';
 import type { EditorController } from '../EditorController.ts';
+import { isGroup } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 
 /** The menu of the canvas: what can be done with the selection, or with the page when nothing is selected. */
@@ -30,6 +31,8 @@ function selectionItems(editor: EditorController): MenuItem[] {
     { label: 'Copy Styles', shortcut: ctrl('SHIFT+C'), run: () => edit.copyStyles() },
     { label: 'Paste Styles', shortcut: ctrl('SHIFT+V'), run: () => edit.pasteStyles() },
     'line',
+    ...(editor.selectedItems.length > 1 ? [{ label: 'Group', shortcut: ctrl('G'), run: () => edit.groupComponents() }] : []),
+    ...(editor.selectedItems.some(isGroup) ? [{ label: 'Ungroup', shortcut: ctrl('SHIFT+G'), run: () => edit.ungroupComponents() }] : []),
     { label: 'Clear Selection', run: () => editor.clearSelection() },
     { label: 'Reset rotation', shortcut: ctrl('R'), run: () => edit.resetRotation() },
     { label: 'Lock', shortcut: ctrl('L'), run: () => edit.lockComponent() },
