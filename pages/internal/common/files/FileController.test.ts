@@ -91,7 +91,7 @@ test.each([
 ])('the palette of $text shows $shown', async ({ text, shown, order }) => {
   if (text) texts.set('category.xml', `<category>${text}</category>`);
   const palette = { loadSortPacks: vi.fn(), switch2TradeloftPack: (category: string) => `store-${category}`, addComponents: vi.fn() };
-  qz_main.componentList = palette;
+  qz_main.componentList = palette as never;
   await files.loadCategory();
   expect(palette.addComponents).toHaveBeenCalledExactlyOnceWith(shown);
   expect(palette.loadSortPacks.mock.calls.flat()).toEqual(order);

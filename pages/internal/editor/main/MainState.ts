@@ -1,10 +1,12 @@
 import type { Role } from '../../../../contract/records/ProjectRecord.ts';
 import { EditorController } from '../EditorController.ts';
+import { ComponentList } from '../palette/ComponentList.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
 /** What the boot of an editor window sets, and what its topics share. */
 export class MainState {
   readonly editorController = new EditorController();
+  readonly componentList = new ComponentList(this.editorController);
 
   /** The project is a file of this machine. */
   FILEMODE = false;

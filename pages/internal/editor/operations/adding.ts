@@ -30,14 +30,17 @@ export const addingOperations = {
 
   /** A new component of this kind with its top left corner at a point of the page; null when its code cannot be loaded. */
   async createComponent(type: string, x: number, y: number): Promise<QZ_Component | null> {
-    const kind = await loadKind(type).catch(reportError);
-    if (!kind) {
-      display_ActionIndicator('This component could not be loaded. Try again');
-      return null;
-    }
-    const component = new kind.Component();
-    this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
+    const component = await this.newComponent(type);
+    if (component) this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
     return component;
+  },
+
+  /** One that is on no page yet. */
+  async newComponent(type: string): Promise<QZ_Component | null> {
+    const kind = await loadKind(type).catch(reportError);
+    if (kind) return new kind.Component();
+    display_ActionIndicator('This component could not be loaded. Try again');
+    return null;
   },
 
   /** Adds a finished component, such as a drawing, with its middle at a point of the page. */

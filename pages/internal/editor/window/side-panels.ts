@@ -1,5 +1,6 @@
 import type { IconName } from '../../common/icons.ts';
 import type { EditorController } from '../EditorController.ts';
+import { palettePanel } from '../palette/panel.ts';
 
 /** One panel of the side rail. */
 export interface SidePanel {
@@ -14,4 +15,4 @@ export interface SidePanel {
 }
 
 /** From top to bottom. Each panel is a file of its own. */
-export const sidePanels: readonly SidePanel[] = [];
+export const sidePanels: readonly SidePanel[] = [palettePanel];

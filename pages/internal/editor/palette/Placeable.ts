@@ -1,0 +1,31 @@
+import { boxAround } from '../components/base/box-around.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+import { readCopy } from '../model/copy-document.ts';
+
+/** New components that are on no page yet. */
+export interface Placeable {
+  readonly components: readonly QZ_Component[];
+  /** Puts them on the open page with the corner of the box around them at this place, and selects them. */
+  add(x: number, y: number): void;
+}
+
+/** A new component of a kind; null when its code cannot be loaded. */
+export async function newKind(editor: EditorController, type: string): Promise<Placeable | null> {
+  const component = await editor.newComponent(type);
+  if (!component) return null;
+  const add = (x: number, y: number) => {
+    editor.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
+    editor.selectItems([component]);
+  };
+  return { components: [component], add };
+}
+
+/** What a saved component holds; null when that is nothing. */
+export async function newCopy(editor: EditorController, data: string): Promise<Placeable | null> {
+  const copy = await readCopy(data);
+  const components = copy?.createComponents() ?? [];
+  if (!copy || components.length === 0) return null;
+  const start = boxAround(components);
+  return { components, add: (x, y) => void editor.editManager.addCopies(copy, [{ dx: x - start.x, dy: y - start.y }]) };
+}

@@ -1,0 +1,24 @@
+/** One item of the palette. */
+export interface QZ_ComponentItem {
+  /** The name of its kind, or the id of a saved component. */
+  readonly n: string;
+  /** The label. */
+  readonly l: string;
+  /** Further words that find it. */
+  readonly words?: string;
+  /** The lines and the solid parts of its picture, as SVG paths in a box of 96 by 56. */
+  readonly outline: string;
+  readonly solid?: string;
+  /** A saved component, whose content the service keeps. */
+  readonly pack?: boolean;
+}
+
+const kind = (n: string, l: string, words: string, outline: string, solid = ''): QZ_ComponentItem => ({ n, l, words, outline, solid });
+
+/** Every kind that the palette offers, one line each, by the group that it stands in. */
+export const catalogue: Readonly<Record<string, readonly QZ_ComponentItem[]>> = {
+  'Basic shapes': [
+    kind('QZ_Rectangle2', 'Rectangle', 'box square panel', 'M24.5 10.5h47v35h-47z'),
+    kind('QZ_Rhombus', 'Rhombus', 'diamond decision', 'M48 8.5L72 28L48 47.5L24 28z'),
+  ],
+};

@@ -1,0 +1,50 @@
+import fuzzysort from 'fuzzysort';
+import type { ComponentList } from './ComponentList.ts';
+import type { QZ_ComponentItem } from './catalogue.ts';
+import { newKind, type Placeable } from './Placeable.ts';
+
+/** What of the shown category is listed, and what becomes of an item that is picked. */
+export const listingOperations = {
+  get compArray(): readonly QZ_ComponentItem[] {
+    return Object.values(this.groups).flat();
+  },
+
+  /** The best match first. */
+  get found(): readonly QZ_ComponentItem[] {
+    return fuzzysort.go(this.search.trim(), this.compArray, { keys: ['l', 'words'], threshold: 0.2 }).map(({ obj }) => obj);
+  },
+
+  searchComponentHandler(search: string): void {
+    this.search = search;
+    this.redraw();
+  },
+
+  /** Opens all groups, or closes them when one is open. */
+  toggleCategoryHandler(): void {
+    const opens = this.openGroups.size === 0;
+    this.openGroups.clear();
+    if (opens) for (const name of Object.keys(this.groups)) this.openGroups.add(name);
+    this.redraw();
+  },
+
+  /** Adds the first item that the search has found. */
+  addComponentHandler(): void {
+    const [first] = this.search.trim() ? this.found : this.compArray;
+    if (first) void this.addItem(first);
+  },
+
+  /** Adds an item near the middle of what the user sees. */
+  async addItem(item: QZ_ComponentItem): Promise<void> {
+    const placeable = this.canAdd ? await this.load(item) : null;
+    if (placeable && this.canAdd) this.place(placeable);
+  },
+
+  load({ n }: QZ_ComponentItem): Promise<Placeable | null> {
+    return newKind(this.editor, n);
+  },
+
+  /** False while the page loads, and while a co-editor holds it. */
+  get canAdd(): boolean {
+    return this.editor.isHandlingPointer;
+  },
+} satisfies ThisType<ComponentList>;
