@@ -5,6 +5,7 @@ import { openLaunchFile } from './launch-files.ts';
 import { LocalService } from './local-service.ts';
 import { findStartPage } from './login/login.ts';
 import { operate } from './operations/operations.ts';
+import { finishPictures } from './operations/pictures.ts';
 import { settings } from './settings.ts';
 import { receiveScriptedAnswers } from './shell/scripted-answers.ts';
 import { Shell } from './shell/shell.ts';
@@ -62,6 +63,7 @@ function open({ files }: Launch): void {
 }
 
 async function end(code: number): Promise<void> {
+  await finishPictures();
   await Promise.all([shell.quit(), service.end()]);
   await closeProjectFolders();
   process.exit(code);

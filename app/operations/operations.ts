@@ -4,6 +4,7 @@ import type { Asker, Implementation } from './asker.ts';
 import { dialogOperations } from './dialogs.ts';
 import { fileOperations } from './files.ts';
 import { loginOperations } from './login.ts';
+import { pictureOperations } from './pictures.ts';
 import { sharedValueOperations } from './shared-values.ts';
 import { windowOperations } from './windows.ts';
 
@@ -11,6 +12,7 @@ const operations: Implementation<MainOperations> = {
   ...dialogOperations,
   ...fileOperations,
   ...loginOperations,
+  ...pictureOperations,
   ...sharedValueOperations,
   ...windowOperations,
 };

@@ -1,7 +1,11 @@
+import type { PictureRequest } from './pictures.ts';
+
 /** What the main process, or a page by `sendToWindow`, tells a window: name and content of each message. */
 export interface MainMessages {
   /** The user wants to close the window, and the page guards it. */
   'close-requested': null;
   /** A download lies complete in the user's folder. */
   'download-finished': { path: string };
+  /** The service has new pictures of these pages. */
+  'pictures-taken': PictureRequest;
 }

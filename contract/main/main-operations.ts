@@ -1,6 +1,7 @@
 import type { DialogOperations, DialogPageOperations } from './dialogs.ts';
 import type { FileOperations } from './files.ts';
 import type { LoginOperations } from './login.ts';
+import type { PictureOperations } from './pictures.ts';
 import type { SharedValueOperations } from './shared-values.ts';
 import type { WindowOperations } from './windows.ts';
 
@@ -14,4 +15,5 @@ export interface MainOperations
     DialogPageOperations,
     FileOperations,
     LoginOperations,
+    PictureOperations,
     SharedValueOperations {}

@@ -3,6 +3,7 @@ import { QZ_AccountManager, QZ_ProjectManager } from '../common/managers.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
 import { incompleteReply } from '../common/remote.ts';
+import { onMessage } from '../common/shell.ts';
 import { ProjectController } from './ProjectController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
@@ -52,6 +53,7 @@ export class DashboardController {
       else if (this.listing === 'ready') void this.fetchDashboardData();
     };
     addEventListener('focus', refresh, { signal: this.main.lifetime });
+    onMessage('pictures-taken', refresh, this.main.lifetime);
   }
 
   /** The next projects of the default workspace; `clear` starts again with the first, at least so many, that its search admits. */

@@ -36,14 +36,17 @@ export class ServiceStore implements ProjectStore {
     return date;
   }
 
+  deletePage(eid: string): Promise<void> {
+    return QZ_ProjectManager.deletePage(user(), { eid, projectid: this.id });
+  }
+
   findOrphans(pageIds: string[]): Promise<StoredPage[]> {
     return QZ_ProjectManager.getOrphanedPages(user(), this.id, this.company, pageIds);
   }
 
-  /** The service cannot draw pages: a window that nobody sees opens them as they were saved. */
-  async requestPictures(eids: readonly string[]): Promise<void> {
-    const query = new URLSearchParams([['project', this.id], ['company', this.company], ...eids.map((eid) => ['page', eid])]);
-    await shell.openWindow(`page-picture.html?${query}`, { hidden: true, width: 800, height: 500 });
+  /** The service cannot draw pages: the application does, as they were saved. */
+  requestPictures(eids: readonly string[]): Promise<void> {
+    return shell.requestPictures({ project: this.id, company: this.company, pages: [...eids] });
   }
 
   async savePicture(eid: string, picture: Uint8Array<ArrayBuffer>): Promise<void> {

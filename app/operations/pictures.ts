@@ -1,0 +1,77 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { PictureOperations, PictureRequest } from '../../contract/main/pictures.ts';
+import type { AppWindow } from '../shell/app-window.ts';
+import type { Shell } from '../shell/shell.ts';
+import type { Implementation } from './asker.ts';
+
+/** How long the hidden window waits for another request. */
+const idleTime = 60_000;
+
+/** One request for each project, the oldest first. */
+const waiting = new Map<string, PictureRequest>();
+let renderWindow: Promise<AppWindow> | undefined;
+/** Gives a request to the window that waits for one. */
+let give: ((request?: PictureRequest) => void) | undefined;
+
+/** A request has been given to the window, and it has not asked for another. */
+let isTaking = false;
+
+/** One hidden window takes all pictures, one after another. */
+export const pictureOperations: Implementation<PictureOperations> = {
+  requestPictures({ shell }, request) {
+    const pages = waiting.get(request.project)?.pages ?? [];
+    waiting.set(request.project, { ...request, pages: [...new Set([...pages, ...request.pages])] });
+    if (give) give(takeNext());
+    else openRenderWindow(shell);
+  },
+  nextPictureRequest() {
+    isTaking = false;
+    return takeNext() ?? waitForNext();
+  },
+  reportPictures: ({ shell }, taken) => shell.bridge.tell('pictures-taken', taken),
+};
+
+/** At the end of the application what was saved last still gets its picture, unless that takes long. */
+export async function finishPictures(): Promise<void> {
+  for (let checks = 0; checks < 60 && (isTaking || waiting.size > 0); checks++) await wait(50);
+}
+
+function takeNext(): PictureRequest | undefined {
+  const [next] = waiting.values();
+  if (!next) return undefined;
+  isTaking = true;
+  waiting.delete(next.project);
+  return next;
+}
+
+function waitForNext(): Promise<PictureRequest | undefined> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(() => give?.(), idleTime).unref();
+    give = (request) => {
+      clearTimeout(timer);
+      give = undefined;
+      resolve(request);
+    };
+  });
+}
+
+/** What is still asked for when the window ends, however it does, gets a new one. */
+function openRenderWindow(shell: Shell): void {
+  if (renderWindow) return;
+  renderWindow = shell.openWindow('render.html', { hidden: true });
+  const forget = () => {
+    renderWindow = give = undefined;
+    isTaking = false;
+  };
+  renderWindow.then(
+    (window) =>
+      window.once('closed', () => {
+        forget();
+        if (waiting.size > 0) openRenderWindow(shell);
+      }),
+    (error) => {
+      forget();
+      console.error(error);
+    },
+  );
+}

@@ -1,0 +1,55 @@
+import type { PictureRequest } from '../../../../contract/main/pictures.ts';
+import { loadFonts } from '../../common/local-fonts.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { shell } from '../../common/shell.ts';
+import type { EditorController } from '../EditorController.ts';
+import { QZ_Main } from '../main/QZ_Main.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { ServiceStore } from '../store/ServiceStore.ts';
+
+/** The style sheet has the same. */
+const pictureSize = { width: 800, height: 500 };
+const margin = 40;
+
+/** Nobody sees this window. It draws saved pages and gives the service their pictures, until it is no longer needed. */
+const request = await shell.nextPictureRequest();
+if (request) {
+  await takePictures(request).catch(reportError);
+  // The next project finds an empty page.
+  location.reload();
+} else {
+  await shell.destroyWindow();
+}
+
+async function takePictures({ project, company, pages }: PictureRequest): Promise<void> {
+  QZ_UserSession.setUser((await shell.signedInUser()) as never);
+  const main = Object.assign(new QZ_Main(), { VIEWER: true, RENDER: true });
+  globalThis.qz_main = main;
+  const editor = main.editorController;
+  document.body.append(editor.canvas.holder);
+  const store = new ServiceStore(project, company);
+  await editor.openProject(store);
+  for (const eid of pages) {
+    const page = QZ_PagePool.getPage(eid);
+    if (page) await store.savePicture(eid, await takePicture(editor, page));
+  }
+  await shell.reportPictures({ project, company, pages });
+}
+
+async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uint8Array<ArrayBuffer>> {
+  await editor.viewPage(page);
+  editor.SCALE = scaleOf(editor.pageSize);
+  editor.resizeEditor();
+  await loadFonts(page.childComponents.data.map((component) => String(Reflect.get(component, 'fontType') ?? '')).filter(Boolean));
+  // A picture that cannot be loaded is missing on the page too.
+  await Promise.allSettled(Array.from(document.images, (image) => image.decode()));
+  await new Promise(requestAnimationFrame);
+  return shell.takePicture(undefined, { left: 0, top: 0, ...pictureSize });
+}
+
+/** A screen shows as a whole; of a long page one sees how it begins. */
+function scaleOf({ width, height }: { readonly width: number; readonly height: number }): number {
+  const [widest, highest] = [pictureSize.width - 2 * margin, pictureSize.height - 2 * margin];
+  return Math.min(widest / width, Math.max(highest / height, (0.4 * widest) / width));
+}
