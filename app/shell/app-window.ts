@@ -82,9 +82,9 @@ export class AppWindow extends EventEmitter {
     await this.browser.send('Target.closeTarget', { targetId: this.id });
   }
 
-  /** The browser's news of this window. */
+  /** The browser's news of this window. Where the user is within the page does not count. */
   showsAddress(url: string): void {
-    if (url.startsWith(`${pageOrigin}/`)) this.page = url.slice(pageOrigin.length + 1);
+    if (url.startsWith(`${pageOrigin}/`)) this.page = url.slice(pageOrigin.length + 1).replace(/#.*/, '');
   }
 
   hasClosed(): void {

@@ -22,9 +22,11 @@ import { rubberBandOperations } from './operations/rubber-band.ts';
 import { savingOperations } from './operations/saving.ts';
 import { selectionOperations } from './operations/selection.ts';
 import { shortcutOperations } from './operations/shortcuts.ts';
+import { sidePanelOperations } from './operations/side-panels.ts';
 import { symbolOperations } from './operations/symbols.ts';
 import { textEditingOperations } from './operations/text-editing.ts';
 import { zoomOperations } from './operations/zoom.ts';
+import { PageController } from './pages-panel/PageController.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of `operations/`. */
 export class EditorController extends withOperations(
@@ -41,6 +43,7 @@ export class EditorController extends withOperations(
   symbolOperations,
   canvasOperations,
   panelOperations,
+  sidePanelOperations,
   selectionOperations,
   pointerOperations,
   movingOperations,
@@ -55,6 +58,7 @@ export class EditorController extends withOperations(
 ) {
   readonly editManager = new EditManager(this);
   readonly selectorResize = new QZ_SelectorResize(this);
+  readonly pageController = new PageController(this);
 
   /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */
   start(): void {

@@ -7,6 +7,7 @@ import type { ScreenPoint } from './frames/run-gesture.ts';
 import type { QZ_Page } from './model/QZ_Page.ts';
 import type { Drafts } from './store/Drafts.ts';
 import type { ProjectStore } from './store/ProjectStore.ts';
+import type { TextEditor } from './text-editing/TextEditor.ts';
 
 /** What the topics of the editor share. A value that only one topic reads stays in that topic's file. */
 export class EditorState {
@@ -76,6 +77,7 @@ export class EditorState {
   currentGroupEdit: string | null = null;
   lastTextEditComp: QZ_Component | null = null;
   editingComponent = false;
+  textEditor: TextEditor | null = null;
   isShift = false;
   isCtrl = false;
   shortcutsFlag = true;
@@ -91,6 +93,8 @@ export class EditorState {
   // Panels
   /** The open panel of the side rail, by the id of its button; empty when the side is folded. */
   currentNavBarEditorShown = '';
+  /** The panel that opens when the side unfolds. */
+  lastNavBar = 'qzNavElementBtn';
   /** What the properties side shows; nothing while it is null. */
   lastSetting: PropertiesPanel | null = null;
   /** The bar that floats beside the selection. */
@@ -102,7 +106,6 @@ export class EditorState {
 
   // Features with a controller of their own. One that is not built yet is missing: `this.imageController?.fileUploadInProgress`.
   // Whoever builds it puts its class in place of the few members that are called here.
-  pageController?: { setGridChanged(): void };
   gridController?: { readonly snapToGrid: boolean; readonly snapToComponents: boolean; readonly snapPos: number };
   connectionController?: { readonly connectMode?: boolean };
   revisionController?: { revisionChanged: boolean; saveRevision(flag: boolean): void };

@@ -11,6 +11,8 @@ export interface TreeLook<Item> {
   tools?: (item: Item) => unknown;
   /** Stands under the label where `rowHeight` leaves room, such as a picture. */
   below?: (item: Item) => unknown;
+  /** Marks the item that shows elsewhere, such as the open page, whatever is selected. */
+  isCurrent?: (item: Item) => boolean;
   /** Only one item can be selected. */
   single?: boolean;
 }
@@ -117,6 +119,7 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
       aria-setsize=${siblings.length}
       aria-posinset=${siblings.indexOf(item) + 1}
       aria-selected=${this.isSelected(item)}
+      aria-current=${look.isCurrent?.(item) ? 'page' : nothing}
       aria-expanded=${hasChildren ? this.isOpen(item) : nothing}
       draggable=${item !== this.renamed}
       data-id=${item.id}

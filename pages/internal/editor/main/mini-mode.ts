@@ -10,15 +10,12 @@ export const miniModeOperations = {
   openMiniMode(): void {
     const { editorController: editor, REVISION, RENDER } = this;
     if (REVISION || RENDER || editor.SPECMODE || editor.SELECTMODE || editor.DOCMODE_SELECT || editor.CURRENTMODE) return;
-    this.closeDialog();
-    editor.currentNavBarEditorShown = '';
-    editor.redraw();
+    editor.hideNavBar();
   },
 
   closeMiniMode(): void {
     this.closeDialog();
-    this.editorController.currentNavBarEditorShown = this.VIEWER ? 'qzViewerNavPagesBtn' : 'qzNavElementBtn';
-    this.editorController.redraw();
+    this.editorController.showNavBar();
   },
 
   /** What the user chooses here holds for the next windows too. */
@@ -29,6 +26,6 @@ export const miniModeOperations = {
   },
 
   restoreMiniMode(): void {
-    if (getCookie('minimode') !== 'true') this.closeMiniMode();
+    if (getCookie('minimode') !== 'true' && !location.hash.endsWith('/sidebar/off')) this.closeMiniMode();
   },
 } satisfies ThisType<QZ_Main>;

@@ -63,6 +63,7 @@ export const loadingOperations = {
     if (reload) page.remove();
     const pages = [page, ...this.mastersOf(page)];
     Object.assign(this, { page, loadedPages: pages, pageloaded: false, loadingProblem: '' });
+    this.formAddressHash();
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));

@@ -6,6 +6,7 @@ export const palettePanel: SidePanel = {
   id: 'qzNavElementBtn',
   title: 'Elements',
   icon: 'category',
+  isForEditors: true,
   tools: () => {
     const list = qz_main.componentList;
     if (!list || Object.keys(list.groups).length < 2) return nothing;

@@ -12,6 +12,8 @@ export interface ProjectStore {
   loadPage(eid: string): Promise<StoredPage | null>;
   /** Answers when the page was stored. A text that lacks what co-editors have done is refused, and has to be taken anew. */
   savePage(page: QZ_Page, text: string): Promise<Date>;
+  /** Puts a page into the trash. */
+  deletePage?(eid: string): Promise<void>;
   /** Saved pages that the project no longer lists. */
   findOrphans(pageIds: string[]): Promise<StoredPage[]>;
   /** The masters of symbols. */

@@ -40,6 +40,10 @@ export class ServiceStore implements ProjectStore {
     return QZ_ProjectManager.deletePage(user(), { eid, projectid: this.id });
   }
 
+  deletePage(eid: string): Promise<void> {
+    return QZ_ProjectManager.deletePage(user(), { eid, projectid: this.id });
+  }
+
   findOrphans(pageIds: string[]): Promise<StoredPage[]> {
     return QZ_ProjectManager.getOrphanedPages(user(), this.id, this.company, pageIds);
   }

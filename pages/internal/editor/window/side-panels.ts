@@ -1,5 +1,6 @@
 import type { IconName } from '../../common/icons.ts';
 import type { EditorController } from '../EditorController.ts';
+import { pagesPanel } from '../pages-panel/panel.ts';
 import { palettePanel } from '../palette/panel.ts';
 
 /** One panel of the side rail. */
@@ -8,6 +9,8 @@ export interface SidePanel {
   readonly id: string;
   readonly title: string;
   readonly icon: IconName;
+  /** Only for those who edit. */
+  readonly isForEditors?: boolean;
   /** Small buttons beside the title. */
   readonly tools?: (editor: EditorController) => unknown;
   /** Drawn whenever the window is; a long list answers an element that it keeps up to date itself. */
@@ -15,4 +18,4 @@ export interface SidePanel {
 }
 
 /** From top to bottom. Each panel is a file of its own. */
-export const sidePanels: readonly SidePanel[] = [palettePanel];
+export const sidePanels: readonly SidePanel[] = [pagesPanel, palettePanel];

@@ -5,17 +5,15 @@ import { type SidePanel, sidePanels } from './side-panels.ts';
 
 /** The rail of panel buttons, and beside it the open panel. */
 export function sideRail(editor: EditorController): TemplateResult {
-  const open = sidePanels.find(({ id }) => id === editor.currentNavBarEditorShown);
-  const toggle = ({ id }: SidePanel) => {
-    editor.currentNavBarEditorShown = id === open?.id ? '' : id;
-    editor.redraw();
-  };
+  const panels = sidePanels.filter(({ isForEditors }) => !isForEditors || !editor.VIEWER);
+  const open = editor.sidebarShow ? (panels.find(({ id }) => id === editor.currentNavBarEditorShown) ?? panels[0]) : undefined;
+  const toggle = (panel: SidePanel) => (panel === open ? editor.hideNavBar() : editor.openNavBarContent(panel.id));
   const button = (panel: SidePanel) =>
     html`<button id=${panel.id} class="qz-tool" aria-label=${panel.title} aria-pressed=${panel === open} @click=${() => toggle(panel)}>
       ${icon(panel.icon)}
     </button>`;
-  return html`<aside class="qz-side is-railed" ?hidden=${sidePanels.length === 0}>
-    <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${sidePanels.map(button)}</nav>
+  return html`<aside class="qz-side is-railed">
+    <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}</nav>
     ${open ? panelOf(open, editor) : nothing}
   </aside>`;
 }
