@@ -22,6 +22,8 @@ export async function openLaunchFile(shell: Shell, path: string): Promise<void> 
 export function offerNextLaunchFile(shell: Shell): void {
   const path = waiting.shift() ?? null;
   shell.bridge.share('wireFilePath', { path });
+  if (!path) return;
   // A dashboard that opens later looks for the file by itself.
-  if (path) shell.runInMainWindow('globalThis.qz_main?.checkAppOpenedFromWire?.()');
+  const isTold = shell.runInMainWindow('globalThis.qz_main?.checkAppOpenedFromWire?.()');
+  if (!isTold) void shell.showMainWindow();
 }

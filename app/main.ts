@@ -59,7 +59,7 @@ async function findService(): Promise<void> {
 
 function open({ files }: Launch): void {
   for (const file of files) void openLaunchFile(shell, file);
-  if (!files.length) void shell.mainWindow?.focus();
+  if (!files.length) void shell.showMainWindow();
 }
 
 async function end(code: number): Promise<void> {

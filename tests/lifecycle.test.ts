@@ -52,6 +52,24 @@ test('a further start opens its files in the running application, each once', as
   await vi.waitFor(() => expect(openFiles().sort()).toEqual(files), 20_000);
 });
 
+test('a further start brings the dashboard back when only an editor is left', async () => {
+  const app = await startApplication({ signedIn: true });
+  const path = join(app.profileFolder, 'Plan.wire');
+  app.answer('showSaveDialog', path);
+  const dashboard = await app.page('dashboard');
+  await dashboard.getByRole('button', { name: 'Choose a size…' }).click();
+  await dashboard.getByRole('button', { name: 'Create as a file…' }).click();
+  const editor = await app.page('editor');
+  await dashboard.close();
+  await once(app.startAgain(), 'exit');
+  const next = await app.page('dashboard');
+  await next.close();
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await once(app.startAgain([path]), 'exit');
+  await app.page('dashboard');
+  expect(app.pages.filter((page) => page.url().includes('editor.html'))).toHaveLength(1);
+});
+
 test('a file that does not exist is named in a message box', async () => {
   const app = await startApplication({ files: ['/no/such/plan.wire'] });
   const box = await app.page('message-box');

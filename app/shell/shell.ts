@@ -23,7 +23,7 @@ export class Shell extends EventEmitter {
   readonly bridge: Bridge;
   readonly server: PageServer;
   readonly dialogs: Dialogs;
-  /** The first window; undefined before it exists and after it closed. */
+  /** The first window, later the dashboard that took its place; undefined while there is none. */
   mainWindow: AppWindow | undefined;
   private readonly browsers: Browser[] = [];
   private renderer: Promise<Browser> | undefined;
@@ -72,7 +72,15 @@ export class Shell extends EventEmitter {
   async openWindow(page: string, options: WindowOptions = {}): Promise<AppWindow> {
     const browser = options.hidden ? await this.hiddenBrowser() : this.browsers[0];
     if (!browser) throw new Error('The browser has not started');
-    return browser.open(page, options);
+    const window = await browser.open(page, options);
+    if (page.startsWith('dashboard.html')) this.mainWindow ??= window;
+    return window;
+  }
+
+  /** Brings the main window to the front. Where it has closed, a dashboard takes its place. */
+  async showMainWindow(): Promise<void> {
+    if (this.mainWindow) await this.mainWindow.focus();
+    else if (this.bridge.values.appopen.prop) await this.openWindow('dashboard.html');
   }
 
   /**

@@ -19,7 +19,6 @@ export class AtelionProjectController {
   /** The open editor windows, as `clearnDrawingWindows` found them last. */
   drawingWindows: DrawingWindow[] = [];
 
-  private isStarting = false;
   private readonly opening = new Set<string>();
 
   constructor(private readonly atelion: AtelionController) {}
@@ -31,16 +30,6 @@ export class AtelionProjectController {
     const created = new QZ_Project().cast(await QZ_ProjectManager.create(QZ_UserSession.getUser(), given));
     await Promise.all([this.openProject(created), main.dashboardController.fetchDashboardData()]);
     return created;
-  }
-
-  /** The first step of a new user: nothing to choose, and the drawing begins. */
-  async startWireframe(): Promise<void> {
-    const { main, selectedAtelion: space } = this.atelion;
-    if (this.isStarting) return;
-    this.isStarting = true;
-    const spaceId = main.HOME || !space ? 'default' : space.id;
-    await this.createProject({ title: 'Untitled wireframe', drawingType: 'wireframe', spaceId }).catch((error) => notice(error.message));
-    this.isStarting = false;
   }
 
   /** Opens the project in a window of its own, or brings the window that has it to the front. */

@@ -5,6 +5,7 @@ import { shell } from '../common/shell.ts';
 export interface DrawingWindow {
   windowid: string;
   title: string;
+  /** Empty for a file of this machine. */
   projectid: string;
   /** "default" for a project in no workspace. */
   spaceid: string;
@@ -22,8 +23,8 @@ export function editorAddress({ id, company, spaceId, projectType, drawingType }
 export async function readDrawingWindows(): Promise<DrawingWindow[]> {
   const windows = await shell.listWindows();
   return windows.flatMap(({ id, page, title }) => {
+    if (!page.startsWith(`${editor}?`)) return [];
     const given = new URLSearchParams(page.slice(editor.length));
-    const projectid = page.startsWith(`${editor}?`) && given.get('project');
-    return projectid ? [{ windowid: id, title, projectid, spaceid: given.get('space') ?? 'default' }] : [];
+    return [{ windowid: id, title, projectid: given.get('project') ?? '', spaceid: given.get('space') ?? 'default' }];
   });
 }

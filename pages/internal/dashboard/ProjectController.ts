@@ -11,12 +11,24 @@ import { blank, type ProjectCategory, packOrder } from './catalogue.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 import { openNewProjectDialog } from './window/new-project-dialog.ts';
 
+export const untitled = 'Untitled wireframe';
+
 /** Makes projects: from the catalogue, as files of this machine, and as copies of what others share. */
 export class ProjectController {
   /** Makes files only: each opens in an editor window. */
   private readonly files = new FileController(async () => {});
 
+  private isStarting = false;
+
   constructor(private readonly main: QZ_Main) {}
+
+  /** The first step of a new user: nothing to choose, and the drawing begins. */
+  async startWireframe(): Promise<void> {
+    if (this.isStarting) return;
+    this.isStarting = true;
+    await this.createProject(untitled, blank, 'default').catch((error: Error) => notice(error.message));
+    this.isStarting = false;
+  }
 
   /** Opens the catalogue. Without the service the new project is a file. */
   async openCompCategoryHandler(): Promise<void> {

@@ -11,11 +11,9 @@ export function newProjectButton({ dashboardController: { projectController } }:
 }
 
 /** What an empty place offers: to draw at once, or to choose from the catalogue. */
-export function firstSteps(main: QZ_Main): TemplateResult {
-  const { projectController: projects } = main.atelionController;
-  const { projectController: catalogue } = main.dashboardController;
-  return html`<button class="qz-btn is-main is-large" @click=${() => projects.startWireframe()}>${icon('layout')}New wireframe</button>
-    <button class="qz-btn is-large" @click=${() => catalogue.openCompCategoryHandler()}>Choose a size…</button>`;
+export function firstSteps({ dashboardController: { projectController } }: QZ_Main): TemplateResult {
+  return html`<button class="qz-btn is-main is-large" @click=${() => projectController.startWireframe()}>${icon('layout')}New wireframe</button>
+    <button class="qz-btn is-large" @click=${() => projectController.openCompCategoryHandler()}>Choose a size…</button>`;
 }
 
 /** Cards or rows. */

@@ -3,12 +3,12 @@ import { choice, dropDown } from '../../common/widgets/choices.ts';
 import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
 import { searchField } from '../../common/widgets/text-fields.ts';
 import { blank, type CategoryType, categoryTypes, findCategories, type ProjectCategory } from '../catalogue.ts';
-import type { ProjectController } from '../ProjectController.ts';
+import { type ProjectController, untitled } from '../ProjectController.ts';
 
 /** Lets the user name a new wireframe and choose what it starts from, and on the home view where it goes. */
 export async function openNewProjectDialog(controller: ProjectController): Promise<void> {
   const spaces = Object.fromEntries(controller.offeredSpaces.map(({ id, title }) => [id, title]));
-  const chosen = { title: 'Untitled wireframe', category: blank, spaceId: Object.keys(spaces)[0] ?? '' };
+  const chosen = { title: untitled, category: blank, spaceId: Object.keys(spaces)[0] ?? '' };
   const shown = { type: 'all' as CategoryType, text: '' };
   let problem = '';
   let isCreating = false;

@@ -40,7 +40,8 @@ export const closingOperations = {
       : isChanged && 'Exit project with unsaved changes?';
     if (question && !(await confirm(question, { action: 'Exit', danger: true }))) return;
     if (isChanged) await editor.dropDrafts();
-    const dashboard = (await shell.listWindows()).find(({ page }) => page.startsWith('dashboard.html'));
+    // Without an account the sign-in page stands in its place.
+    const dashboard = (await shell.listWindows()).find(({ page }) => /^(dashboard|signin|signup)\.html/.test(page));
     if (dashboard) await shell.focusWindow(dashboard.id);
     else await shell.openWindow('dashboard.html');
     await shell.destroyWindow();
