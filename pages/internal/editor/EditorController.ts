@@ -6,6 +6,7 @@ import { addingOperations } from './operations/adding.ts';
 import { autoSaveOperations } from './operations/autosave.ts';
 import { canvasOperations } from './operations/canvas.ts';
 import { contextMenuOperations } from './operations/context-menu.ts';
+import { drawingOperations } from './operations/drawing.ts';
 import { findingOperations } from './operations/finding.ts';
 import { fontOperations } from './operations/fonts.ts';
 import { groupEditingOperations } from './operations/group-editing.ts';
@@ -47,6 +48,7 @@ export class EditorController extends withOperations(
   selectionOperations,
   pointerOperations,
   movingOperations,
+  drawingOperations,
   resizingOperations,
   rubberBandOperations,
   groupEditingOperations,

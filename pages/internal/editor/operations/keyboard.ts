@@ -31,6 +31,13 @@ const commands: Actions = {
   1: (editor) => editor.zoomFit(),
 };
 
+/** Each draws a component of one kind with the pointer. */
+const drawingKeys: Actions = {
+  t: (editor) => editor.drawThisComp('QZ_Text'),
+  r: (editor) => editor.drawThisComp('QZ_Rectangle2'),
+  c: (editor) => editor.drawThisComp('QZ_Circle2'),
+};
+
 /** Keys for what is selected. A control that the user has gone to by keyboard keeps its own. */
 const selectionKeys: Actions = {
   Delete: ({ editManager }) => editManager.deleteComponent(),
@@ -84,7 +91,7 @@ export const keyboardOperations = {
   canvasKeysFor({ target }: KeyboardEvent): Actions {
     const isElsewhere = target instanceof Element && target.id !== 'qzclipboard' && target.matches(':focus-visible');
     if (isElsewhere) return {};
-    const canvasKeys: Actions = { ' ': (editor) => editor.takeHand(), Escape: (editor) => editor.leave() };
+    const canvasKeys: Actions = { ...drawingKeys, ' ': (editor) => editor.takeHand(), Escape: (editor) => editor.leave() };
     return this.componentSelect.length > 0 ? { ...canvasKeys, ...selectionKeys } : canvasKeys;
   },
 

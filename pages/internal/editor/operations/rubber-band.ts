@@ -39,7 +39,7 @@ export function checkSelection(box: Readonly<Box>, band: Readonly<Box>): boolean
   return isWithin(box.x, box.width, band.x, band.width) && isWithin(box.y, box.height, band.y, band.height);
 }
 
-const boxBetween = (one: Point, other: Point): Box => ({
+export const boxBetween = (one: Point, other: Point): Box => ({
   x: Math.min(one.x, other.x),
   y: Math.min(one.y, other.y),
   width: Math.abs(one.x - other.x),

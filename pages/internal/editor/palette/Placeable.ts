@@ -14,11 +14,7 @@ export interface Placeable {
 export async function newKind(editor: EditorController, type: string): Promise<Placeable | null> {
   const component = await editor.newComponent(type);
   if (!component) return null;
-  const add = (x: number, y: number) => {
-    editor.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
-    editor.selectItems([component]);
-  };
-  return { components: [component], add };
+  return { components: [component], add: (x, y) => editor.placeComponent(component, { x, y }) };
 }
 
 /** What a saved component holds; null when that is nothing. */

@@ -17,8 +17,11 @@ const kind = (n: string, l: string, words: string, outline: string, solid = ''):
 
 /** Every kind that the palette offers, one line each, by the group that it stands in. */
 export const catalogue: Readonly<Record<string, readonly QZ_ComponentItem[]>> = {
-  'Basic shapes': [
+  'Text and shapes': [
+    kind('QZ_Text', 'Text', 'paragraph label heading title', 'M35 20v-6h26v6M48 14v28M43 42h10'),
     kind('QZ_Rectangle2', 'Rectangle', 'box square panel', 'M24.5 10.5h47v35h-47z'),
+    kind('QZ_Circle2', 'Circle', 'round dot', 'M29.5 28a18.5 18.5 0 1 0 37 0a18.5 18.5 0 1 0 -37 0z'),
+    kind('QZ_Ellipse2', 'Ellipse', 'oval round', 'M22.5 28a25.5 16.5 0 1 0 51 0a25.5 16.5 0 1 0 -51 0z'),
     kind('QZ_Rhombus', 'Rhombus', 'diamond decision', 'M48 8.5L72 28L48 47.5L24 28z'),
   ],
 };

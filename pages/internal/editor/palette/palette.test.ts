@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../../styles/index.css';
+import '../editor.css';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { openTestEditor } from '../openTestEditor.ts';
+import { ComponentList } from './ComponentList.ts';
+import { catalogue } from './catalogue.ts';
+
+let editor: Awaited<ReturnType<typeof openTestEditor>>['editor'];
+let list: ComponentList;
+const items = () => [...list.element.querySelectorAll('.qz-element')].map((item) => item.textContent?.trim());
+const components = () => editor.page?.childComponents.data ?? [];
+/** A drag by hand, from the middle of an element to a place of the page. */
+async function drag(from: Element, to: { x: number; y: number }): Promise<void> {
+  const { left, top, width, height } = from.getBoundingClientRect();
+  const area = editor.canvas.area.getBoundingClientRect();
+  const place = { clientX: area.left + to.x * editor.SCALE, clientY: area.top + to.y * editor.SCALE };
+  const tell = (type: string, at: PointerEventInit) => from.dispatchEvent(new PointerEvent(type, { bubbles: true, altKey: true, ...at }));
+  tell('pointerdown', { clientX: left + width / 2, clientY: top + height / 2 });
+  tell('pointermove', { clientX: place.clientX - 9, clientY: place.clientY });
+  await nextFrame();
+  tell('pointermove', place);
+  tell('pointerup', place);
+  await nextFrame();
+}
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+
+beforeEach(async () => {
+  ({ editor } = await openTestEditor({}));
+  list = new ComponentList(editor);
+  qz_main.componentList = list;
+  const side = Object.assign(document.createElement('div'), { style: 'position: absolute; width: 240px; height: 700px; z-index: 1' });
+  side.append(list.element);
+  editor.canvas.holder.style.left = '240px';
+  document.body.append(side);
+  editor.zoomFit();
+});
+
+test('every kind of the catalogue can be placed: in view, beside the others, selected, as one step', async () => {
+  const all = Object.values(catalogue).flat();
+  for (const item of all) {
+    editor.stopEditingText();
+    await list.addItem(item);
+    expect(editor.selectedItems).toEqual([components().at(-1)]);
+  }
+  editor.stopEditingText();
+  expect(components().map(({ NAME }) => NAME)).toEqual(all.map(({ n }) => n));
+  const overlap = components().flatMap((one, index) =>
+    components()
+      .slice(index + 1)
+      .filter(
+        (other) =>
+          one.x < other.x + other.width && other.x < one.x + one.width && one.y < other.y + other.height && other.y < one.y + one.height,
+      ),
+  );
+  expect(overlap).toEqual([]);
+  QZ_ChangeManager.execUndo();
+  expect(components().length).toBe(all.length - 1);
+});
+
+test.each([
+  { typed: 'square', found: ['Rectangle'] },
+  { typed: 'rectngle', found: ['Rectangle'] },
+  { typed: 'nothing like it', found: [] },
+])('"$typed" finds $found', async ({ typed, found }) => {
+  await userEvent.fill(list.element.querySelector('input') as Element, typed);
+  await nextFrame();
+  expect(items()).toEqual(found);
+});
+
+test('Enter in the search field adds the best match', async () => {
+  await userEvent.fill(list.element.querySelector('input') as Element, 'rhomb');
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(components().map(({ NAME }) => NAME)).toEqual(['QZ_Rhombus']));
+});
+
+test.each([
+  { to: { x: 300, y: 200 }, placed: [{ NAME: 'QZ_Rhombus', x: 250, y: 150 }] },
+  { to: { x: -2000, y: 200 }, placed: [] },
+])('an item that is dragged to $to is placed there: $placed', async ({ to, placed }) => {
+  await drag(list.element.querySelector('#qzComponentItem_QZ_Rhombus') as Element, to);
+  expect(components().map(({ NAME, x, y }) => ({ NAME, x, y }))).toEqual(placed);
+  expect(document.querySelector('.editor-placing')).toBeNull();
+});
+
+test('a component is drawn from corner to corner, in any direction', async () => {
+  await editor.drawThisComp('QZ_Rectangle2');
+  const { holder, area } = editor.canvas;
+  const { left, top } = area.getBoundingClientRect();
+  for (const [type, x, y] of [
+    ['pointerdown', 300, 260],
+    ['pointermove', 200, 150],
+    ['pointermove', 100, 60],
+    ['pointerup', 100, 60],
+  ] as const) {
+    const place = { clientX: left + x * editor.SCALE, clientY: top + y * editor.SCALE };
+    holder.dispatchEvent(new PointerEvent(type, { bubbles: true, altKey: true, ...place }));
+  }
+  const [drawn] = components();
+  expect(drawn?.esize.width).toBeCloseTo(200, -1);
+  expect(drawn?.esize.height).toBeCloseTo(200, -1);
+  expect([drawn?.x, drawn?.y, editor.compMode]).toEqual([100, 60, null]);
+});
+
+test.each([
+  { others: [], place: { offsetXPos: 250, offsetYPos: 40 } },
+  { others: [{ x: 300, y: 20, height: 20 }], place: { offsetXPos: 250, offsetYPos: 40 } },
+  { others: [{ x: 300, y: 20, height: 21 }], place: { offsetXPos: 550, offsetYPos: 40 } },
+  { others: [{ x: -50, y: 40, height: 20 }], place: { offsetXPos: 250, offsetYPos: 40 } },
+])('right of $others is $place', async ({ others, place }) => {
+  for (const { x, y, height } of others) Object.assign((await editor.createComponent('QZ_Rectangle2', x, y)) ?? {}, { height });
+  expect(list.findAvailableRightSpace({ offsetXPos: 100, offsetYPos: 40 }, 50, 50)).toEqual(place);
+  expect(list.findAvailableRightSpace({ offsetXPos: 100, offsetYPos: 40 }, 0, 50)).toEqual({ offsetXPos: 100, offsetYPos: 40 });
+});
