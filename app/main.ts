@@ -21,6 +21,7 @@ const shell = new Shell(
   },
   operate,
 );
+let isEnding = false;
 const service = new LocalService(settings.profileFolder, (url) => shell.bridge.share('service', { url }));
 
 try {
@@ -57,12 +58,15 @@ async function findService(): Promise<void> {
   }
 }
 
-function open({ files }: Launch): void {
+function open({ files }: Launch): boolean {
+  if (isEnding) return false;
   for (const file of files) void openLaunchFile(shell, file);
   if (!files.length) void shell.showMainWindow();
+  return true;
 }
 
 async function end(code: number): Promise<void> {
+  isEnding = true;
   await finishPictures();
   await Promise.all([shell.quit(), service.end()]);
   await closeProjectFolders();

@@ -70,6 +70,19 @@ test('a further start brings the dashboard back when only an editor is left', as
   expect(app.pages.filter((page) => page.url().includes('editor.html'))).toHaveLength(1);
 });
 
+test('a start while the application ends waits for that, and runs itself', async () => {
+  const app = await startApplication();
+  const ending = app.process;
+  // The application ends once it has tried to take this picture.
+  await app.ask(await app.page('signin'), 'requestPictures', { project: 'none', company: '', pages: ['none'] });
+  ending.kill('SIGTERM');
+  app.process = app.startAgain();
+  await once(ending, 'exit');
+  await rm(join(app.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
+  await app.connect();
+  await app.page('signin');
+});
+
 test('a file that does not exist is named in a message box', async () => {
   const app = await startApplication({ files: ['/no/such/plan.wire'] });
   const box = await app.page('message-box');

@@ -10,9 +10,10 @@ export interface Launch {
 
 /**
  * True when this process is the first one of the profile; false when a running one has taken over the launch.
- * The first one then gets every later launch by `receive`.
+ * The first one then gets every later launch by `receive`, which answers false while the application ends:
+ * the later start waits for that and takes its place.
  */
-export async function claimProfile(profileFolder: string, launch: Launch, receive: (launch: Launch) => void): Promise<boolean> {
+export async function claimProfile(profileFolder: string, launch: Launch, receive: (launch: Launch) => boolean): Promise<boolean> {
   await mkdir(profileFolder, { recursive: true, mode: 0o700 });
   const path = (name: string) => join(profileFolder, name);
   const own = path(`instance-${process.pid}`);
@@ -41,7 +42,7 @@ export async function claimProfile(profileFolder: string, launch: Launch, receiv
   return false;
 }
 
-function listenFor(receive: (launch: Launch) => void): Server {
+function listenFor(receive: (launch: Launch) => boolean): Server {
   return createServer({ allowHalfOpen: true }, (socket) => {
     let text = '';
     socket.setEncoding('utf8');
@@ -49,8 +50,8 @@ function listenFor(receive: (launch: Launch) => void): Server {
       text += part;
     });
     socket.on('end', () => {
-      receive(JSON.parse(text));
-      socket.end('taken');
+      // Without an answer the connection lasts as long as this process.
+      if (receive(JSON.parse(text))) socket.end('taken');
     });
     socket.on('error', () => {});
   });
