@@ -61,8 +61,6 @@ export class EditorState {
   DOCMODE_SELECT = false;
   EDITCOMPMODE = false;
   UPDATESYMBOLMODE = false;
-  CROPMODE = false;
-  PANNINGMODE = false;
   CONNECTOR_MODE = false;
   /** The kind of the component that waits to be drawn with the pointer. */
   compMode: string | null = null;
