@@ -46,8 +46,7 @@ test('a new project has the name, the size and the place that the user chose', a
   await page.getByRole('button', { name: 'Desktop', exact: true }).click();
   await page.getByRole('searchbox', { name: 'Search', exact: true }).fill('SITE');
   expect(await page.getByRole('group', { name: 'Starts from' }).locator('b').allInnerTexts()).toEqual(['Website']);
-  await page.getByRole('button', { name: /^Website/ }).click();
-  await page.getByRole('button', { name: 'Create', exact: true }).click();
+  await page.keyboard.press('Enter');
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   expect(await editor.evaluate(() => qz_main.editorController?.pageSize)).toEqual({ width: 1280, height: 800 });

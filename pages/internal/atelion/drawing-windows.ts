@@ -14,8 +14,8 @@ export interface DrawingWindow {
 const editor = 'editor.html';
 
 /** The page that opens the project; nothing for an item that no editor here can open. */
-export function editorAddress({ id, company, spaceId, projectType, drawingType }: QZ_Project): string | undefined {
-  if (projectType !== 'uidrawing' || drawingType === 'mindcove') return undefined;
+export function editorAddress({ id, company, spaceId, projectType, drawingType, flash }: QZ_Project): string | undefined {
+  if (projectType !== 'uidrawing' || drawingType === 'mindcove' || flash) return undefined;
   return `${editor}?${new URLSearchParams({ project: id, company, space: spaceId || 'default' })}`;
 }
 

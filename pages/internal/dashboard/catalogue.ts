@@ -29,7 +29,7 @@ export const categories: readonly ProjectCategory[] = [
   { id: 'presentation', name: 'Presentation', type: ['desktop'], palette, size: { width: 1600, height: 900 } },
 ];
 
-export function findCategories(type: CategoryType, text: string): ProjectCategory[] {
+export function findCategories(type: CategoryType, text: string): readonly ProjectCategory[] {
   const term = text.trim().toLowerCase();
   return categories.filter((category) => (type === 'all' || category.type.includes(type)) && category.name.toLowerCase().includes(term));
 }
