@@ -10,6 +10,7 @@ import { drawingOperations } from './operations/drawing.ts';
 import { findingOperations } from './operations/finding.ts';
 import { fontOperations } from './operations/fonts.ts';
 import { groupEditingOperations } from './operations/group-editing.ts';
+import { guideOperations } from './operations/guides.ts';
 import { keyboardOperations } from './operations/keyboard.ts';
 import { leavingOperations } from './operations/leaving.ts';
 import { loadingOperations } from './operations/loading.ts';
@@ -49,6 +50,7 @@ export class EditorController extends withOperations(
   pointerOperations,
   movingOperations,
   drawingOperations,
+  guideOperations,
   resizingOperations,
   rubberBandOperations,
   groupEditingOperations,

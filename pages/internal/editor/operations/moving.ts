@@ -1,8 +1,10 @@
 import { boxAround } from '../components/base/box-around.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { Guides } from '../frames/Guides.ts';
 import { outerBox } from '../frames/QZ_Selector.ts';
 import type { Gesture, ScreenPoint } from '../frames/run-gesture.ts';
+import { allParts } from '../frames/Snapping.ts';
 import { isLocked } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 
@@ -16,14 +18,16 @@ export const movingOperations = {
     const components = this.movableComponents;
     const box = boxAround(components.map(outerBox));
     const start = this.canvas.toPage(from, this.SCALE);
-    return this.startChanging('move', components, (event) => {
+    return this.startChanging('move', components, (event, guides) => {
       const { x, y } = this.canvas.toPage(event, this.SCALE);
       let [dx, dy] = [x - start.x, y - start.y];
-      if (event.shiftKey && Math.abs(dx) < Math.abs(dy)) dx = 0;
-      else if (event.shiftKey) dy = 0;
-      // Things come to lie on whole units, also those that did not.
-      if (dx !== 0) dx = Math.round(box.x + dx) - box.x;
-      if (dy !== 0) dy = Math.round(box.y + dy) - box.y;
+      const isAlong = !event.shiftKey || Math.abs(dx) >= Math.abs(dy);
+      const isDown = !event.shiftKey || !isAlong;
+      const moved = { ...box, x: box.x + (isAlong ? dx : 0), y: box.y + (isDown ? dy : 0) };
+      const snap = guides.snap(moved, event, { x: isAlong ? allParts : [], y: isDown ? allParts : [] });
+      // What nothing attracts comes to lie on whole units.
+      dx = isAlong ? (snap.x === null ? Math.round(moved.x) : moved.x + snap.x) - box.x : 0;
+      dy = isDown ? (snap.y === null ? Math.round(moved.y) : moved.y + snap.y) - box.y : 0;
       return (component) => component.moveBy(dx, dy);
     });
   },
@@ -52,10 +56,15 @@ export const movingOperations = {
   startChanging(
     cursor: string,
     components: readonly QZ_Component[],
-    changeAt: (event: PointerEvent) => (component: QZ_Component) => void,
+    changeAt: (event: PointerEvent, guides: Guides) => (component: QZ_Component) => void,
   ): Gesture {
     let change = (_component: QZ_Component) => {};
+    const guides = this.startGuides();
+    const { classList } = this.canvas.frames;
+    classList.add('is-changing');
     const finish = () => {
+      classList.remove('is-changing');
+      guides.remove();
       this.resizePage();
       this.openSetting(this.selectedItems);
     };
@@ -63,7 +72,7 @@ export const movingOperations = {
     return {
       cursor,
       move: (event) => {
-        change = changeAt(event);
+        change = changeAt(event, guides);
         QZ_ChangeManager.preview(components, change);
       },
       end: () => {

@@ -3,6 +3,7 @@ import { fit } from '../components/base/fit.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { TurnedBox } from '../frames/QZ_Selector.ts';
 import type { Gesture, ScreenPoint } from '../frames/run-gesture.ts';
+import type { Part } from '../frames/Snapping.ts';
 import { cursorOf, directionOf, type Side } from '../frames/sides.ts';
 
 /** Changing the selection by its handles. */
@@ -12,9 +13,19 @@ export const resizingOperations = {
     const before = this.selectionBox;
     const isSingle = this.selectorResize.selector?.component != null;
     const start = this.canvas.toPage(from, this.SCALE);
-    return this.startChanging(cursorOf(side, before.angle), this.movableComponents, (event) => {
+    const { across, down } = directionOf(side);
+    const partOf = (direction: number): Part[] => (direction === 0 ? [] : [direction > 0 ? 1 : 0]);
+    const moving = { x: partOf(across), y: partOf(down) };
+    return this.startChanging(cursorOf(side, before.angle), this.movableComponents, (event, guides) => {
       const { x, y } = this.canvas.toPage(event, this.SCALE);
-      const after = stretch(before, side, { x: x - start.x, y: y - start.y }, event.shiftKey);
+      const pull = { x: Math.round(x - start.x), y: Math.round(y - start.y) };
+      // A turned side has no line of the page to come to, and one that follows another cannot choose.
+      if (before.angle === 0 && !event.shiftKey) {
+        const snap = guides.snap(stretch(before, side, { x: x - start.x, y: y - start.y }, false), event, moving);
+        if (snap.x !== null) pull.x = x - start.x + snap.x;
+        if (snap.y !== null) pull.y = y - start.y + snap.y;
+      }
+      const after = stretch(before, side, pull, event.shiftKey);
       return (component) => fit(component, before, after, isSingle ? 0 : component.angle);
     });
   },
@@ -62,12 +73,13 @@ export const resizingOperations = {
 export function stretch(box: TurnedBox, side: Side, pull: Point, keepsProportions: boolean): TurnedBox {
   const { across, down } = directionOf(side);
   const radians = (box.angle * Math.PI) / 180;
-  const own = getCorner(0, 0, pull.x, pull.y, -radians);
-  let width = Math.max(1, Math.round(box.width + across * own.x));
-  let height = Math.max(1, Math.round(box.height + down * own.y));
+  const own = box.angle === 0 ? pull : getCorner(0, 0, pull.x, pull.y, -radians);
+  let width = Math.max(1, box.width + across * own.x);
+  let height = Math.max(1, box.height + down * own.y);
+  if (box.angle !== 0) [width, height] = [Math.round(width), Math.round(height)];
   if (keepsProportions) {
     const growth = Math.max(across === 0 ? 0 : width / box.width, down === 0 ? 0 : height / box.height);
-    [width, height] = [box.width * growth, box.height * growth];
+    [width, height] = [Math.round(box.width * growth), Math.round(box.height * growth)];
   }
   const shift = getCorner(0, 0, ((width - box.width) * across) / 2, ((height - box.height) * down) / 2, radians);
   const x = box.x + shift.x + (box.width - width) / 2;

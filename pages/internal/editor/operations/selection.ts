@@ -41,12 +41,15 @@ export const selectionOperations = {
     this.selectItems(others.length < this.componentSelect.length ? others : [...others, item]);
   },
 
-  /** All that the pointer can select now, bottom first. */
+  /** The components and groups on the page, bottom first; while a group is edited, those in it. */
+  get shownItems(): Owner[] {
+    const shown = (this.page?.childComponents.data ?? []).filter(isShown);
+    return [...new Set(shown.flatMap((component) => this.itemOf(component) ?? []))];
+  },
+
+  /** Those of them that the pointer can select. */
   get selectableItems(): Owner[] {
-    const items = new Set(
-      (this.page?.childComponents.data ?? []).flatMap((component) => (isShown(component) ? (this.itemOf(component) ?? []) : [])),
-    );
-    return [...items].filter((item) => !isLocked(item));
+    return this.shownItems.filter((item) => !isLocked(item));
   },
 
   selectAll(): void {

@@ -1,0 +1,30 @@
+import type { Box } from '../../common/utils/geometry.ts';
+import type { EditorController } from '../EditorController.ts';
+import { Guides } from '../frames/Guides.ts';
+import { outerBox } from '../frames/QZ_Selector.ts';
+import { Snapping } from '../frames/Snapping.ts';
+
+/** How near something must come, in screen pixels, to be attracted. */
+const reach = 5;
+
+export const guideOperations = {
+  /** What is selected lines up with what lies around it, or with the page grid, as the project has it. */
+  startGuides(): Guides {
+    const { snapToGrid = false, snapToComponents = true, snapPos = 5 } = this.gridController ?? {};
+    const find = () => new Snapping(snapToComponents ? this.guidelineReferences : [], reach / this.SCALE);
+    return new Guides(this, find, snapToGrid ? snapPos : null);
+  },
+
+  /** The boxes of all in sight that is not selected. A group stands for what lies in it. */
+  get guidelineReferences(): Box[] {
+    const selected = new Set(this.selectedItems);
+    const { left, top, right, bottom } = this.canvas.holder.getBoundingClientRect();
+    const start = this.canvas.toPage({ clientX: left, clientY: top }, this.SCALE);
+    const end = this.canvas.toPage({ clientX: right, clientY: bottom }, this.SCALE);
+    const isInSight = ({ x, y, width, height }: Box) => x < end.x && y < end.y && x + width > start.x && y + height > start.y;
+    return this.shownItems
+      .filter((item) => !selected.has(item))
+      .map(outerBox)
+      .filter(isInSight);
+  },
+} satisfies ThisType<EditorController>;
