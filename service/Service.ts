@@ -8,6 +8,7 @@ import { Database } from './store/Database.ts';
 import { Files } from './store/Files.ts';
 import { Pages } from './store/Pages.ts';
 import { Projects } from './store/Projects.ts';
+import { SavedComponents } from './store/SavedComponents.ts';
 import { Spaces } from './store/Spaces.ts';
 
 /** All that the service keeps in one data folder. */
@@ -18,6 +19,7 @@ export class Service {
   readonly spaces;
   readonly projects;
   readonly pages;
+  readonly savedComponents;
   readonly files;
   readonly edits;
   /** There once the service listens. */
@@ -37,6 +39,7 @@ export class Service {
     this.accounts = new Accounts(this.database, this.mails, this.spaces);
     this.projects = new Projects(this.database, () => `${this.url}files/`);
     this.pages = new Pages(this.database);
+    this.savedComponents = new SavedComponents(this.database);
     this.files = new Files(this.database, join(folder, 'files'));
     this.edits = new EditLog(this.database);
   }

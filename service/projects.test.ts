@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_PackManager } from '../contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { startTestService } from './startTestService.ts';
@@ -40,6 +41,17 @@ test('a project is made, renamed, saved and opened again with its pages', async 
   });
 });
 
+test('a project keeps components; a copy of the project has them too', async () => {
+  const packs = service.manager<QZ_PackManager>('QZ_PackManager');
+  await projects.create(ada, { ...drawing, id: 'kept', title: 'Kept' });
+  for (const id of ['header', 'footer']) await packs.saveComponent(ada, 'kept', { id, name: id, data: `<library>${id}</library>` });
+  await packs.saveComponent(ada, 'kept', { id: 'header', name: 'Top', data: '<library/>' });
+  const copy = await projects.duplicateSharedProject(ada, ada.company, { id: 'kept' });
+  await packs.deleteComponent(ada, 'kept', 'footer');
+  expect(await packs.listComponents(ada, 'kept')).toEqual([{ id: 'header', name: 'Top', data: '<library/>' }]);
+  expect((await packs.listComponents(ada, copy.id)).map(({ id }) => id)).toEqual(['footer', 'header']);
+});
+
 test('a deleted page waits in the trash until it is restored or deleted for good', async () => {
   await projects.create(ada, { ...drawing, id: 'p2', title: 'Trash' });
   for (const eid of ['one', 'two']) await projects.savePage(ada, { projectid: 'p2', eid, name: eid, data: '' });
@@ -55,6 +67,7 @@ test('nobody reaches the project of somebody else, or any without a credential',
   await projects.create(ada, { ...drawing, id: 'p3', title: 'Mine' });
   const attempts: [string, (user: UserRecord) => Promise<unknown>][] = [
     ['open', (user) => projects.getProjectInfoData(user, ada.company, 'p3')],
+    ['read its components', (user) => service.manager<QZ_PackManager>('QZ_PackManager').listComponents(user, 'p3')],
     ['rename', (user) => projects.rename(user, ada.company, { id: 'p3', title: 'Yours' })],
     ['save', (user) => projects.saveNew(user, { id: 'p3', data: '' })],
     ['read a page', (user) => projects.getPageData(user, 'p3', ada.company, 'one')],

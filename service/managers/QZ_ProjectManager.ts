@@ -21,13 +21,14 @@ export const QZ_ProjectManager: Implementation<Contract> = {
   updateCategory: (caller, projectId, _company, category) =>
     caller.service.projects.setCategory(caller.project(projectId, 'Editor'), category),
   async duplicateSharedProject(caller, _company, { id }) {
-    const { projects, pages, files } = caller.service;
+    const { projects, pages, savedComponents, files } = caller.service;
     const original = caller.project(id);
     const copy = { ...projects.open(original), id: randomUUID(), title: `Copy of ${original.title}`.slice(0, 200), spaceId: 'default' };
     await files.copyFolder(projectFolder(original), projectFolder({ ...copy, company: caller.user.company }));
     return caller.service.database.transaction(() => {
       const created = projects.create(caller.user, copy, undefined);
       pages.copy(original, created);
+      savedComponents.copy(original, created);
       return projects.find(caller.user, created.id) as ProjectRecord;
     });
   },

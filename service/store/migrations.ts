@@ -144,4 +144,13 @@ export const migrations: string[] = [
     PRIMARY KEY (projectid, document)
   ) WITHOUT ROWID;
   `,
+  `
+  CREATE TABLE savedComponents (
+    projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+    id TEXT NOT NULL,
+    name TEXT NOT NULL,
+    data TEXT NOT NULL,
+    PRIMARY KEY (projectid, id)
+  );
+  `,
 ];

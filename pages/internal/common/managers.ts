@@ -4,4 +4,5 @@ import { remote } from './remote.ts';
 export const QZ_AccountManager = remote<import('../../../contract/managers/QZ_AccountManager.ts').QZ_AccountManager>('QZ_AccountManager');
 export const QZ_AtelionManager = remote<import('../../../contract/managers/QZ_AtelionManager.ts').QZ_AtelionManager>('QZ_AtelionManager');
 export const QZ_Authentication = remote<import('../../../contract/managers/QZ_Authentication.ts').QZ_Authentication>('QZ_Authentication');
+export const QZ_PackManager = remote<import('../../../contract/managers/QZ_PackManager.ts').QZ_PackManager>('QZ_PackManager');
 export const QZ_ProjectManager = remote<import('../../../contract/managers/QZ_ProjectManager.ts').QZ_ProjectManager>('QZ_ProjectManager');

@@ -44,7 +44,7 @@ export const listingOperations = {
     const shown = text && palette ? palette.switch2TradeloftPack(category) : category;
     const project = qz_main.editorController?.projectObj;
     if (project && shown) project.category = shown;
-    palette?.addComponents(shown || 'featured');
+    void palette?.addComponents(shown || 'featured');
     return text;
   },
 } satisfies ThisType<FileController>;
@@ -58,6 +58,6 @@ declare global {
   interface QZ_ComponentList {
     loadSortPacks(text: string): void;
     switch2TradeloftPack(category: string): string;
-    addComponents(category: string): void;
+    addComponents(category: string): Promise<void>;
   }
 }

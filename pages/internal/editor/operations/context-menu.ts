@@ -30,6 +30,7 @@ function selectionItems(editor: EditorController): MenuItem[] {
     { label: 'Copy', shortcut: ctrl('C'), run: () => edit.copyComponent() },
     { label: 'Copy Styles', shortcut: ctrl('SHIFT+C'), run: () => edit.copyStyles() },
     { label: 'Paste Styles', shortcut: ctrl('SHIFT+V'), run: () => edit.pasteStyles() },
+    { label: 'Save as Component', run: () => void qz_main.componentList?.openAddComponentHandler() },
     'line',
     ...(editor.selectedItems.length > 1 ? [{ label: 'Group', shortcut: ctrl('G'), run: () => edit.groupComponents() }] : []),
     ...(editor.selectedItems.some(isGroup) ? [{ label: 'Ungroup', shortcut: ctrl('SHIFT+G'), run: () => edit.ungroupComponents() }] : []),

@@ -13,7 +13,10 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
   /** The content of the palette's panel, made when it is first shown. */
   get element(): HTMLElement {
     this.view ??= new PaletteView(this);
-    return this.view.element;
+    const { element } = this.view;
+    if (this.view.project !== this.editor.projectObj) this.redraw();
+    if (!element.isConnected) queueMicrotask(() => this.view?.restorePlace());
+    return element;
   }
 
   override renderNow(): void {

@@ -1,41 +1,70 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
+import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { leaveControl } from '../../common/widgets/canvas-focus.ts';
-import { searchField } from '../../common/widgets/controls.ts';
+import { dropDown, searchField } from '../../common/widgets/controls.ts';
+import { emptyState } from '../../common/widgets/empty-state.ts';
+import { openMenu } from '../../common/widgets/menu.ts';
+import { skeleton } from '../../common/widgets/progress.ts';
 import { panelSection } from '../../common/widgets/section.ts';
 import { runGesture } from '../frames/run-gesture.ts';
 import type { ComponentList } from './ComponentList.ts';
 import type { QZ_ComponentItem } from './catalogue.ts';
+import { previewOnHover } from './hover-preview.ts';
+import { miniature, whenSeen } from './miniature.ts';
 import { startPlacing } from './start-placing.ts';
 
-/** Draws the palette: the search field, and the items in their groups or as the search has found them. */
+/** Draws the palette: the items of a category in their groups, or as the search has found them. */
 export class PaletteView {
   readonly element = Object.assign(document.createElement('div'), { className: 'palette' });
+  /** The one whose categories are shown. */
+  project: QZ_Project | null = null;
+  /** Where the user has scrolled to in each category. */
+  private readonly scrolled = new Map<string, number>();
+  private readonly miniatures = new WeakMap<QZ_ComponentItem, HTMLElement>();
 
   constructor(private readonly list: ComponentList) {
     this.renderNow();
   }
 
   renderNow(): void {
-    const { list } = this;
+    const { list, scrolled } = this;
+    const { categories, currentCategory } = list;
+    this.project = list.editor.projectObj;
+    const category = { value: currentCategory, write: (id: string) => void list.addComponents(id) };
     const search = { value: list.search, write: (text: string) => list.searchComponentHandler(text) };
-    const addFirst = ({ key }: KeyboardEvent) => key === 'Enter' && list.addComponentHandler();
+    const addFirst = ({ key, target }: KeyboardEvent) =>
+      key === 'Enter' && target instanceof HTMLInputElement && list.addComponentHandler();
+    const keepPlace = ({ currentTarget }: Event) => scrolled.set(list.currentCategory, (currentTarget as Element).scrollTop);
     render(
-      html`<div class="qz-side-tools" @keydown=${addFirst}>${searchField('Search elements', search)}</div>
-        <div class="qz-scroll">${list.search.trim() ? this.found() : this.groups()}</div>`,
+      html`<div class="qz-side-tools" @keydown=${addFirst}>
+          ${categories.length > 1 ? dropDown('Category', category, Object.fromEntries(categories.map(({ id, name }) => [id, name]))) : nothing}
+          ${searchField('Search elements', search)}
+        </div>
+        <div class="qz-scroll" @scroll=${keepPlace}>${this.content()}</div>`,
       this.element,
     );
   }
 
-  private found(): TemplateResult {
-    const { found, search } = this.list;
-    return found.length > 0 ? this.grid(found) : html`<p class="palette-nothing qz-quiet">Nothing is called “${search.trim()}”</p>`;
+  /** An element that comes back to the window has lost its scroll position. */
+  restorePlace(): void {
+    this.element.querySelector('.qz-scroll')?.scrollTo({ top: this.scrolled.get(this.list.currentCategory) ?? 0, behavior: 'instant' });
   }
 
-  private groups(): unknown {
-    const { groups, openGroups } = this.list;
-    const names = Object.keys(groups);
-    if (names.length === 1) return this.grid(Object.values(groups).flat());
+  private content(): unknown {
+    const { problem, groups, compArray, search, found, currentCategory } = this.list;
+    const again = html`<button class="qz-btn" @click=${() => this.list.addComponents(currentCategory)}>Try again</button>`;
+    if (problem) return emptyState('The components could not be fetched', { icon: 'wifi-off', text: problem, actions: again });
+    if (!groups) return html`<div class="palette-text">${skeleton()}</div>`;
+    if (compArray.length === 0) return emptyState('No saved components', { icon: 'components', text: saving });
+    if (!search.trim()) return this.groups(groups);
+    return found.length > 0 ? this.grid(found) : html`<p class="palette-text qz-quiet">No element is called “${search.trim()}”.</p>`;
+  }
+
+  private groups(groups: NonNullable<ComponentList['groups']>): unknown {
+    const { openGroups } = this.list;
+    const all = Object.entries(groups);
+    if (all.length === 1) return this.grid(this.list.compArray);
     const isOpen = (name: string) => ({
       value: openGroups.has(name),
       write: (opens: boolean) => {
@@ -44,28 +73,51 @@ export class PaletteView {
         this.list.redraw();
       },
     });
-    return repeat(names, (name) => panelSection(name, isOpen(name), openGroups.has(name) ? this.grid(groups[name] ?? []) : nothing));
+    return all.map(([name, items]) => panelSection(name, isOpen(name), openGroups.has(name) ? this.grid(items) : nothing));
   }
 
   private grid(items: readonly QZ_ComponentItem[]): TemplateResult {
-    return html`<div class="qz-palette">${repeat(
-      items,
-      ({ n }) => n,
-      (item) => this.item(item),
-    )}</div>`;
+    const draw = (item: QZ_ComponentItem) => this.item(item);
+    return html`<div class="qz-palette">${repeat(items, ({ n }) => n, draw)}</div>`;
   }
 
   private item(item: QZ_ComponentItem): TemplateResult {
     const { list } = this;
+    const { editor } = list;
     const press = (event: PointerEvent) => {
-      if (event.button === 0 && list.canAdd) runGesture(event, list.editor.lifetime, () => startPlacing(list.editor, list.load(item)));
+      if (event.button === 0 && list.canAdd) runGesture(event, editor.lifetime, () => startPlacing(editor, list.load(item)));
     };
     const add = ({ currentTarget }: Event) => {
       void list.addItem(item);
       leaveControl(currentTarget);
     };
-    return html`<button id="qzComponentItem_${item.n}" class="qz-element" @pointerdown=${press} @click=${add}>
-      <svg viewBox="0 0 96 56" aria-hidden="true"><path class="is-solid" d=${item.solid ?? ''} /><path d=${item.outline} /></svg>${item.l}
+    const menu = (event: MouseEvent) =>
+      item.data !== undefined &&
+      openMenu(event, [{ label: 'Delete', icon: 'trash', danger: true, run: () => void list.deleteSavedComponent(item) }]);
+    return html`<button
+      id="qzComponentItem_${item.n}"
+      class="qz-element"
+      @pointerdown=${press}
+      @pointerenter=${(event: PointerEvent) => previewOnHover(event, () => list.load(item))}
+      @click=${add}
+      @contextmenu=${menu}
+    >
+      ${item.data === undefined ? drawing(item) : this.miniatureOf(item)}<span class="qz-clip">${item.l}</span>
     </button>`;
   }
+
+  private miniatureOf(item: QZ_ComponentItem): HTMLElement {
+    const draw = async () => {
+      const placeable = await this.list.load(item);
+      return placeable && miniature(placeable, 88, 51);
+    };
+    const element = this.miniatures.get(item) ?? Object.assign(whenSeen(draw), { className: 'palette-picture' });
+    this.miniatures.set(item, element);
+    return element;
+  }
 }
+
+const saving = 'Select something on the page, and choose “Save as Component” in its menu.';
+
+const drawing = ({ outline = '', solid = '' }: QZ_ComponentItem) =>
+  html`<svg viewBox="0 0 96 56" aria-hidden="true"><path class="is-solid" d=${solid} /><path d=${outline} /></svg>`;

@@ -7,10 +7,10 @@ export interface QZ_ComponentItem {
   /** Further words that find it. */
   readonly words?: string;
   /** The lines and the solid parts of its picture, as SVG paths in a box of 96 by 56. */
-  readonly outline: string;
+  readonly outline?: string;
   readonly solid?: string;
-  /** A saved component, whose content the service keeps. */
-  readonly pack?: boolean;
+  /** What a saved component holds. */
+  readonly data?: string;
 }
 
 const kind = (n: string, l: string, words: string, outline: string, solid = ''): QZ_ComponentItem => ({ n, l, words, outline, solid });

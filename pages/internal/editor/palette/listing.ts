@@ -1,12 +1,12 @@
 import fuzzysort from 'fuzzysort';
 import type { ComponentList } from './ComponentList.ts';
 import type { QZ_ComponentItem } from './catalogue.ts';
-import { newKind, type Placeable } from './Placeable.ts';
+import { newCopy, newKind, type Placeable } from './Placeable.ts';
 
 /** What of the shown category is listed, and what becomes of an item that is picked. */
 export const listingOperations = {
   get compArray(): readonly QZ_ComponentItem[] {
-    return Object.values(this.groups).flat();
+    return Object.values(this.groups ?? {}).flat();
   },
 
   /** The best match first. */
@@ -23,7 +23,7 @@ export const listingOperations = {
   toggleCategoryHandler(): void {
     const opens = this.openGroups.size === 0;
     this.openGroups.clear();
-    if (opens) for (const name of Object.keys(this.groups)) this.openGroups.add(name);
+    if (opens) for (const name of Object.keys(this.groups ?? {})) this.openGroups.add(name);
     this.redraw();
   },
 
@@ -39,8 +39,8 @@ export const listingOperations = {
     if (placeable && this.canAdd) this.place(placeable);
   },
 
-  load({ n }: QZ_ComponentItem): Promise<Placeable | null> {
-    return newKind(this.editor, n);
+  load({ n, data }: QZ_ComponentItem): Promise<Placeable | null> {
+    return data === undefined ? newKind(this.editor, n) : newCopy(this.editor, data);
   },
 
   /** False while the page loads, and while a co-editor holds it. */

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../../styles/index.css';
 import '../editor.css';
+import type { SavedComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../openTestEditor.ts';
 import { ComponentList } from './ComponentList.ts';
@@ -27,7 +28,17 @@ async function drag(from: Element, to: { x: number; y: number }): Promise<void> 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 
 beforeEach(async () => {
-  ({ editor } = await openTestEditor({}));
+  const kept: SavedComponentRecord[] = [];
+  const savedComponents = {
+    list: async () => [...kept],
+    save: async (component: SavedComponentRecord) => void kept.unshift(component),
+    delete: async (id: string) =>
+      void kept.splice(
+        kept.findIndex((component) => component.id === id),
+        1,
+      ),
+  };
+  ({ editor } = await openTestEditor({}, undefined, 'Owner', { savedComponents }));
   list = new ComponentList(editor);
   qz_main.componentList = list;
   const side = Object.assign(document.createElement('div'), { style: 'position: absolute; width: 240px; height: 700px; z-index: 1' });
@@ -113,3 +124,36 @@ test.each([
   expect(list.findAvailableRightSpace({ offsetXPos: 100, offsetYPos: 40 }, 50, 50)).toEqual(place);
   expect(list.findAvailableRightSpace({ offsetXPos: 100, offsetYPos: 40 }, 0, 50)).toEqual({ offsetXPos: 100, offsetYPos: 40 });
 });
+
+test('a saved selection is listed with its look, placed as a copy with its groups, and deleted', async () => {
+  const made = [await editor.createComponent('QZ_Rectangle2', 300, 300), await editor.createComponent('QZ_Rhombus', 400, 300)];
+  editor.selectItems(made.flatMap((component) => component ?? []));
+  editor.editManager.groupComponents();
+  const saving = list.openAddComponentHandler();
+  await userEvent.fill(await vi.waitFor(() => dialogPart('input')), 'Card');
+  dialogPart('.is-main').click();
+  await saving;
+  await nextFrame();
+  expect(items()).toEqual(['Card']);
+  await vi.waitFor(() => expect(list.element.querySelectorAll('.palette-miniature .qzWFCompCls').length).toBe(2));
+
+  await drag(list.element.querySelector('.qz-element') as Element, { x: 150, y: 100 });
+  expect(
+    components()
+      .map(({ NAME, x, y }) => `${NAME} ${x} ${y}`)
+      .slice(2),
+  ).toEqual(['QZ_Rectangle2 50 50', 'QZ_Rhombus 150 50']);
+  expect(new Set(components().map(({ GROUPID }) => GROUPID)).size).toBe(2);
+
+  const deleting = list.deleteSavedComponent(list.compArray[0] as never);
+  (await vi.waitFor(() => dialogPart('.is-danger'))).click();
+  await deleting;
+  await nextFrame();
+  expect([items(), components().length]).toEqual([[], 4]);
+});
+
+function dialogPart(selector: string): HTMLElement {
+  const part = document.querySelector<HTMLElement>(`dialog[open] ${selector}`);
+  if (!part) throw new Error(`No open dialog has ${selector}`);
+  return part;
+}

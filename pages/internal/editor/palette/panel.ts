@@ -9,7 +9,7 @@ export const palettePanel: SidePanel = {
   isForEditors: true,
   tools: () => {
     const list = qz_main.componentList;
-    if (!list || Object.keys(list.groups).length < 2) return nothing;
+    if (!list || Object.keys(list.groups ?? {}).length < 2) return nothing;
     return html`<button class="qz-tool is-small" title="Open or close all groups" aria-label="Open or close all groups" @click=${() => list.toggleCategoryHandler()}>
       ${icon('fold')}
     </button>`;

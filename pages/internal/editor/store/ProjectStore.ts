@@ -1,4 +1,5 @@
 import type { PageRecord } from '../../../../contract/records/PageRecord.ts';
+import type { SavedComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
 import type { Unsaved } from '../../../../contract/rooms/edits.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -16,10 +17,19 @@ export interface ProjectStore {
   deletePage?(eid: string): Promise<void>;
   /** Saved pages that the project no longer lists. */
   findOrphans(pageIds: string[]): Promise<StoredPage[]>;
+  /** Missing where a project can keep no components. */
+  readonly savedComponents?: SavedComponents;
   /** The masters of symbols. */
   loadSymbols?(ids: string[]): Promise<{ id: string; data: string }[]>;
   /** Has new pictures of saved pages made, where others see them. */
   requestPictures?(eids: readonly string[]): Promise<void>;
+}
+
+/** The components that the project keeps, the newest first. */
+export interface SavedComponents {
+  list(): Promise<SavedComponentRecord[]>;
+  save(component: SavedComponentRecord): Promise<void>;
+  delete(id: string): Promise<void>;
 }
 
 export type StoredPage = Pick<PageRecord, 'eid' | 'name' | 'data'> &

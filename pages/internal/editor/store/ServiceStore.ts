@@ -1,13 +1,19 @@
-import { QZ_ProjectManager } from '../../common/managers.ts';
+import { QZ_PackManager, QZ_ProjectManager } from '../../common/managers.ts';
 import { QZ_Global } from '../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { shell } from '../../common/shell.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import type { ProjectStore, StoredPage } from './ProjectStore.ts';
+import type { ProjectStore, SavedComponents, StoredPage } from './ProjectStore.ts';
 
 /** A project that the service keeps. */
 export class ServiceStore implements ProjectStore {
+  readonly savedComponents: SavedComponents = {
+    list: () => QZ_PackManager.listComponents(user(), this.id),
+    save: (component) => QZ_PackManager.saveComponent(user(), this.id, component),
+    delete: (id) => QZ_PackManager.deleteComponent(user(), this.id, id),
+  };
+
   constructor(
     readonly id: string,
     readonly company: string,
@@ -34,10 +40,6 @@ export class ServiceStore implements ProjectStore {
     if (!date) throw new Error(outdated);
     if (position) qz_main.rtc?.savedSeq.set(eid, position.seq);
     return date;
-  }
-
-  deletePage(eid: string): Promise<void> {
-    return QZ_ProjectManager.deletePage(user(), { eid, projectid: this.id });
   }
 
   deletePage(eid: string): Promise<void> {

@@ -1,0 +1,11 @@
+import type { SavedComponentRecord } from '../records/SavedComponentRecord.ts';
+import type { Credentials } from '../records/UserRecord.ts';
+
+/** The components that projects keep. */
+export interface QZ_PackManager {
+  /** The newest first. */
+  listComponents(user: Credentials, projectId: string): Promise<SavedComponentRecord[]>;
+  /** Adds one, or replaces the one with its id. */
+  saveComponent(user: Credentials, projectId: string, component: SavedComponentRecord): Promise<void>;
+  deleteComponent(user: Credentials, projectId: string, id: string): Promise<void>;
+}
