@@ -1,4 +1,4 @@
-import { customCSS, fill, html, markup, QZ_Component, shadow, sideBorder, text, wholeLook, withProperties } from './base/kind.ts';
+import { box, customCSS, fill, middle, QZ_Component, shadow, sideBorder, text, withProperties } from './base/kind.ts';
 
 /** A rectangle with a border per side and a text in its middle. */
 export class QZ_Rectangle2 extends withProperties(
@@ -10,6 +10,6 @@ export class QZ_Rectangle2 extends withProperties(
   customCSS(),
 ) {
   override draw() {
-    return html`<div style=${wholeLook(this, { alignContent: 'center' })}>${markup(this.text)}</div>`;
+    return box(this, middle);
   }
 }

@@ -1,7 +1,7 @@
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { isGroup } from '../model/PropertyStore.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { type TextComponent, TextEditor } from '../text-editing/TextEditor.ts';
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {
@@ -9,41 +9,22 @@ export const textEditingOperations = {
   editText(): void {
     const [item, other] = this.selectedItems;
     if (!this.isHandlingPointer || !item || other || isGroup(item) || !hasText(item)) return;
-    const drawn = item.element.firstElementChild as HTMLElement;
-    const field = drawn.cloneNode(true) as HTMLElement;
-    // What is drawn belongs to the component: typing into it would confuse its next drawing.
-    field.contentEditable = 'plaintext-only';
-    field.classList.add('editor-text');
-    drawn.hidden = true;
-    item.element.append(field);
-    field.addEventListener('blur', () => this.stopEditingText(), { signal: this.lifetime });
-    field.addEventListener('keydown', keepKey, { signal: this.lifetime });
     Object.assign(this, { lastTextEditComp: item, editingComponent: true });
     this.selectorResize.setVisible(false);
-    field.focus({ preventScroll: true });
-    getSelection()?.selectAllChildren(field);
+    this.textEditor = new TextEditor(item, this);
+    this.updateQuickSettings();
   },
 
-  /** Stores what was written, as one step. */
+  /** Keeps what was written, as one step. */
   stopEditingText(): void {
-    const component = this.lastTextEditComp;
-    if (!component) return;
-    Object.assign(this, { lastTextEditComp: null, editingComponent: false });
-    const [drawn, field] = component.element.children as unknown as [HTMLElement, HTMLElement];
-    const text = field.innerHTML.replace(/<!--.*?-->/g, '').replaceAll('\n', '<br>');
-    drawn.hidden = false;
-    field.remove();
+    const { textEditor } = this;
+    if (!textEditor) return;
+    Object.assign(this, { textEditor: null, lastTextEditComp: null, editingComponent: false });
+    textEditor.close();
     this.selectorResize.setVisible(true);
     this.enableShortcuts();
-    if (hasText(component)) QZ_ChangeManager.edit([component], (edited) => Object.assign(edited, { text }));
+    this.updateQuickSettings();
   },
 } satisfies ThisType<EditorController>;
 
-/** Escape ends the text, not the selection. */
-function keepKey(event: KeyboardEvent): void {
-  if (event.key !== 'Escape') return;
-  event.stopPropagation();
-  (event.currentTarget as HTMLElement).blur();
-}
-
-const hasText = (component: QZ_Component): component is QZ_Component & { text: string } => 'text' in component;
+const hasText = (component: QZ_Component): component is TextComponent => 'text' in component;

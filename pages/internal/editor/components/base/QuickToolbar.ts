@@ -4,6 +4,7 @@ import { closePopovers } from '../../../common/widgets/popover.ts';
 import type { EditorController } from '../../EditorController.ts';
 import { outerBox } from '../../frames/QZ_Selector.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
+import { textToolbar } from '../../text-editing/text-toolbar.ts';
 import { toolbarParts } from '../settingparts/index.ts';
 import { boxAround } from './box-around.ts';
 import { Panel } from './Panel.ts';
@@ -40,8 +41,9 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
     const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
     Object.assign(this.anchor.style, place);
-    const buttons = this.parts.map((part) => (part.isNeeded ? part.button() : ''));
-    render(html`${buttons}${this.controls()}${this.moreButton}`, this.element);
+    const { textEditor } = this.editor;
+    const buttons = () => [this.parts.map((part) => (part.isNeeded ? part.button() : '')), this.controls(), this.moreButton];
+    render(textEditor ? textToolbar(textEditor) : buttons(), this.element);
   }
 
   private readonly moreButton = html`<i class="qz-split"></i

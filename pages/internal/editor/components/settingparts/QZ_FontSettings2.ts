@@ -3,11 +3,11 @@ import { type IconName, icon } from '../../../common/icons.ts';
 import { localFonts } from '../../../common/local-fonts.ts';
 import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
-import type { Font, Text } from '../base/properties.ts';
+import type { Font, Spacing, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** The font of all text of a component. */
-export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'textAlign'>>> {
+export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'textAlign'> & Spacing>> {
   override readonly title = 'Font';
   override readonly icon = 'typography';
   override readonly needs = 'fontSize';
@@ -23,6 +23,17 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
         ${this.toggle('Underline', this.property('textDecoration'), 'underline', 'none', 'underline')}
       </div>`,
       this.value('textAlign') ? choice('Align', this.property('textAlign'), aligns) : '',
+      ...this.spacing(),
+    ];
+  }
+
+  /** For kinds that are text and nothing else. */
+  private spacing(): unknown[] {
+    if (this.value('lineHeight') === undefined) return [];
+    return [
+      numberBox('Line height', this.property('lineHeight'), { icon: 'line-height', step: 0.1 }),
+      numberBox('Letter spacing', this.property('charSpace'), { icon: 'letter-spacing', min: -99 }),
+      numberBox('Padding', this.property('padding'), { icon: 'box-padding' }),
     ];
   }
 

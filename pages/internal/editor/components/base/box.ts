@@ -1,0 +1,31 @@
+import './rich-text.css';
+import { html, type TemplateResult } from 'lit';
+import type { StyleInfo } from 'lit/directives/style-map.js';
+import { markup } from '../../../common/templates.ts';
+import { customLook } from './custom-css.ts';
+import { border, fill, font, look, shadow, sideBorder, spacing, wholeBox } from './properties.ts';
+import type { QZ_Component } from './QZ_Component.ts';
+
+const aspects = [fill, shadow, sideBorder, border, font, spacing];
+
+/** Shows all that a component has of the shared properties, its text inside. `own` styles give way only to the custom CSS. */
+export function box(component: QZ_Component & { readonly text?: string }, own: StyleInfo = {}): TemplateResult {
+  const styles = aspects.map(({ key, css }) => (key in component ? css(component as never) : {}));
+  return html`<div dir="auto" style=${look(wholeBox, ...styles, own, customLook(component))}>${markup(component.text ?? '')}</div>`;
+}
+
+/** A text in the middle of a shape keeps clear of its border, also of one drawn as thin as a line. */
+export const middle: StyleInfo = { alignContent: 'center', padding: '0 min(6px, 5%)' };
+
+/** The styles of an ellipse as large as the component's box; its text stands in the largest box that fits inside. */
+export function ellipse({ width, height }: { readonly width: number; readonly height: number }): StyleInfo {
+  const corner = (1 - Math.SQRT1_2) / 2;
+  return { borderRadius: '50%', alignContent: 'center', padding: `${height * corner}px ${width * corner}px` };
+}
+
+/** The largest circle in the middle of the component's box. */
+export function circle({ width, height }: QZ_Component): StyleInfo {
+  const size = Math.min(width, height);
+  const place = { width: `${size}px`, height: `${size}px`, margin: `${(height - size) / 2}px ${(width - size) / 2}px` };
+  return { ...ellipse({ width: size, height: size }), ...place };
+}
