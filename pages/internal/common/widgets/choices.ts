@@ -88,6 +88,10 @@ export function choice<Value extends string>(
   </div>`;
 }
 
+/** A small button that does something at once. */
+export const toolButton = (label: string, name: IconName, press: (event: MouseEvent) => void): TemplateResult =>
+  html`<button type="button" class="qz-tool" aria-label=${label} title=${label} @click=${press}>${icon(name)}</button>`;
+
 /** A button that stays pressed: bold, snap to grid. */
 export function toggleButton(
   label: string,

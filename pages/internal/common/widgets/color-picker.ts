@@ -2,8 +2,8 @@ import { colord, type HsvaColor } from 'colord';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { styleMap } from 'lit/directives/style-map.js';
-import { icon } from '../icons.ts';
 import { restShortcuts, wakeShortcuts } from './canvas-focus.ts';
+import { toolButton } from './choices.ts';
 import { colorNotation, hexOf, hsvOf } from './color-notation.ts';
 import { edits, settled } from './edit.ts';
 import { numberBox } from './number-box.ts';
@@ -117,10 +117,10 @@ class ColorPicker {
               .value=${settled(hexField, colorNotation)}
               @focus=${edits(hexField, colorNotation)} /></label
           >${numberBox('Opacity in per cent', percent, { icon: 'droplet-half-2', max: 100, decimals: 0 })}
-          ${'EyeDropper' in window ? tool('Pick from the screen', 'color-picker', this.pickFromScreen) : nothing}
-          ${add ? tool('Add to the favourites', 'star', addFavourite) : nothing}
+          ${'EyeDropper' in window ? toolButton('Pick from the screen', 'color-picker', this.pickFromScreen) : nothing}
+          ${add ? toolButton('Add to the favourites', 'star', addFavourite) : nothing}
         </div>
-        ${colors.length ? this.swatches('Favourites', colors, manage && tool('Manage the favourites', 'settings', manage)) : nothing}
+        ${colors.length ? this.swatches('Favourites', colors, manage && toolButton('Manage the favourites', 'settings', manage)) : nothing}
         ${this.swatches('Colours', this.palette)} ${recentColors().length ? this.swatches('Recent', recentColors()) : nothing}
       `,
       this.element,
@@ -200,6 +200,3 @@ const range = (label: string, property: Property<number>, max: number, look: str
     @pointerdown=${focusFirst}
     @focus=${edits(property, plain)}
   />`;
-
-const tool = (label: string, name: Parameters<typeof icon>[0], press: () => void) =>
-  html`<button type="button" class="qz-tool" aria-label=${label} title=${label} @click=${press}>${icon(name)}</button>`;

@@ -1,5 +1,5 @@
 // All that a panel or form edits properties with.
-export { checkBox, choice, dropDown, type Options, switchBox, toggleButton } from './choices.ts';
+export { checkBox, choice, dropDown, type Options, switchBox, toggleButton, toolButton } from './choices.ts';
 export { colorBox, gradientBox } from './color-box.ts';
 export { numberBox } from './number-box.ts';
 export type { Placing, Property } from './property.ts';

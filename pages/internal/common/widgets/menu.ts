@@ -1,4 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
+import { styleMap } from 'lit/directives/style-map.js';
 import { type IconName, icon } from '../icons.ts';
 import { floatingParent } from './dialog.ts';
 import { closePopovers, openPopover } from './popover.ts';
@@ -13,6 +14,8 @@ export interface MenuAction {
   checked?: boolean;
   disabled?: boolean;
   danger?: boolean;
+  /** The font that the label is written in. */
+  font?: string;
   /** A menu inside the menu. */
   items?: MenuItem[];
 }
@@ -46,7 +49,7 @@ function openList(place: HTMLElement, items: MenuItem[], head?: TemplateResult):
   return { list, lifetime };
 }
 
-function row({ label, run, icon: name, shortcut, checked, disabled, danger, items }: MenuAction, hasIcons: boolean): TemplateResult {
+function row({ label, run, icon: name, shortcut, checked, disabled, danger, font, items }: MenuAction, hasIcons: boolean): TemplateResult {
   const choose = ({ currentTarget, detail }: MouseEvent) => {
     const element = currentTarget as HTMLElement;
     if (disabled) return;
@@ -79,7 +82,7 @@ function row({ label, run, icon: name, shortcut, checked, disabled, danger, item
     @click=${choose}
     @pointerenter=${hover}
   >
-    ${shownIcon ? icon(shownIcon) : hasIcons ? html`<i class="qz-icon"></i>` : nothing}<span class="qz-clip">${label}</span>
+    ${shownIcon ? icon(shownIcon) : hasIcons ? html`<i class="qz-icon"></i>` : nothing}<span class="qz-clip" style=${styleMap({ fontFamily: font && `"${font}"` })}>${label}</span>
     ${shortcut ? html`<span class="qz-key">${shortcut}</span>` : nothing}${items ? icon('chevron-right') : nothing}
   </button>`;
 }

@@ -1,4 +1,6 @@
-import { box, customCSS, QZ_Component, spacing, text, withProperties } from './base/kind.ts';
+import { assignVisibly } from './base/assign-visibly.ts';
+import { fittingSize } from './base/fitting-size.ts';
+import { box, customCSS, QuickToolbar, QZ_Component, spacing, text, toolButton, withProperties } from './base/kind.ts';
 
 const size = { esize: { width: 160, height: 24 } };
 
@@ -8,5 +10,13 @@ export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' })
 
   override draw() {
     return box(this);
+  }
+}
+
+export class QZ_TextQuickSettings extends QuickToolbar<QZ_Text> {
+  override controls() {
+    return [
+      toolButton('Fit the text to its box', 'text-resize', () => this.edit((text) => assignVisibly(text, 'fontSize', fittingSize(text)))),
+    ];
   }
 }

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import '../../../styles/index.css';
 import { loadKind } from '../components/base/kinds.ts';
 import type { QZ_Rectangle2 } from '../components/QZ_Rectangle2.ts';
+import type { QZ_Text } from '../components/QZ_Text.ts';
 import { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Group } from '../model/QZ_Group.ts';
@@ -154,6 +155,44 @@ test('a group moves as a whole, its flags can be undone, and its members keep th
   expect(group.primary).toBe(true);
   QZ_ChangeManager.execUndo();
   await expect.element(box).not.toBeChecked();
+});
+
+test('a group that is an instance of a symbol becomes an ordinary one; its members are then edited one by one', async () => {
+  for (const rectangle of rectangles) Object.assign(rectangle, { GROUPID: 'g', symbol: 's', symbolcid: rectangle.cid });
+  const group = editor.page?.groupManager.getGroupByID('g') as QZ_Group;
+  group.symbolid = 's';
+  editor.openSetting([group]);
+  await panel.getByRole('button', { name: 'Detach symbol' }).click();
+  await page.getByRole('button', { name: 'Detach', exact: true }).click();
+  await expect.poll(() => [group.symbolid, ...values('symbol')]).toEqual(['', '', '', '']);
+  editor.openSetting([group]);
+  await expect.element(panel.getByRole('button', { name: 'Reset instance' })).not.toBeInTheDocument();
+  await panel.getByRole('button', { name: 'Edit group' }).click();
+  expect(editor.currentGroupEdit).toBe('g');
+});
+
+test('a text fits its box; AI is asked for another', async () => {
+  const { Component } = await loadKind('QZ_Text');
+  const text = Object.assign(new Component(), { eid: 't', cid: 't', text: 'One line', width: 300, height: 60 }) as QZ_Text;
+  editor.page?.addComponent(text);
+  const aiToolSync = vi.fn();
+  Object.assign(qz_main, { rtc: { changeSync, aiToolSync, genPending: new Map() } });
+  editor.openSetting([text]);
+  await toolbar.getByRole('button', { name: 'Fit the text' }).click();
+  text.renderNow();
+  const { scrollWidth, scrollHeight } = text.element.firstElementChild as Element;
+  expect([scrollWidth, scrollHeight, text.fontSize]).toEqual([300, 60, 46]);
+
+  const ask = async (kind: string) => {
+    await toolbar.getByRole('button', { name: 'Write with AI' }).click();
+    await page.getByRole('button', { name: kind, exact: true }).click();
+  };
+  await ask('Write');
+  await expect.element(page.getByText('Prompt cannot be empty.')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await ask('Rephrase');
+  const common = { prompt: '', aitone: 'nostyle', textLength: 100, component: 't' };
+  expect(aiToolSync.mock.calls).toEqual([[{ ...common, genTextType: 'rephrase', existingText: 'One line' }, 'gentext']]);
 });
 
 test('a change touches its own component alone, and the next selection builds no panel', async () => {

@@ -1,7 +1,10 @@
+import { html } from 'lit';
 import { checkBox, type Property } from '../../../common/widgets/controls.ts';
+import { confirm } from '../../../common/widgets/questions.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
+import { detachSymbol } from '../../model/symbols.ts';
 import { PropertiesPanel } from './PropertiesPanel.ts';
 
 /** The full panel of one selected group. */
@@ -11,8 +14,31 @@ export class QZ_GroupSettings extends PropertiesPanel {
     const size = this.flag('size', (group, keepsSize) => {
       group.size = keepsSize;
     });
-    return [checkBox('Primary group', primary, { width: 'wide' }), checkBox('Keeps its size', size, { width: 'wide' })];
+    const [group] = this.items.filter(isGroup);
+    const button = (label: string, press: (group: QZ_Group) => unknown) =>
+      html`<button class="qz-btn is-wide" @click=${() => group && press(group)}>${label}</button>`;
+    return [
+      button('Edit group', ({ GROUPID }) => this.editor.performGroupEditing(GROUPID)),
+      ...(group?.symbolid ? [button('Reset instance', this.resetInstance), button('Detach symbol', this.detachSymbol)] : []),
+      checkBox('Primary group', primary, { width: 'wide' }),
+      checkBox('Keeps its size', size, { width: 'wide' }),
+    ];
   }
+
+  private readonly detachSymbol = async (group: QZ_Group): Promise<void> => {
+    if (!(await confirm('Detach this symbol from original instance?', { action: 'Detach' }))) return;
+    QZ_ChangeManager.edit([group], detachSymbol);
+    this.editor.clearSelection();
+  };
+
+  private readonly resetInstance = async ({ GROUPID, symbolid }: QZ_Group): Promise<void> => {
+    const { editor } = this;
+    const { page } = editor;
+    if (!(await confirm('Reset instance changes to original symbol?', { action: 'Reset' })) || !page) return;
+    await editor.saveProject();
+    page.updatedSymbols = symbolid;
+    await editor.applySymbolUpdates(GROUPID);
+  };
 
   private flag(name: 'primary' | 'size', change: (group: QZ_Group, value: boolean) => void): Property<boolean> {
     const groups = this.items.filter(isGroup);

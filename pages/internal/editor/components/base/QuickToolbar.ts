@@ -1,5 +1,5 @@
 import { html, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
+import { toolButton } from '../../../common/widgets/controls.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import type { EditorController } from '../../EditorController.ts';
 import { outerBox } from '../../frames/QZ_Selector.ts';
@@ -46,8 +46,8 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     render(textEditor ? textToolbar(textEditor) : buttons(), this.element);
   }
 
-  private readonly moreButton = html`<i class="qz-split"></i
-    ><button class="qz-tool" aria-label="More" title="More" @click=${(event: MouseEvent) => this.editor.showComponentMenu(event)}>
-      ${icon('dots')}
-    </button>`;
+  private readonly moreButton = [
+    html`<i class="qz-split"></i>`,
+    toolButton('More', 'dots', (event) => this.editor.showComponentMenu(event)),
+  ];
 }

@@ -14,18 +14,19 @@ export function box(component: QZ_Component & { readonly text?: string }, own: S
   return html`<div dir="auto" style=${look(wholeBox, ...styles, own, customLook(component))}>${markup(component.text ?? '')}</div>`;
 }
 
-/** A text in the middle of a shape keeps clear of its border, also of one drawn as thin as a line. */
-export const middle: StyleInfo = { alignContent: 'center', padding: '0 min(6px, 5%)' };
+/** A text in the middle of a shape, also one that is too long for it. It keeps clear of the border, unless the shape is as thin as a line. */
+export const middle: StyleInfo = { alignContent: 'unsafe center', padding: '0 min(6px, 5%)' };
 
-/** The styles of an ellipse as large as the component's box; its text stands in the largest box that fits inside. */
-export function ellipse({ width, height }: { readonly width: number; readonly height: number }): StyleInfo {
-  const corner = (1 - Math.SQRT1_2) / 2;
-  return { borderRadius: '50%', alignContent: 'center', padding: `${height * corner}px ${width * corner}px` };
-}
+/** The styles of an ellipse as wide as the component, its text in the middle. */
+export const ellipse = ({ width }: Pick<QZ_Component, 'width'>): StyleInfo => ({
+  ...middle,
+  borderRadius: '50%',
+  padding: `0 ${width * 0.12}px`,
+});
 
 /** The largest circle in the middle of the component's box. */
 export function circle({ width, height }: QZ_Component): StyleInfo {
   const size = Math.min(width, height);
   const place = { width: `${size}px`, height: `${size}px`, margin: `${(height - size) / 2}px ${(width - size) / 2}px` };
-  return { ...ellipse({ width: size, height: size }), ...place };
+  return { ...ellipse({ width: size }), ...place };
 }

@@ -1,6 +1,6 @@
 // All that the file of a kind is written with.
 export { html } from 'lit';
-export { dropDown, numberBox } from '../../../common/widgets/controls.ts';
+export { dropDown, numberBox, toolButton } from '../../../common/widgets/controls.ts';
 export { box, circle, ellipse, middle } from './box.ts';
 export { customLook } from './custom-css.ts';
 export { PropertiesPanel } from './PropertiesPanel.ts';

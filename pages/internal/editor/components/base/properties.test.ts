@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
+import { parseMarkup } from '../../model/markup.ts';
 import { QZ_Rectangle2 } from '../QZ_Rectangle2.ts';
+import { kindNames, loadKind } from './kinds.ts';
 
 beforeEach(() => {
   Object.assign(globalThis, { qz_main: {} });
@@ -44,6 +46,35 @@ test.each(cases)('%o looks like %o, from the start or later, and like before whe
   const old = Object.fromEntries(Object.keys(values).map((name) => [name, Reflect.get(rectangle, name)]));
   expect(looksOf(Object.assign(rectangle, values))).toMatchObject(look);
   expect(looksOf(Object.assign(rectangle, old))).toEqual(before);
+});
+
+test.each(kindNames)('%s looks the same after it was saved and opened again', async (name) => {
+  const { Component } = await loadKind(name);
+  const [first, copy] = [new Component(), new Component()];
+  const values = { esize: { width: 200, height: 100 }, text: '<b>Text</b>', fillColors: ['#112233', '#445566'], fillAlpha: 0.5 };
+  for (const [property, value] of Object.entries(values)) if (property in first) Reflect.set(first, property, value);
+  copy.e2xml.applySettings(parseMarkup(first.e2xml.formXML()).firstElementChild as Element);
+  expect(copy.element.innerHTML).toBe(first.element.innerHTML);
+});
+
+/** What is filled of a box of 200 by 100: at its corners, in the middles of its sides, and in its middle. */
+const shapes = {
+  QZ_Rectangle2: '### ### ###',
+  QZ_Circle2: '.#. .#. .#.',
+  QZ_Ellipse2: '.#. ### .#.',
+  QZ_Rhombus: '.#. ### .#.',
+  QZ_Triangle2: '.#. .#. ###',
+  QZ_Text: '... ... ...',
+};
+
+test.each(Object.entries(shapes))('%s has the shape %s', async (name, shape) => {
+  const { Component } = await loadKind(name);
+  const { element } = Object.assign(new Component(), { eid: 'a', width: 200, height: 100 });
+  document.body.replaceChildren(element);
+  const { x, y } = element.getBoundingClientRect();
+  const fills = (across: number, down: number) =>
+    element.contains(document.elementFromPoint(x + across, y + down)?.closest('[style*="background"]') ?? null) ? '#' : '.';
+  expect([3, 50, 97].map((down) => [6, 100, 194].map((across) => fills(across, down)).join('')).join(' ')).toBe(shape);
 });
 
 function draw(values: object): QZ_Rectangle2 {

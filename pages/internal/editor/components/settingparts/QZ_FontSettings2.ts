@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
-import { localFonts } from '../../../common/local-fonts.ts';
+import { localFonts, whenSheetReady } from '../../../common/local-fonts.ts';
 import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import type { Font, Spacing, Text } from '../base/properties.ts';
@@ -40,11 +40,11 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   private familyButton(): TemplateResult {
     const families = new Set(this.components.flatMap((component) => component.fontType ?? []));
     const family = families.size > 1 ? 'Mixed' : this.value('fontType');
-    const open = ({ currentTarget }: Event) =>
-      openMenu(
-        currentTarget as HTMLElement,
-        localFonts.map((name) => ({ label: name, checked: name === family, run: () => this.setFamily(name) })),
-      );
+    const open = ({ currentTarget }: Event) => {
+      for (const name of localFonts) void whenSheetReady(name);
+      const fonts = localFonts.map((name) => ({ label: name, font: name, checked: name === family, run: () => this.setFamily(name) }));
+      openMenu(currentTarget as HTMLElement, fonts);
+    };
     return html`<button class="qz-field is-wide" id="qzFontFamily_${this.eid}" aria-label="Font family" aria-haspopup="menu" @click=${open}>
       <span class="qz-grow qz-clip">${family}</span>${icon('chevron-right')}
     </button>`;

@@ -1,3 +1,4 @@
+import { QZ_AITextSettings } from './QZ_AITextSettings.ts';
 import { QZ_BackgroundSettings } from './QZ_BackgroundSettings.ts';
 import { QZ_BorderSettings } from './QZ_BorderSettings.ts';
 import { QZ_CSSSettings } from './QZ_CSSSettings.ts';
@@ -8,4 +9,4 @@ import { QZ_ShadowSettings } from './QZ_ShadowSettings.ts';
 export const panelParts = [QZ_BackgroundSettings, QZ_BorderSettings, QZ_ShadowSettings, QZ_FontSettings2, QZ_CSSSettings];
 
 /** The buttons of every quick toolbar, from left to right. */
-export const toolbarParts = [QZ_BackgroundSettings, QZ_BorderSettings, QZ_FontSettings2];
+export const toolbarParts = [QZ_BackgroundSettings, QZ_BorderSettings, QZ_FontSettings2, QZ_AITextSettings];

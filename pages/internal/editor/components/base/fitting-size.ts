@@ -1,0 +1,19 @@
+import type { QZ_Component } from './QZ_Component.ts';
+
+/** The largest font size, from 5 to 500 pixels, at which the text of a component stays in its box; 5 when none does. */
+export function fittingSize(component: QZ_Component): number {
+  component.renderNow();
+  const text = component.element.firstElementChild as HTMLElement;
+  const fits = (size: number) => {
+    text.style.fontSize = `${size}px`;
+    return text.scrollWidth <= text.clientWidth && text.scrollHeight <= text.clientHeight;
+  };
+  let [smallest, largest] = [5, 500];
+  while (smallest < largest) {
+    const size = Math.ceil((smallest + largest) / 2);
+    if (fits(size)) smallest = size;
+    else largest = size - 1;
+  }
+  text.style.fontSize = `${smallest}px`;
+  return smallest;
+}
