@@ -51,6 +51,8 @@ export interface SavedPosition {
   seq: number;
   writer: string;
   number: number;
+  /** The others take this text even where they know nothing of what was done to it. */
+  replaces?: boolean;
 }
 
 /** What belongs to a saved text to be up to date. */

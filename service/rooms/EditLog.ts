@@ -51,8 +51,8 @@ export class EditLog {
 
   /**
    * Stores a text with `write`, unless a newer one is there. False when it lacks what others have done: then its writer has to take it
-   * anew. A text without a position replaces what others have done. `isAlone` says whether nobody else would miss what the service
-   * has not heard of; the answered edit tells everybody else to fetch the text.
+   * anew. A text without a position replaces whatever the others have done. `isAlone` says whether nobody else would miss what the
+   * service has not heard of. The answered edit tells everybody else to fetch the text.
    */
   save(
     projectId: string,
@@ -62,12 +62,12 @@ export class EditLog {
     write: () => void,
   ): NumberedEdit | boolean {
     return this.database.transaction(() => {
-      const { seq, writer, number } = position ?? { seq: this.last(projectId), writer: crypto.randomUUID(), number: 1 };
+      const { seq, writer, number, replaces } = position ?? this.#positionOfStranger(projectId);
       const later = this.#read('projectid = ? AND document = ? AND seq > ?', projectId, document, seq);
       const own = later.filter((edit) => edit.writer === writer && edit.number <= number);
       const holdsUnheard = number > this.#numberOf(projectId, document, writer);
       const lacksSome = later.length > own.length && (own.length > 0 || holdsUnheard);
-      if (lacksSome || (position && holdsUnheard && !isAlone)) return false;
+      if (lacksSome || (holdsUnheard && !isAlone && !replaces)) return false;
       const saved = own.at(-1)?.seq ?? seq;
       if (saved < this.#savedOf(projectId, document)) return true;
       write();
@@ -75,6 +75,10 @@ export class EditLog {
       this.#noteSaved(projectId, document, replaced ? replaced.seq : saved);
       return replaced || true;
     });
+  }
+
+  #positionOfStranger(projectId: string): SavedPosition {
+    return { seq: this.last(projectId), writer: crypto.randomUUID(), number: 1, replaces: true };
   }
 
   #noteSaved(projectId: string, document: string, seq: number): void {

@@ -148,7 +148,15 @@ export class Rooms {
     const sockets = this.socketsOf(projectId);
     const [first] = sockets;
     const project = first && this.service.projects.find(first.data.caller.user, projectId);
-    if (project) this.server.to(projectId).emit('presence', { members: project.collaborators, sessions: sockets.map(nameOf) });
+    if (!project) return;
+    const members = new Map(project.collaborators.map((member) => [member.userid, member]));
+    // The members of a workspace need not be members of its projects.
+    for (const { data } of sockets) {
+      const { username, firstName, lastName } = data.caller.user;
+      const type = this.service.projects.find(data.caller.user, projectId)?.permissionType ?? 'Reviewer';
+      if (!members.has(username)) members.set(username, { id: username, userid: username, name: `${firstName} ${lastName}`.trim(), type });
+    }
+    this.server.to(projectId).emit('presence', { members: [...members.values()], sessions: sockets.map(nameOf) });
   }
 
   private socketsOf(projectId: string): RoomSocket[] {

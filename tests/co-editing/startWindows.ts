@@ -60,9 +60,12 @@ export class Windows {
 
   /** Until every window shows all edits. */
   async quiet(): Promise<void> {
+    const start = Date.now();
     for (;;) {
       const positions = await Promise.all(this.pages.map((page) => page.evaluate(() => hands.position())));
-      if (positions[0] !== -1 && new Set(positions).size === 1) return;
+      const isQuiet = positions.every(({ isUnderWay, shown }) => !isUnderWay && shown === positions[0]?.shown);
+      if (isQuiet) return;
+      if (Date.now() - start > 20_000) throw new Error(`The windows do not come to rest: ${JSON.stringify(positions)}`);
       await new Promise((resolve) => setTimeout(resolve, 50));
     }
   }

@@ -21,7 +21,10 @@ const hands = {
   firstPage: firstPage.formXML(),
 
   /** Opens the project; a window for the first page only has none yet. */
-  open: (project: string, company: string) => main.onLoadInterface(new ServiceStore(project, company)),
+  open(project: string, company: string): Promise<void> {
+    // Pictures are the application's work.
+    return main.onLoadInterface(Object.assign(new ServiceStore(project, company), { requestPictures: async () => {} }));
+  },
 
   /** One step of the user, of whatever sort. */
   act(): void {
@@ -32,6 +35,21 @@ const hands = {
     else if (action === 1) QZ_ChangeManager.execRedo();
     else if (action === 2) hands.changeTree();
     else editAtRandom(page, copy, random);
+  },
+
+  /** So many steps, at the pace of a very quick user. */
+  async actOften(times: number): Promise<void> {
+    for (let time = 0; time < times; time++) {
+      hands.act();
+      await new Promise((resolve) => setTimeout(resolve, random.next(30)));
+    }
+  },
+
+  /** An outage of so many milliseconds. */
+  loseConnection(time: number): void {
+    const { socket } = main.rtc ?? {};
+    socket?.io.engine.close();
+    socket?.io.reconnectionDelay(time);
   },
 
   /** Adds, renames, moves, hides or deletes a page, or gives the open one another background. */
@@ -63,10 +81,20 @@ const hands = {
     QZ_ChangeManager.CHANGED(true);
   },
 
-  /** The last edit that the window shows; -1 while something is on its way. */
-  position(): number {
-    const { rtc } = main;
-    return rtc?.isInStep && rtc.own.size === 0 && rtc.arrived === rtc.shown && editor.pageloaded ? rtc.shown : -1;
+  /** The last edit that the window shows, and what is still to come. */
+  position() {
+    const { isInStep, own, arrived, shown = 0, sessionCount, socket } = main.rtc ?? {};
+    const isUnderWay = !isInStep || own?.size !== 0 || arrived !== shown || !editor.pageloaded;
+    return {
+      isUnderWay,
+      shown,
+      arrived,
+      isInStep,
+      own: own?.size,
+      sessionCount,
+      isConnected: socket?.connected,
+      isLoaded: editor.pageloaded,
+    };
   },
 
   /** The open page and the project as they would be saved. */

@@ -31,7 +31,8 @@ export const autoSaveOperations = {
 
   /** Puts the unsaved pages aside on this machine; they are back when the project opens again. */
   async keepDrafts(): Promise<void> {
-    await Promise.all(this.changedPages.map((page) => this.drafts?.keep(page, page.formXML())));
+    const pages = this.changedPages.filter(({ eid }) => !qz_main.rtc?.isKept(eid));
+    await Promise.all(pages.map((page) => this.drafts?.keep(page, page.formXML())));
   },
 
   /** After the user chose to lose what is not saved. */

@@ -98,10 +98,11 @@ export const loadingOperations = {
     if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);
     else page.createPageData();
     for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
-    const draft = await this.draftOf(page);
+    const draft = await this.draftOf(page, (answer?.unsaved?.edits.length ?? 0) > 0);
     await loadPage(page, draft ?? page.pagedata.data);
     if (draft) page.changed = true;
-    await qz_main.rtc?.followPage(page, answer?.unsaved);
+    if (draft) qz_main.rtc?.replace(page);
+    else await qz_main.rtc?.followPage(page, answer?.unsaved);
     this.addFonts(page);
   },
 

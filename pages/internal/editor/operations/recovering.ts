@@ -36,10 +36,10 @@ export const recoveringOperations = {
   },
 
   /** The unsaved form of a page that has just been fetched, when this machine holds one that the user wants. */
-  async draftOf(page: QZ_Page): Promise<string | undefined> {
+  async draftOf(page: QZ_Page, isBeingChanged = false): Promise<string | undefined> {
     const draft = (await this.drafts?.list())?.find(({ eid }) => eid === page.eid);
     if (!draft || draft.data === page.pagedata.data) return undefined;
-    const isNewest = draft.base === (await digest(page.pagedata.data));
+    const isNewest = !isBeingChanged && draft.base === (await digest(page.pagedata.data));
     const question = `“${page.pageName}” was changed elsewhere after your last unsaved work on it.`;
     if (!isNewest && !(await confirm(question, { action: 'Take my version' }))) {
       await this.drafts?.forget(page.eid);

@@ -19,10 +19,15 @@ export class OwnEdits {
   constructor(readonly writer: string) {}
 
   add(edit: NewEdit, document: string): void {
+    const signed = { ...edit, document, writer: this.writer, number: this.takeNumber(document) } as Edit;
+    this.waiting.push({ edit: signed, writes: writesOf(edit), isSent: false });
+  }
+
+  /** A number for something that has changed the document without an edit. */
+  takeNumber(document: string): number {
     this.count++;
     this.lastNumbers.set(document, this.count);
-    const signed = { ...edit, document, writer: this.writer, number: this.count } as Edit;
-    this.waiting.push({ edit: signed, writes: writesOf(edit), isSent: false });
+    return this.count;
   }
 
   of(document: string): Edit[] {

@@ -67,6 +67,8 @@ export class RoomState {
   readonly pages = new Map<QZ_Page, SharedPage>();
   /** The last edit that each page was saved with from this window. */
   readonly savedSeq = new Map<string, number>();
+  /** Pages with work that comes from elsewhere than the room: their next save takes the place of what the others have. */
+  readonly replacing = new Set<string>();
   /** Edits of pages that are being fetched. */
   readonly held = new Map<string, NumberedEdit[]>();
 

@@ -50,6 +50,11 @@ export const editOperations = {
     return this.isInStep && this.sessionCount > 1;
   },
 
+  /** Whether the service has all that this window has done to a page, though it is not saved. */
+  isKept(document: string): boolean {
+    return this.newRealtime && this.isShared && this.own.of(document).length === 0 && !this.replacing.has(document);
+  },
+
   share(edit: NewEdit, document: string): void {
     this.own.add(edit, document);
     this.sendOwn();

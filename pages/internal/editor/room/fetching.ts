@@ -1,5 +1,6 @@
 import type { NumberedEdit, SavedPosition, Unsaved } from '../../../../contract/rooms/edits.ts';
 import { OrderedList } from '../model/OrderedList.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { RoomController } from './RoomController.ts';
@@ -14,6 +15,7 @@ export const fetchingOperations = {
   /** The project's list of pages has just been read from its saved form. */
   followTree(unsaved: Unsaved = { seq: 0, edits: [] }): void {
     if (!this.tree) Object.assign(this, { arrived: unsaved.seq, shown: unsaved.seq });
+    this.newRealtime = optionsOf(this.editor.projectObj?.options).newRealtime !== false;
     this.tree = new SharedTree(this.editor, this.own, 0);
     for (const edit of unsaved.edits) {
       if (edit.writer === this.own.writer) this.own.confirm('', edit.number);
@@ -22,7 +24,7 @@ export const fetchingOperations = {
     }
     this.tree.seq = unsaved.seq;
     this.tree.repeat(this.own.of(''));
-    if (unsaved.edits.length > 0) this.noteUnsaved();
+    if (unsaved.edits.length > 0) QZ_ChangeManager.CHANGED(true);
   },
 
   /** Call it before a page is asked for: edits that arrive before the answer wait for it. */
@@ -43,7 +45,10 @@ export const fetchingOperations = {
       shared.seq = Math.max(shared.seq, seq);
       await shared.repeat(this.own.of(page.eid));
       this.pages.set(page, shared);
-      if (edits.length + later.length > 0) this.noteUnsaved(page);
+      if (edits.length + later.length > 0 && this.editor.EDITOR) {
+        page.changed = true;
+        QZ_ChangeManager.CHANGED(true);
+      }
       if (later.some(isReplaced)) void this.fetchPage(page);
     });
   },
@@ -93,13 +98,32 @@ export const fetchingOperations = {
     }
   },
 
-  /** What a text holds that is taken now; nothing where whole pages are locked and saved. */
-  positionOf(document: string): SavedPosition | undefined {
-    if (!this.newRealtime) return undefined;
+  /** What a text holds that is taken now. */
+  positionOf(document: string): SavedPosition {
+    const { own, shown } = this;
     const page = QZ_PagePool.getPage(document);
     const { seq = 0 } = (page ? this.pages.get(page) : this.tree) ?? {};
-    return { seq: Math.max(this.shown, seq), writer: this.own.writer, number: this.own.lastNumber(document) };
+    // Where whole pages are locked and saved, the others hear of nothing else.
+    const replaces = page !== null && (!this.newRealtime || this.replacing.has(document));
+    const number = replaces ? own.takeNumber(document) : own.lastNumber(document);
+    return { seq: Math.max(shown, seq), writer: own.writer, number, replaces };
+  },
+
+  /** Work that was left behind, and not what the service has, is on the page now. */
+  replace(page: QZ_Page): void {
+    this.replacing.add(page.eid);
+    this.pages.set(page, new SharedPage(page, this.own, this.shown));
+    this.held.delete(page.eid);
   },
 } satisfies ThisType<RoomController>;
+
+/** A project that was made for page locks says so among its options, so that all its windows agree. */
+function optionsOf(text = ''): { newRealtime?: boolean } {
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    return {};
+  }
+}
 
 const isReplaced = ({ cmd }: NumberedEdit) => cmd === 'replaced';

@@ -1,8 +1,9 @@
 import type { Edit, NumberedEdit } from '../../../../contract/rooms/edits.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { isGroup } from '../model/PropertyStore.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { RoomController } from './RoomController.ts';
+import { isProperty } from './writes.ts';
 
 /** So long an edit may be missing before the window asks for it. */
 const patience = 1000;
@@ -64,7 +65,6 @@ export const followingOperations = {
       return;
     }
     tree.take(edit);
-    this.noteUnsaved();
     editor.pageController?.setGridChanged();
     if (editor.page && !QZ_PagePool.getPage(editor.page.eid)) void editor.viewPage(editor.get1stPage(), true);
     editor.redraw();
@@ -86,6 +86,7 @@ export const followingOperations = {
     }
     if (confirmed) {
       shared.confirm(edit.seq, confirmed);
+      if (edit.cmd === 'replaced') this.replacing.delete(edit.document);
       return;
     }
     if (!this.editor.loadedPages.includes(page)) {
@@ -93,12 +94,28 @@ export const followingOperations = {
       return;
     }
     if (edit.cmd === 'replaced') {
-      void this.fetchPage(page);
+      const isInUse = !this.newRealtime && page.changed;
+      if (!isInUse) void this.fetchPage(page);
       return;
     }
     await shared.take(edit);
-    this.noteUnsaved(page);
+    if (edit.cmd === 'changesync' && !isProperty(edit.changeobj)) this.keepSelection(page);
+    // Whoever saves also saves what the others have done.
+    page.changed = true;
     if (edit.cmd === 'bgsync') this.editor.resizePage();
+  },
+
+  /** What is no longer there cannot stay selected; what has come anew takes its place. */
+  keepSelection(page: QZ_Page): void {
+    const { editor } = this;
+    const { groupManager } = page;
+    if (editor.page !== page) return;
+    if (editor.currentGroupEdit && !groupManager.getGroupByID(editor.currentGroupEdit)) editor.closeGroupEditing();
+    const selected = editor.selectedItems;
+    const there = selected.flatMap(
+      (item) => (isGroup(item) ? groupManager.getGroupByID(item.GROUPID) : page.getComponentByCID(item.cid)) ?? [],
+    );
+    if (selected.some((item, index) => item !== there[index])) editor.selectItems(there);
   },
 
   /** A page that does not show is fetched again when it next does. */
@@ -106,12 +123,5 @@ export const followingOperations = {
     this.pages.delete(page);
     page.remove();
     void this.editor.drafts?.forget(page.eid);
-  },
-
-  /** Whoever saves also saves what the others have done. */
-  noteUnsaved(page?: QZ_Page): void {
-    if (!this.editor.EDITOR || (QZ_ChangeManager.getCHANGED() && page?.changed !== false)) return;
-    if (page) page.changed = true;
-    QZ_ChangeManager.CHANGED(true);
   },
 } satisfies ThisType<RoomController>;

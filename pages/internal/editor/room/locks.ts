@@ -1,4 +1,5 @@
 import { userOf } from '../../../../contract/rooms/room.ts';
+import { confirm } from '../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
@@ -12,11 +13,23 @@ export const lockOperations = {
     this.send(command, { pageid: page.eid });
   },
 
+  /** The user may take a page that somebody else holds. */
+  async hideRTCMessage(): Promise<void> {
+    if (qz_main.SUGGESTMODE) return;
+    if (!(await confirm('Un-Lock this page to make edits?', { detail: conflictAdvice, action: 'Un-Lock' }))) return;
+    this.editor.page?.closeRTCEditor();
+    this.editor.redraw();
+  },
+
   /** Nobody else would free the pages of somebody who has left. */
   releaseLocks(online: ReadonlySet<string>): void {
     for (const page of QZ_PagePool.getPages()) if (page.rtcEditor && !online.has(page.rtcEditor)) page.closeRTCEditor();
   },
 } satisfies ThisType<RoomController>;
+
+const conflictAdvice =
+  'Another user is editing this same page now. To avoid conflicts, this page is now locked. ' +
+  'Co-Editors of a wireframe project can make changes at the same time but on different pages to avoid conflicts';
 
 export const lockReceivers = {
   lockEditing(room, { pageid, senderName }: Received<{ pageid: string }>, name: string) {

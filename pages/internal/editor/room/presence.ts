@@ -1,6 +1,7 @@
 import { type Presence, userOf } from '../../../../contract/rooms/room.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { avatarURL } from '../../common/records/people.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { RoomController } from './RoomController.ts';
 
 /** Who is in the room. */
@@ -17,6 +18,15 @@ export const presenceOperations = {
     this.memberCollection.data.splice(0, Number.POSITIVE_INFINITY, ...list);
     this.releaseLocks(online);
     this.sendOwn();
+    if (this.sessionCount === 1) this.takeOver();
+    else if (this.replacing.size > 0) void this.editor.saveProject();
     this.editor.redraw();
+  },
+
+  /** The others have gone: what they have not saved is now this window's to save. */
+  takeOver(): void {
+    const { editor } = this;
+    if (editor.EDITOR && (editor.changedPages.length > 0 || editor.getProjectXML() !== editor.projectObj?.data))
+      QZ_ChangeManager.CHANGED(true);
   },
 } satisfies ThisType<RoomController>;

@@ -3,6 +3,7 @@ import type { EditorController } from '../EditorController.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { canvasMessage } from './canvas-message.ts';
 import { propertiesSide } from './properties-side.ts';
+import { roomCovers } from './room-covers.ts';
 import { sideRail } from './side-rail.ts';
 import { topBar } from './top-bar.ts';
 
@@ -24,7 +25,7 @@ export class EditorWindow {
     render(
       html`<div class="qz-window">
         ${topBar(editor)} ${sideRail(editor)}
-        <main class="qz-well is-canvas">${holder}${canvasMessage(editor)}${floats}</main>
+        <main class="qz-well is-canvas">${holder}${canvasMessage(editor)}${floats}${roomCovers(editor)}</main>
         ${propertiesSide(editor)}
       </div>`,
       this.element,

@@ -2,8 +2,11 @@ import { nothing } from 'lit';
 import { avatars } from '../../common/widgets/avatar.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** Who works on the project; nobody beside its owner is no group to show. */
-export function members({ projectObj }: EditorController): unknown {
-  const people = projectObj?.collaborators ?? [];
-  return people.length > 1 ? avatars(people.map(({ userid, name }) => ({ id: userid, name: name || userid }))) : nothing;
+/** The members who are here now; the user alone is no group to show. */
+export function members(_editor: EditorController): unknown {
+  const { rtc } = qz_main;
+  const people = rtc?.isInStep ? rtc.memberCollection.data.filter(({ online }) => online) : [];
+  return people.length > 1
+    ? avatars(people.map(({ userid, uname, profileImage }) => ({ id: userid, name: uname, picture: profileImage })))
+    : nothing;
 }

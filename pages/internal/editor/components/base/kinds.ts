@@ -17,6 +17,8 @@ export const loadedKinds = new Map<string, Kind>();
 
 /** The classes of a kind; its file loads on first use. */
 export async function loadKind(name: string): Promise<Kind> {
+  const known = loadedKinds.get(name);
+  if (known) return known;
   const classes = (await files[`../${name}.ts`]?.()) ?? {};
   if (classes[name]?.name !== name) throw new Error(`There is no kind ${name}, or the build did not keep class names`);
   const kind = { Component: classes[name], Settings: classes[`${name}Settings`], QuickSettings: classes[`${name}QuickSettings`] } as never;

@@ -1,0 +1,124 @@
+import { io, type Socket } from 'socket.io-client';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '../../contract/rooms/room.ts';
+import { connectToService } from '../connectToService.ts';
+import { startService } from '../server.ts';
+import { startTestService } from '../startTestService.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const ada = await service.signUp('ada@example.com');
+const grace = await service.signUp('grace@example.com');
+const options = { title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe' };
+for (const id of ['shared', 'crowd', 'saved', 'other']) await projects.create(ada, { id, ...options });
+
+type Client = Socket<ServerEvents, ClientEvents>;
+
+function connect(user: Partial<UserRecord>, url = service.url): Client {
+  const { username, password } = user;
+  const socket: Client = io(url, { auth: { username, password }, transports: ['websocket'], forceNew: true, reconnection: false });
+  onTestFinished(() => void socket.disconnect());
+  return socket;
+}
+
+/** A window in the room of a project, which keeps what it hears. */
+async function join(user: UserRecord, project: string) {
+  const socket = connect(user);
+  const heard: Record<string, unknown>[] = [];
+  socket.on('updatemsg', (name, message) => heard.push({ name, ...message }));
+  const session = crypto.randomUUID();
+  expect(await socket.emitWithAck('adduser', joinString(session, user.username, project))).toEqual({});
+  const writer = `${user.username}/${session}`;
+  await socket.emitWithAck('missededits', 0, writer);
+  let number = 0;
+  const edit = (text: string, fields = {}) => ({
+    ...{ cmd: 'changesync', sessionID: session, document: 'page', pageid: 'page', writer, number: ++number },
+    ...{ changeobj: { type: 'propSingle', cid: 'a', eid: 'a', propName: 'text', propValue: text, action: null }, ...fields },
+  });
+  return { socket, heard, writer, edit, send: (text: string, fields = {}) => socket.emitWithAck('sendmsg', edit(text, fields)) };
+}
+
+test.each([
+  { who: 'nobody', user: {}, reason: 'auth_required' },
+  { who: 'a stranger with a guessed credential', user: { username: ada.username, password: 'guess' }, reason: 'auth_invalid' },
+])('$who cannot connect: $reason', async ({ user, reason }) => {
+  const socket = connect(user);
+  expect(await new Promise((resolve) => socket.on('connect_error', ({ message }) => resolve(message)))).toBe(reason);
+});
+
+test('nobody joins a project without a right to it, or as somebody else, and without joining nothing is heard or sent', async () => {
+  const socket = connect(grace);
+  const refusal = (name: string) => socket.emitWithAck('adduser', name);
+  expect(await refusal(joinString('s', grace.username, 'shared'))).toEqual({ refused: 'You have no access to this project.' });
+  expect(await refusal(joinString('s', ada.username, 'shared'))).toEqual({ refused: 'You can only join as yourself.' });
+  const message = { cmd: 'lockEditing', sessionID: 's', pageid: 'page' };
+  expect(await socket.emitWithAck('sendmsg', message)).toEqual({ refused: 'You have no access to this project.' });
+});
+
+test('edits are numbered and reach the others of the room only, from the sender whom the service knows', async () => {
+  const [one, two, elsewhere] = [await join(ada, 'shared'), await join(ada, 'shared'), await join(ada, 'other')];
+  const first = await one.send('first', { sender: 'grace@example.com', sessionID: 'forged' });
+  const second = await two.send('second');
+  expect([first, second]).toEqual([{ seq: 1 }, { seq: 2 }]);
+  await vi.waitFor(() => expect(one.heard).toHaveLength(1));
+  expect(two.heard).toMatchObject([{ seq: 1, sender: 'ada@example.com', senderName: 'Ada Byron', changeobj: { propValue: 'first' } }]);
+  expect(two.heard[0]?.sessionID).not.toBe('forged');
+  expect(elsewhere.heard).toEqual([]);
+  expect(await one.send('forged', { writer: `grace@example.com/${crypto.randomUUID()}` })).toEqual({
+    refused: 'You can only write as yourself.',
+  });
+});
+
+test('an edit that is sent again is taken once; what was missed is told, and a service that starts again knows it still', async () => {
+  const [one, two] = [await join(ada, 'saved'), await join(ada, 'saved')];
+  const edit = one.edit('once');
+  expect([await one.socket.emitWithAck('sendmsg', edit), await one.socket.emitWithAck('sendmsg', edit)]).toEqual([{ seq: 1 }, {}]);
+  await two.send('twice');
+  const texts = ({ edits }: MissedEdits) => edits?.map((edit) => Reflect.get(Reflect.get(edit, 'changeobj'), 'propValue'));
+  expect(texts(await two.socket.emitWithAck('missededits', 0, two.writer))).toEqual(['once', 'twice']);
+
+  const second = await startService({ data: service.data, port: 0, report: () => {} });
+  onTestFinished(() => second.close());
+  const { unsaved } =
+    (await connectToService(second.url).manager<QZ_ProjectManager>('QZ_ProjectManager').getPageData(ada, 'saved', '', 'page')) ?? {};
+  expect(texts(unsaved as MissedEdits)).toEqual(['once', 'twice']);
+});
+
+test('a saved page never loses what another window has done', async () => {
+  const [one, two] = [await join(ada, 'other'), await join(ada, 'other')];
+  await one.send('one');
+  await two.send('two');
+  const save = (data: string, seq: number, { writer }: { writer: string }, number: number) =>
+    projects.savePage(ada, { projectid: 'other', eid: 'page', name: 'Page', data, position: { seq, writer, number } });
+  const stored = async () => {
+    const page = await projects.getPageData(ada, 'other', '', 'page');
+    return [page?.data, page?.unsaved.edits.map(({ seq }) => seq)];
+  };
+  expect(await save('with one', 1, one, 1)).toBeInstanceOf(Date);
+  expect(await stored()).toEqual(['with one', [2]]);
+  await save('with both', 2, two, 1);
+  await save('late, with one', 1, one, 1);
+  expect(await stored()).toEqual(['with both', []]);
+  // The service has not heard of the second edit of this window, and others would miss it.
+  expect(await save('with an unheard edit', 2, one, 2)).toBeNull();
+  two.socket.disconnect();
+  await vi.waitFor(async () => expect(await save('alone, with an unheard edit', 2, one, 2)).toBeInstanceOf(Date));
+  expect(await stored()).toEqual(['alone, with an unheard edit', []]);
+});
+
+test('fifty windows that each edit twice a second lose nothing', async () => {
+  const windows = await Promise.all(Array.from({ length: 50 }, () => join(ada, 'crowd')));
+  for (let time = 0; time < 4; time++) {
+    await Promise.all(windows.map((window) => window.send('text')));
+    await new Promise((resolve) => setTimeout(resolve, 250));
+  }
+  const count = 4 * 50;
+  await vi.waitFor(() => {
+    for (const { heard } of windows) expect(heard).toHaveLength(count - 4);
+  });
+  const order = windows[0]?.heard.map(({ seq }) => seq) as number[];
+  expect(order).toEqual(order.toSorted((one, other) => one - other));
+});
