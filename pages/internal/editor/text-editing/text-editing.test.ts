@@ -71,15 +71,15 @@ const edits: { does: string; edit: () => unknown; gives: string }[] = [
     edit: () => press('{ArrowRight}{Control>}{Shift>}8{/Shift}{/Control}!'),
     gives: '<ul><li>Hello world!</li></ul>',
   },
+  { does: 'a link', edit: addLink, gives: '<a href="https://example.com/a">Hello world</a>' },
   {
-    does: 'a link',
+    does: 'a link taken away with the caret in it',
     async edit() {
-      await press('{Control>}k{/Control}');
-      await userEvent.fill(page.getByLabelText('Address'), 'example.com/a');
-      await press('{Enter}');
-      await expect.element(page.getByRole('link')).toBeInTheDocument();
+      await addLink();
+      await press('{End}{ArrowLeft}');
+      await tool('Link');
     },
-    gives: '<a href="https://example.com/a">Hello world</a>',
+    gives: 'Hello world',
   },
   {
     does: 'a paste from outside',
@@ -88,6 +88,13 @@ const edits: { does: string; edit: () => unknown; gives: string }[] = [
   },
   { does: 'letters taken back', edit: () => press('{ArrowRight}!{Control>}z{/Control}'), gives: 'Hello world' },
 ];
+
+async function addLink(): Promise<void> {
+  await press('{Control>}k{/Control}');
+  await userEvent.fill(page.getByLabelText('Address'), 'example.com/a');
+  await press('{Enter}');
+  await expect.element(page.getByRole('link')).toBeInTheDocument();
+}
 
 async function paste(markup: string): Promise<void> {
   const dataTransfer = new DataTransfer();

@@ -5,7 +5,8 @@ import type { TextEditor } from './TextEditor.ts';
 export async function toggleLink(text: TextEditor): Promise<void> {
   const link = linkOf(text);
   if (link) {
-    text.range.selectNodeContents(link);
+    text.field.focus({ preventScroll: true });
+    getSelection()?.selectAllChildren(link);
     text.run('unlink');
     return;
   }
@@ -16,7 +17,9 @@ export async function toggleLink(text: TextEditor): Promise<void> {
   else text.run('createLink', target);
 }
 
-export const linkOf = ({ range }: Pick<TextEditor, 'range'>): Element | null =>
-  (range.commonAncestorContainer as Text).parentElement?.closest('.editor-text a') ?? null;
+export function linkOf({ range }: Pick<TextEditor, 'range'>): Element | null {
+  const { commonAncestorContainer: node } = range;
+  return (node instanceof Element ? node : node.parentElement)?.closest('.editor-text a') ?? null;
+}
 
 const linkTo = (address: string) => Object.assign(document.createElement('a'), { href: address, textContent: address }).outerHTML;
