@@ -183,7 +183,8 @@ export class TextEditor {
   private store(): void {
     const { component, field, before, editor } = this;
     const undo = editor.page?.undo;
-    if (!undo || !isPresent(component)) return;
+    const isUntouched = !this.step && field.innerHTML === this.start;
+    if (isUntouched || !undo || !isPresent(component)) return;
     const last = undo.at(-1);
     const text = field.innerHTML === this.start ? before.text : isEmpty(field) ? '' : field.innerHTML;
     QZ_ChangeManager.edit([component], () => {
@@ -212,5 +213,10 @@ function insertHarmless(event: InputEvent): void {
   const markup = event.dataTransfer?.getData('text/html');
   if (!markup) return;
   event.preventDefault();
-  document.execCommand('insertHTML', false, sanitise(markup));
+  // The clipboard has weights as numbers; a change of the whole text's weight looks for the words.
+  const named = sanitise(markup).replace(
+    /font-weight: (400|700);/g,
+    (_, weight) => `font-weight: ${weight === '700' ? 'bold' : 'normal'};`,
+  );
+  document.execCommand('insertHTML', false, named);
 }

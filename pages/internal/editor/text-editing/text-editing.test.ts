@@ -86,6 +86,11 @@ const edits: { does: string; edit: () => unknown; gives: string }[] = [
     edit: () => paste('<!--StartFragment--><b onclick="run()">a</b><script>run()</script><img src="x" onerror="run()">'),
     gives: '<b>a</b><img src="x">',
   },
+  {
+    does: 'letters copied and pasted',
+    edit: () => press('{Control>}b{/Control}{Control>}c{/Control}{ArrowRight}{Control>}v{/Control}'),
+    gives: styled('font-weight: bold;').repeat(2),
+  },
   { does: 'letters taken back', edit: () => press('{ArrowRight}!{Control>}z{/Control}'), gives: 'Hello world' },
 ];
 
