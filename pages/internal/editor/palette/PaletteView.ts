@@ -24,6 +24,7 @@ export class PaletteView {
   private readonly miniatures = new WeakMap<QZ_ComponentItem, HTMLElement>();
 
   constructor(private readonly list: ComponentList) {
+    this.element.addEventListener('keydown', (event) => this.useKey(event));
     this.renderNow();
   }
 
@@ -33,11 +34,9 @@ export class PaletteView {
     this.project = list.editor.projectObj;
     const category = { value: currentCategory, write: (id: string) => void list.addComponents(id) };
     const search = { value: list.search, write: (text: string) => list.searchComponentHandler(text) };
-    const addFirst = ({ key, target }: KeyboardEvent) =>
-      key === 'Enter' && target instanceof HTMLInputElement && list.addComponentHandler();
     const keepPlace = ({ currentTarget }: Event) => scrolled.set(list.currentCategory, (currentTarget as Element).scrollTop);
     render(
-      html`<div class="qz-side-tools" @keydown=${addFirst}>
+      html`<div class="qz-side-tools">
           ${categories.length > 1 ? dropDown('Category', category, Object.fromEntries(categories.map(({ id, name }) => [id, name]))) : nothing}
           ${searchField('Search elements', search)}
         </div>
@@ -77,11 +76,12 @@ export class PaletteView {
   }
 
   private grid(items: readonly QZ_ComponentItem[]): TemplateResult {
-    const draw = (item: QZ_ComponentItem) => this.item(item);
+    const draw = (item: QZ_ComponentItem, index: number) => this.item(item, index === 0);
     return html`<div class="qz-palette">${repeat(items, ({ n }) => n, draw)}</div>`;
   }
 
-  private item(item: QZ_ComponentItem): TemplateResult {
+  /** The Tab key stops at the first item of a group, and arrow keys go on from there. */
+  private item(item: QZ_ComponentItem, isTabStop: boolean): TemplateResult {
     const { list } = this;
     const { editor } = list;
     const press = (event: PointerEvent) => {
@@ -97,6 +97,7 @@ export class PaletteView {
     return html`<button
       id="qzComponentItem_${item.n}"
       class="qz-element"
+      tabindex=${isTabStop ? 0 : -1}
       @pointerdown=${press}
       @pointerenter=${(event: PointerEvent) => previewOnHover(event, () => list.load(item))}
       @click=${add}
@@ -104,6 +105,21 @@ export class PaletteView {
     >
       ${item.data === undefined ? drawing(item) : this.miniatureOf(item)}<span class="qz-clip">${item.l}</span>
     </button>`;
+  }
+
+  /** From the search field, Enter adds the best match and the arrow goes down to the items. */
+  private useKey(event: KeyboardEvent): void {
+    const items = [...this.element.querySelectorAll<HTMLElement>('.qz-element')];
+    const at = items.indexOf(event.target as HTMLElement);
+    const isSearch = event.target instanceof HTMLInputElement;
+    const steps: Record<string, number> = isSearch ? { ArrowDown: 1 } : { ArrowRight: 1, ArrowLeft: -1, ArrowDown: 2, ArrowUp: -2 };
+    const step = steps[event.key];
+    if (isSearch && event.key === 'Enter') this.list.addComponentHandler();
+    if (!step || (at === -1 && !isSearch)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const next = at + step < 0 ? this.element.querySelector('input') : items[at + step];
+    next?.focus();
   }
 
   private miniatureOf(item: QZ_ComponentItem): HTMLElement {

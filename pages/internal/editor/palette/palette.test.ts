@@ -80,10 +80,14 @@ test.each([
   expect(items()).toEqual(found);
 });
 
-test('Enter in the search field adds the best match', async () => {
-  await userEvent.fill(list.element.querySelector('input') as Element, 'rhomb');
-  await userEvent.keyboard('{Enter}');
-  await vi.waitFor(() => expect(components().map(({ NAME }) => NAME)).toEqual(['QZ_Rhombus']));
+test.each([
+  { typed: 'rhomb', keys: '{Enter}', added: 'QZ_Rhombus' },
+  { typed: 'round', keys: '{ArrowDown}{ArrowRight}{Enter}', added: 'QZ_Ellipse2' },
+])('after "$typed", $keys adds $added', async ({ typed, keys, added }) => {
+  await userEvent.fill(list.element.querySelector('input') as Element, typed);
+  await nextFrame();
+  await userEvent.keyboard(keys);
+  await vi.waitFor(() => expect(components().map(({ NAME }) => NAME)).toEqual([added]));
 });
 
 test.each([

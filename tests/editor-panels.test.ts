@@ -1,0 +1,39 @@
+import type { Page } from 'playwright';
+import { expect, test, vi } from 'vitest';
+import { openEditor, openProject } from './bench/open-project.ts';
+import { startApplication } from './bench/start-application.ts';
+
+const kinds = (editor: Page) =>
+  editor.evaluate(() => globalThis.qz_main?.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
+const rows = (editor: Page) => editor.getByRole('treeitem').allInnerTexts();
+
+test('a new user draws on a new page; the window shows it again when it is loaded anew', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app);
+  await editor.getByRole('button', { name: 'Rectangle', exact: true }).dragTo(editor.locator('#qzPageArea'));
+  await vi.waitFor(async () => expect(await kinds(editor)).toEqual(['QZ_Rectangle2']));
+
+  await editor.getByRole('button', { name: 'Pages', exact: true }).click();
+  await editor.getByRole('button', { name: 'Add page' }).click();
+  await editor.keyboard.type('Sign up');
+  await editor.keyboard.press('Enter');
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await editor.getByRole('button', { name: 'Elements', exact: true }).click();
+  await editor.getByRole('button', { name: 'Circle', exact: true }).click();
+  await vi.waitFor(async () => expect(await kinds(editor)).toEqual(['QZ_Circle2']));
+  await editor.getByRole('button', { name: 'Save Changes' }).click();
+  await editor.getByRole('button', { name: 'Save Changes' }).waitFor({ state: 'detached' });
+  await editor.reload();
+  await vi.waitFor(async () => expect(await kinds(editor)).toEqual(['QZ_Circle2']));
+
+  await editor.getByRole('button', { name: 'Pages', exact: true }).click();
+  await editor.getByRole('treeitem', { name: 'First' }).click({ button: 'right' });
+  await editor.getByRole('menuitem', { name: 'Delete' }).click();
+  await editor.getByRole('button', { name: 'Delete', exact: true }).click();
+  await vi.waitFor(async () => expect(await rows(editor)).toEqual(['Sign up']));
+  await vi.waitFor(async () => expect(await editor.evaluate(() => qz_main.editorController?.projectObj?.data)).not.toContain('First'));
+  await editor.close();
+  const next = await openEditor(app, user, project);
+  await next.getByRole('button', { name: 'Pages', exact: true }).click();
+  expect(await rows(next)).toEqual(['Sign up']);
+});
