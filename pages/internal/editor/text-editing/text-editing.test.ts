@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import '../../../styles/index.css';
 import { loadKind } from '../components/base/kinds.ts';
 import type { QZ_Text } from '../components/QZ_Text.ts';
@@ -39,6 +39,16 @@ const styled = (css: string, letters = 'Hello world') => `<span style="${css}">$
 const edits: { does: string; edit: () => unknown; gives: string }[] = [
   { does: 'typing', edit: () => press('1 < 2 שלום'), gives: '1 &lt; 2 שלום' },
   { does: 'an emoji', edit: () => document.execCommand('insertText', false, '👩‍💻'), gives: '👩‍💻' },
+  {
+    does: 'an input method',
+    async edit() {
+      const input = cdp() as unknown as { send(command: string, values: object): Promise<void> };
+      await input.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 });
+      await input.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 });
+      await input.send('Input.insertText', { text: '日本' });
+    },
+    gives: '日本',
+  },
   { does: 'nothing left', edit: () => press('{Delete}'), gives: '' },
   { does: 'bold by key', edit: () => press('{Control>}b{/Control}'), gives: styled('font-weight: bold;') },
   {
