@@ -6,15 +6,16 @@ import type { Implementation } from './asker.ts';
 
 /** How long the hidden window waits for another request. */
 const idleTime = 60_000;
+/** A window that takes longer for one request hangs. */
+const longest = 60_000;
 
 /** One request for each project, the oldest first. */
 const waiting = new Map<string, PictureRequest>();
 let renderWindow: Promise<AppWindow> | undefined;
 /** Gives a request to the window that waits for one. */
 let give: ((request?: PictureRequest) => void) | undefined;
-
-/** A request has been given to the window, and it has not asked for another. */
-let isTaking = false;
+/** Runs while the window works on a request. */
+let work: NodeJS.Timeout | undefined;
 
 /** One hidden window takes all pictures, one after another. */
 export const pictureOperations: Implementation<PictureOperations> = {
@@ -25,7 +26,7 @@ export const pictureOperations: Implementation<PictureOperations> = {
     else openRenderWindow(shell);
   },
   nextPictureRequest() {
-    isTaking = false;
+    endWork();
     return takeNext() ?? waitForNext();
   },
   reportPictures: ({ shell }, taken) => shell.bridge.tell('pictures-taken', taken),
@@ -33,15 +34,20 @@ export const pictureOperations: Implementation<PictureOperations> = {
 
 /** At the end of the application what was saved last still gets its picture, unless that takes long. */
 export async function finishPictures(): Promise<void> {
-  for (let checks = 0; checks < 60 && (isTaking || waiting.size > 0); checks++) await wait(50);
+  for (let checks = 0; checks < 60 && (work || waiting.size > 0); checks++) await wait(50);
 }
 
 function takeNext(): PictureRequest | undefined {
   const [next] = waiting.values();
   if (!next) return undefined;
-  isTaking = true;
   waiting.delete(next.project);
+  work = setTimeout(async () => (await renderWindow)?.destroy(), longest).unref();
   return next;
+}
+
+function endWork(): void {
+  clearTimeout(work);
+  work = undefined;
 }
 
 function waitForNext(): Promise<PictureRequest | undefined> {
@@ -61,7 +67,7 @@ function openRenderWindow(shell: Shell): void {
   renderWindow = shell.openWindow('render.html', { hidden: true });
   const forget = () => {
     renderWindow = give = undefined;
-    isTaking = false;
+    endWork();
   };
   renderWindow.then(
     (window) =>
