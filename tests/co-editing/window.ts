@@ -31,7 +31,9 @@ const hands = {
     const { page } = editor;
     if (!page || !editor.pageloaded) return;
     const action = random.next(10);
-    if (action === 0) QZ_ChangeManager.execUndo();
+    if (page.childComponents.size() > 100)
+      QZ_ChangeManager.edit(page.childComponents.data.slice(20), ({ eid }) => page.removeComponent(eid));
+    else if (action === 0) QZ_ChangeManager.execUndo();
     else if (action === 1) QZ_ChangeManager.execRedo();
     else if (action === 2) hands.changeTree();
     else editAtRandom(page, copy, random);
@@ -81,6 +83,35 @@ const hands = {
     QZ_ChangeManager.CHANGED(true);
   },
 
+  /** Moves the first component, or with a bare message an element of the other windows. Answers when. */
+  move(kind: 'write' | 'message'): number {
+    const component = editor.page?.childComponents.data[0];
+    const started = now();
+    if (kind === 'write' && component) QZ_ChangeManager.edit([component], () => component.moveBy(1, 0));
+    else main.rtc?.send('unlockEditing', { pageid: '', x: started });
+    return started;
+  },
+
+  /** When the next such move shows. */
+  nextMove(kind: 'write' | 'message'): Promise<number> {
+    const element = kind === 'write' ? editor.page?.childComponents.data[0]?.element : document.createElement('div');
+    return new Promise((resolve) => {
+      if (!element) return;
+      const observer = new MutationObserver(() => {
+        observer.disconnect();
+        resolve(now());
+      });
+      observer.observe(element, { attributes: true });
+      if (kind === 'write') return;
+      document.body.append(element);
+      main.rtc?.socket?.once('updatemsg', (_name, message) => {
+        requestAnimationFrame(() => {
+          element.style.transform = `translate(${Reflect.get(message, 'x')}px)`;
+        });
+      });
+    });
+  },
+
   /** The last edit that the window shows, and what is still to come. */
   position() {
     const { isInStep, own, arrived, shown = 0, sessionCount, socket } = main.rtc ?? {};
@@ -103,6 +134,9 @@ const hands = {
     return [editor.page?.formXML() ?? '', editor.getProjectXML()];
   },
 };
+
+/** The same in all windows. */
+const now = () => performance.timeOrigin + performance.now();
 
 export type Hands = typeof hands;
 Object.assign(globalThis, { hands });

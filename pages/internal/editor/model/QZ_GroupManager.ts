@@ -61,7 +61,7 @@ export class QZ_GroupManager {
   /** The groups that a group lies in, the nearest first. */
   parentsOf(gid: string): QZ_Group[] {
     const parents = new Set<QZ_Group>();
-    const above = (group?: QZ_Group) => this.known.get(group?.parent ?? '');
+    const above = (group?: QZ_Group) => (group && !this.liesInItself(group) ? this.known.get(group.parent) : undefined);
     for (let next = above(this.known.get(gid)); next && !parents.has(next); next = above(next)) parents.add(next);
     return [...parents];
   }
@@ -112,6 +112,19 @@ export class QZ_GroupManager {
     return group ? [group, ...this.parentsOf(gid)] : [];
   }
 
+  /**
+   * A broken page, or two co-editors at once, can put groups into each other: then each of them lies in no group. What is stored stays,
+   * so that all windows see the same, whatever came first.
+   */
+  private liesInItself(group: QZ_Group): boolean {
+    const seen = new Set<QZ_Group>();
+    for (let next = this.known.get(group.parent); next && !seen.has(next); next = this.known.get(next.parent)) {
+      if (next === group) return true;
+      seen.add(next);
+    }
+    return false;
+  }
+
   private sortMembers(): Map<QZ_Group, OrderedList<Owner>> {
     if (this.members) return this.members;
     const members = new Map<QZ_Group, OrderedList<Owner>>();
@@ -123,9 +136,7 @@ export class QZ_GroupManager {
     for (const component of this.page.childComponents) if (component.GROUPID) add(component.GROUPID, component);
     // This also comes to the groups that it adds.
     for (const group of members.keys()) {
-      // A broken page, or two co-editors at once, can put groups into each other.
-      if (this.isChildGroup(group.GROUPID, group.GROUPID)) group.e2xml.settings.properties.parent = '';
-      if (group.parent) add(group.parent, group);
+      if (group.parent && !this.liesInItself(group)) add(group.parent, group);
     }
     this.members = members;
     return members;

@@ -3,7 +3,7 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../openTestEditor.ts';
 
 const empty = '<component type="Page"><settings></settings><children></children></component>';
-const room = { siteMapSync: vi.fn(), editorSync: vi.fn(), settled: vi.fn() };
+const room = { siteMapSync: vi.fn(), editorSync: vi.fn(), settled: vi.fn(), isKept: () => false };
 
 beforeEach(() => vi.clearAllMocks());
 
