@@ -58,7 +58,9 @@ export class QZ_SelectorResize implements Follower {
     render(selector.locked ? '' : drawHandles(selector, SCALE), this.handles);
     const { width, height } = selector.box;
     const { x, y, ...outer } = uprightBox(selector.box);
-    this.size.textContent = `${Math.round(width)} × ${Math.round(height)}`;
+    const size = `${Math.round(width)} × ${Math.round(height)}`;
+    // Writing the same text again would lay it out again.
+    if (this.size.textContent !== size) this.size.textContent = size;
     this.size.style.transform = `translate(${(x + outer.width / 2) * SCALE}px, ${(y + outer.height) * SCALE}px) translateX(-50%)`;
   }
 }

@@ -62,8 +62,10 @@ export const movingOperations = {
     const guides = this.startGuides();
     const { classList } = this.canvas.frames;
     classList.add('is-changing');
+    for (const component of components) component.hold();
     const finish = () => {
       classList.remove('is-changing');
+      for (const component of components) component.release();
       guides.remove();
       this.resizePage();
       this.openSetting(this.selectedItems);

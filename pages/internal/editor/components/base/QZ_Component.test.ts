@@ -37,11 +37,11 @@ test('assignments redraw only their own component, once per frame, and moving dr
   expect(counts()).toEqual([0, 0]);
   await nextFrame();
   expect(counts()).toEqual([1, 0]);
-  expect([first.element.textContent, first.element.style.transform]).toEqual(['40', 'translate(40px, 0px)']);
+  expect([first.element.textContent, first.element.style.left]).toEqual(['40', '40px']);
 
   Object.assign(first, { x: 1, angle: 90 });
   await nextFrame();
-  expect([...counts(), first.element.style.transform]).toEqual([1, 0, 'translate(1px, 0px) rotate(90deg)']);
+  expect([...counts(), first.element.style.left, first.element.style.rotate]).toEqual([1, 0, '1px', '90deg']);
   second.text = 'now';
   second.renderNow();
   expect(second.element.textContent).toBe('now');

@@ -82,6 +82,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   selector: SelectionFrame | null = null;
   onPage: QZ_Page | null = null;
   private canvasElement: HTMLElement | null = null;
+  /** Where a component lay that is being dragged. */
+  private heldFrom: Box | null = null;
   /** The size that the content was last drawn for; empty when it is out of date. */
   private drawnSize = '';
 
@@ -148,7 +150,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   get element(): HTMLElement {
     if (this.canvasElement) return this.canvasElement;
     const element = Object.assign(document.createElement('div'), { id: this.eid, className: 'qzWFCompCls' });
-    element.style.cssText = 'position: absolute; left: 0; top: 0';
+    element.style.position = 'absolute';
     this.canvasElement = element;
     renderGuarded(this);
     return element;
@@ -161,17 +163,32 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     renderSoon(this);
   }
 
+  /** Until it is released, the component moves without the page being laid out and painted anew. */
+  hold(): void {
+    this.heldFrom = { x: this.x, y: this.y };
+  }
+
+  release(): void {
+    this.heldFrom = null;
+    if (this.canvasElement) this.canvasElement.style.translate = '';
+    this.renderNow();
+  }
+
   /** Redraws at once, for code that goes on to measure the element. */
   renderNow(): void {
     const element = this.canvasElement;
     if (!element) return;
     const { x, y, width, height, angle } = this;
     const size = `${width} ${height}`;
-    element.style.transform = `translate(${x}px, ${y}px)${angle ? ` rotate(${angle}deg)` : ''}`;
+    const { style } = element;
+    const rest = this.heldFrom ?? { x, y };
+    // Thousands of transforms would make the browser slow at every frame, however little moves.
+    Object.assign(style, { left: `${rest.x}px`, top: `${rest.y}px`, rotate: angle ? `${angle}deg` : '' });
+    if (this.heldFrom) style.translate = `${x - rest.x}px ${y - rest.y}px`;
     if (size !== this.drawnSize) {
       element.hidden = this.HIDE || this.onPage?.groupManager.isHidden(this.GROUPID) === true;
-      element.style.width = `${width}px`;
-      element.style.height = `${height}px`;
+      style.width = `${width}px`;
+      style.height = `${height}px`;
       render(this.draw(), element);
       this.drawnSize = size;
     }

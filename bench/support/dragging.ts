@@ -1,0 +1,63 @@
+import type { EditorController } from '../../pages/internal/editor/EditorController.ts';
+import { openTestEditor } from '../../pages/internal/editor/openTestEditor.ts';
+import { EditorWindow } from '../../pages/internal/editor/window/EditorWindow.ts';
+import '../../pages/internal/editor/editor.css';
+import { painted, storedPage } from './editor.ts';
+
+const steps = 60;
+
+/** A whole editor window with a page for each of these numbers of components. */
+export async function openCanvas(...counts: number[]) {
+  const { editor, pageOf } = await openTestEditor(Object.fromEntries(counts.map((count) => [`with${count}`, storedPage(count)])));
+  document.body.replaceChildren();
+  new EditorWindow(editor, document.body);
+  editor.start();
+  editor.showPageStart();
+  return { editor, show: (count: number) => editor.viewPage(pageOf(`with${count}`)) };
+}
+
+/** Presses the first of so many selected components and drags them about. Answers the 95th percentile of the frame times. */
+export async function dragInEditor(editor: EditorController, count: number): Promise<number> {
+  const components = editor.page?.childComponents.data.slice(0, count) ?? [];
+  editor.selectItems(components);
+  const { element } = components[0] as (typeof components)[0];
+  const { left, top } = element.getBoundingClientRect();
+  const send = (type: string, x: number, y: number) =>
+    element.dispatchEvent(new PointerEvent(type, { clientX: left + 10 + x, clientY: top + 10 + y, buttons: 1, bubbles: true }));
+  send('pointerdown', 0, 0);
+  send('pointermove', 5, 5);
+  const time = await slowFrame((step) => send('pointermove', 5 + step * 3, 5 + step * 2));
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  return time;
+}
+
+/** Gives the elements of as many components their places directly. */
+export async function dragByHand(editor: EditorController, count: number): Promise<number> {
+  const elements = (editor.page?.childComponents.data.slice(0, count) ?? []).map(({ element }) => element);
+  const time = await slowFrame((step) => {
+    requestAnimationFrame(() => {
+      for (const element of elements) element.style.translate = `${step * 3}px ${step * 2}px`;
+    });
+  });
+  for (const element of elements) element.style.translate = '';
+  return time;
+}
+
+/** The times from one picture to the next while something moves; nine of ten good frames do not make up for a slow one. */
+async function slowFrame(move: (step: number) => void): Promise<number> {
+  const times: number[] = [];
+  let last = await nextFrame();
+  for (let step = 0; step < steps; step++) {
+    move(step);
+    const now = await nextFrame();
+    times.push(now - last);
+    last = now;
+  }
+  return times.sort((one, other) => one - other)[Math.floor(steps * 0.95)] as number;
+}
+
+/** After the browser has finished the picture. */
+const nextFrame = async (): Promise<number> => {
+  await painted();
+  return performance.now();
+};
