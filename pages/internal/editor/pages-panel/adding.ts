@@ -52,11 +52,12 @@ export const addingOperations = {
   },
 
   /** Gives a new entry its place in the order, at the end of its siblings or behind one of them, and tells the others. */
-  takeNew(page: QZ_Page, before?: QZ_Page): void {
+  takeNew(page: QZ_Page, sibling?: QZ_Page): void {
     const pages = QZ_PagePool.getPages().data.filter((other) => other !== page);
-    pages.splice(before ? pages.indexOf(before) + 1 : pages.length, 0, page);
-    QZ_PagePool.setPages(new OrderedList(pages));
-    QZ_PagePool.setPages(new OrderedList(inTreeOrder(QZ_PagePool.getPageMapCollection())));
+    const before = sibling ?? QZ_PagePool.getPage(page.parentPage);
+    const last = before ? Math.max(...withAllBeneath(before).map((each) => pages.indexOf(each))) : pages.length - 1;
+    QZ_PagePool.setPages(new OrderedList(pages.toSpliced(last + 1, 0, page)));
+    QZ_PagePool.mapPages();
     qz_main.rtc?.siteMapSync('addPage', page);
     const { treeview } = this;
     treeview.filter = undefined;
@@ -65,4 +66,4 @@ export const addingOperations = {
   },
 } satisfies ThisType<PageController>;
 
-const inTreeOrder = (pages: Iterable<QZ_Page>): QZ_Page[] => Array.from(pages, (page) => [page, ...inTreeOrder(page.children)]).flat();
+const withAllBeneath = (page: QZ_Page): QZ_Page[] => [page, ...page.children.data.flatMap(withAllBeneath)];

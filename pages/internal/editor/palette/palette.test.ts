@@ -129,6 +129,14 @@ test.each([
   expect(list.findAvailableRightSpace({ offsetXPos: 100, offsetYPos: 40 }, 0, 50)).toEqual({ offsetXPos: 100, offsetYPos: 40 });
 });
 
+test('the order of the categories is stored as it was read', () => {
+  const stored = 'bootstrap3--||--1--__--featured--||--2';
+  list.loadSortPacks(stored);
+  expect([list.sortPacks.get('featured'), list.unloadSortPacks()]).toEqual([2, stored]);
+  list.loadSortPacks('');
+  expect(list.unloadSortPacks()).toBe('');
+});
+
 test('a saved selection is listed with its look, placed as a copy with its groups, and deleted', async () => {
   const made = [await editor.createComponent('QZ_Rectangle2', 300, 300), await editor.createComponent('QZ_Rhombus', 400, 300)];
   editor.selectItems(made.flatMap((component) => component ?? []));
