@@ -3,6 +3,7 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '../../contract/rooms/room.ts';
+import { addMember } from '../addMember.ts';
 import { connectToService } from '../connectToService.ts';
 import { startService } from '../server.ts';
 import { startTestService } from '../startTestService.ts';
@@ -13,7 +14,7 @@ const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 const ada = await service.signUp('ada@example.com');
 const grace = await service.signUp('grace@example.com');
 const options = { title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe' };
-for (const id of ['shared', 'crowd', 'saved', 'other']) await projects.create(ada, { id, ...options });
+for (const id of ['shared', 'crowd', 'saved', 'other', 'reviewed']) await projects.create(ada, { id, ...options });
 
 type Client = Socket<ServerEvents, ClientEvents>;
 
@@ -56,6 +57,15 @@ test('nobody joins a project without a right to it, or as somebody else, and wit
   expect(await refusal(joinString('s', ada.username, 'shared'))).toEqual({ refused: 'You can only join as yourself.' });
   const message = { cmd: 'lockEditing', sessionID: 's', pageid: 'page' };
   expect(await socket.emitWithAck('sendmsg', message)).toEqual({ refused: 'You have no access to this project.' });
+});
+
+test('who may only review hears of edits and makes none', async () => {
+  addMember(service.data, 'reviewed', grace.username, 'Reviewer');
+  const [editor, reviewer] = [await join(ada, 'reviewed'), await join(grace, 'reviewed')];
+  await editor.send('edited');
+  await vi.waitFor(() => expect(reviewer.heard).toHaveLength(1));
+  expect(await reviewer.send('reviewed')).toEqual({ refused: 'Your role in this project does not allow this.' });
+  expect(editor.heard).toEqual([]);
 });
 
 test('edits are numbered and reach the others of the room only, from the sender whom the service knows', async () => {

@@ -2,66 +2,65 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { Windows } from './startWindows.ts';
 
-/** `QZ_ROUNDS=100` is the long form, with thousands of edits. */
+/** `QZ_ROUNDS=80` is the long form, with tens of thousands of edits; `QZ_SEED` gives others. */
 const rounds = Number(process.env.QZ_ROUNDS ?? 4);
+const firstSeed = Number(process.env.QZ_SEED ?? 1);
 
-/** What may happen while people edit. */
+/** What happens while people edit. */
 const disturbances: ((windows: Windows, page: Page) => unknown)[] = [
-  () => {},
+  (windows) => windows.pages.length < 3 && windows.open(firstSeed + windows.pages.length),
   (_windows, page) => page.evaluate(() => hands.loseConnection(200)),
   (windows) => windows.restartService(100),
   (_windows, page) => page.evaluate(() => hands.main.editorController.saveProject()),
 ];
 
-test('whatever several people do at once, through outages, all windows and the saved project end alike', { timeout: 600_000 }, async () => {
-  const windows = await Windows.start();
-  onTestFinished(() => windows.end());
-  const t = Date.now();
-  for (const seed of [1, 2]) await windows.open(seed + Number(process.env.QZ_SEED ?? 0));
-  console.log('TIME open', Date.now() - t);
+test('whatever several people do at once, through outages, all windows and the saved project end alike', { timeout: 900_000 }, async () => {
+  const windows = await startWindows();
+  const first = await windows.open(firstSeed);
+  // What one does alone reaches those who come later.
+  await first.evaluate(() => hands.actOften(10));
   for (let round = 0; round < rounds; round++) {
-    const t0 = Date.now();
-    const disturb = disturbances[round % disturbances.length];
     const edits = windows.pages.map((page) => page.evaluate(() => hands.actOften(25)));
-    await disturb?.(windows, windows.pages[round % windows.pages.length] as Page);
-    const t1 = Date.now();
+    await disturbances[round % disturbances.length]?.(windows, windows.pages[round % windows.pages.length] as Page);
     await Promise.all(edits);
-    const t2 = Date.now();
     await windows.quiet();
-    if (process.env.QZ_ROUNDS) console.log('TIME', round, t1 - t0, t2 - t1, Date.now() - t2);
-    const [first, ...others] = await windows.states();
-    if (process.env.QZ_ROUNDS) for (const other of others) report(first as string[], other);
-    for (const other of others) expect(other, `round ${round}`).toEqual(first);
+    const [shown, ...others] = await windows.states();
+    for (const other of others) expect(other, `round ${round}`).toEqual(shown);
   }
-  const [saver] = windows.pages as [Page];
-  await saver.evaluate(() => hands.main.editorController.saveProject());
+  await first.evaluate(() => hands.main.editorController.saveProject());
   await windows.quiet();
-  const [shown] = await windows.states();
-  const { id, company } = windows.project;
-  const eid = await saver.evaluate(() => hands.main.editorController.page?.eid ?? '');
-  const page = await windows.projects.getPageData(windows.user, id, company, eid);
-  const project = await windows.projects.getProjectInfoData(windows.user, company, id);
-  expect([page?.data, project.data]).toEqual(shown);
+  const eid = await first.evaluate(() => hands.main.editorController.page?.eid ?? '');
+  const [page, project] = await windows.saved(eid);
+  expect([page?.data, project.data]).toEqual((await windows.states())[0]);
   expect([page?.unsaved.edits, project.unsaved?.edits]).toEqual([[], []]);
 });
 
-function report(first: string[], other: string[]) {
-  const split = (text: string) => text.split(/(?=<component |<qzgroup |<page )/);
-  for (const index of [0, 1]) {
-    const [a, b] = [split(first[index] as string), split(other[index] as string)];
-    if (a.join() === b.join()) continue;
-    const cid = (text: string) => /(?:cid|id)="([^"]*)"/.exec(text)?.[1];
-    console.log('orders', a.map(cid).join() === b.map(cid).join(), a.length, b.length);
-    const bs = new Map(b.map((text) => [cid(text), text]));
-    for (const text of a)
-      if (bs.get(cid(text)) !== text)
-        console.log(
-          'DIFF\n',
-          text.replace(/[\s\S]*<settings>/, (x) => x).slice(0, 300),
-          '\n',
-          (bs.get(cid(text)) ?? 'missing').slice(0, 300),
-        );
-    const as = new Set(a.map(cid));
-    for (const text of b) if (!as.has(cid(text))) console.log('EXTRA\n', text.slice(0, 300));
+test('of two who write the same at the same moment, the later one holds for both, also when edits arrive twice and in any order', async () => {
+  const windows = await startWindows();
+  const [one, two] = [await windows.open(1), await windows.open(2)];
+  await two.evaluate(() => hands.shuffleArrivals());
+  for (let time = 0; time < 10; time++) {
+    await Promise.all([one, two].map((page, index) => page.evaluate((x) => hands.moveTo(x), time * 10 + index)));
   }
+  await windows.quiet();
+  const [shown, other] = await windows.states();
+  expect(other).toEqual(shown);
+});
+
+test('where pages are locked, one edits and the other sees it when it is saved', async () => {
+  const windows = await startWindows({ options: '{"newRealtime":false}' });
+  const grace = await windows.addMember('grace@example.com', 'Editor');
+  const [one, two] = [await windows.open(1), await windows.open(2, grace)];
+  await one.evaluate(() => hands.moveTo(123));
+  await two.getByText('Ada Byron is now editing this page').waitFor();
+  expect((await windows.states())[1]?.[0]).not.toContain('x="123"');
+  await one.evaluate(() => hands.main.editorController.saveProject());
+  await two.getByText('Ada Byron is now editing this page').waitFor({ state: 'detached' });
+  await expect.poll(async () => (await windows.states())[1]?.[0]).toContain('x="123"');
+});
+
+async function startWindows(project = {}): Promise<Windows> {
+  const windows = await Windows.start(project);
+  onTestFinished(() => windows.end());
+  return windows;
 }

@@ -4,9 +4,10 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { createServer } from 'vite';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import type { NewProject, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { findBrowser } from '../../scripts/browser.mjs';
+import { addMember } from '../../service/addMember.ts';
 import { connectToService } from '../../service/connectToService.ts';
 import { type RunningService, startService } from '../../service/server.ts';
 import type { Hands } from './window.ts';
@@ -26,7 +27,8 @@ export class Windows {
     private readonly browser: Browser,
   ) {}
 
-  static async start(): Promise<Windows> {
+  /** `project` are further fields of the project that all windows open. */
+  static async start(project: Partial<NewProject> = {}): Promise<Windows> {
     const data = await mkdtemp(join(tmpdir(), 'quazel-rooms-'));
     const service = await startService({ data, port: 0, report: () => {} });
     const optimizeDeps = { entries: ['tests/co-editing/window.ts'] };
@@ -37,7 +39,7 @@ export class Windows {
     const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(vite.resolvedUrls?.local[0] ?? '').host}`;
     const browser = await chromium.launch({ executablePath: findBrowser(), args: [names] });
     const windows = new Windows(data, service, vite, browser);
-    await windows.createProject();
+    await windows.createProject(project);
     return windows;
   }
 
@@ -49,9 +51,16 @@ export class Windows {
     return this.managers.manager<QZ_ProjectManager>('QZ_ProjectManager');
   }
 
+  /** Another member of the project, who has signed in. */
+  async addMember(username: string, role: Role): Promise<UserRecord> {
+    const user = await this.managers.signUp(username);
+    addMember(this.data, this.project.id, username, role);
+    return user;
+  }
+
   /** A window of the project, each with a browser profile of its own. */
-  async open(seed: number): Promise<Page> {
-    const page = await this.openEmpty(seed);
+  async open(seed: number, user = this.user): Promise<Page> {
+    const page = await this.openEmpty(seed, user);
     const { id, company } = this.project;
     await page.evaluate(({ id, company }) => hands.open(id, company), { id, company });
     this.pages.push(page);
@@ -74,6 +83,12 @@ export class Windows {
     return Promise.all(this.pages.map((page) => page.evaluate(() => hands.state())));
   }
 
+  /** A page and the project as the service has them. */
+  saved(eid: string) {
+    const { id, company } = this.project;
+    return Promise.all([this.projects.getPageData(this.user, id, company, eid), this.projects.getProjectInfoData(this.user, company, id)]);
+  }
+
   /** Ends the service and starts it again at the same address. */
   async restartService(pause = 0): Promise<void> {
     const port = Number(new URL(this.service.url).port);
@@ -89,19 +104,19 @@ export class Windows {
     await rm(this.data, { recursive: true });
   }
 
-  private async openEmpty(seed: number): Promise<Page> {
+  private async openEmpty(seed: number, user = this.user): Promise<Page> {
     const page = await (await this.browser.newContext()).newPage();
     page.on('pageerror', (error) => console.error(`window ${seed}:`, error));
-    const query = new URLSearchParams({ service: this.service.url, user: JSON.stringify(this.user), seed: String(seed) });
+    const query = new URLSearchParams({ service: this.service.url, user: JSON.stringify(user), seed: String(seed) });
     await page.goto(`http://app.localhost/tests/co-editing/window.html?${query}`);
     await page.waitForFunction(() => 'hands' in globalThis);
     return page;
   }
 
-  private async createProject(): Promise<void> {
+  private async createProject(fields: Partial<NewProject>): Promise<void> {
     this.user = await this.managers.signUp('ada@example.com');
     const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-    const project = { id: 'project', title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe', data };
+    const project = { id: 'project', title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe', data, ...fields };
     this.project = await this.projects.create(this.user, project);
     const page = await this.openEmpty(0);
     const text = await page.evaluate(() => hands.firstPage);

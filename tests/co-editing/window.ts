@@ -83,6 +83,21 @@ const hands = {
     QZ_ChangeManager.CHANGED(true);
   },
 
+  moveTo(x: number): void {
+    const component = editor.page?.childComponents.data[0];
+    if (component) QZ_ChangeManager.edit([component], () => component.moveBy(x - component.x, 0));
+  },
+
+  /** From now on every message from the room comes twice, late by any time. */
+  shuffleArrivals(): void {
+    const { rtc } = main;
+    const receive = rtc?.receive.bind(rtc);
+    if (!rtc || !receive) return;
+    rtc.receive = (edit) => {
+      for (const time of [random.next(50), random.next(50)]) setTimeout(() => receive(edit), time);
+    };
+  },
+
   /** Moves the first component, or with a bare message an element of the other windows. Answers when. */
   move(kind: 'write' | 'message'): number {
     const component = editor.page?.childComponents.data[0];

@@ -27,6 +27,8 @@ export interface RoomMember {
 /** What the topics of the room share, and other features read. */
 export class RoomState {
   socket: Socket<ServerEvents, ClientEvents> | null = null;
+  /** Of the service that the socket belongs to. */
+  address = '';
   /** Names this connection: a window that comes back from an outage takes a new one. */
   sessionID = guidGenerator();
   /** Live connections in the room. Nobody hears of a change while there is only this one. */

@@ -11,7 +11,9 @@ import { receivers } from './receivers.ts';
 export const connectingOperations = {
   connect(): void {
     const { username, password, company } = QZ_UserSession.getUser();
-    const socket = io(QZ_Global.getNodeServerURL(), {
+    this.address = QZ_Global.getNodeServerURL();
+    const socket = io(this.address, {
+      forceNew: true,
       auth: { username, password, company },
       transports: ['websocket'],
       reconnectionDelay: 300,
@@ -23,7 +25,7 @@ export const connectingOperations = {
     socket.on('disconnect', (reason) => this.handleDisconnect(reason));
     socket.on('updatemsg', (name, message) => this.handleMessage(name, message));
     socket.on('presence', (presence) => this.showPresence(presence));
-    this.editor.lifetime.addEventListener('abort', () => socket.disconnect());
+    this.editor.lifetime.addEventListener('abort', () => socket.disconnect(), { once: true });
   },
 
   /** Joins the project's room, and asks for what was missed. */
@@ -61,6 +63,10 @@ export const connectingOperations = {
       return;
     }
     this.handleOutage();
+    // The service may have come back at another address.
+    if (this.address === QZ_Global.getNodeServerURL()) return;
+    this.socket?.disconnect();
+    this.connect();
   },
 
   handleDisconnect(reason: string): void {

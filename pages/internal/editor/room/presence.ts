@@ -8,6 +8,7 @@ import type { RoomController } from './RoomController.ts';
 export const presenceOperations = {
   showPresence({ members, sessions }: Presence): void {
     this.onlineSessions = new Map(sessions.map((name) => [name, userOf(name)]));
+    const hadCompany = this.sessionCount > 1;
     this.sessionCount = sessions.length;
     const online = new Set(this.onlineSessions.values());
     const list = members.map(({ id, userid, name, type }) => ({
@@ -18,7 +19,7 @@ export const presenceOperations = {
     this.memberCollection.data.splice(0, Number.POSITIVE_INFINITY, ...list);
     this.releaseLocks(online);
     this.sendOwn();
-    if (this.sessionCount === 1) this.takeOver();
+    if (hadCompany && this.sessionCount === 1) this.takeOver();
     else if (this.replacing.size > 0) void this.editor.saveProject();
     this.editor.redraw();
   },
