@@ -1,3 +1,4 @@
+import type { Point } from '../../common/utils/geometry.ts';
 import { followers, renderSoon } from '../components/base/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '../frames/run-gesture.ts';
@@ -26,7 +27,7 @@ export const zoomOperations = {
     if (next === this.SCALE) return;
     const { holder } = this.canvas;
     const held = at ?? middleOf(holder);
-    const { x, y } = this.canvas.toPage(held, this.SCALE);
+    const { x, y } = heldPlace(held, this.canvas.toPage(held, this.SCALE), this.SCALE);
     this.SCALE = next;
     this.zoomPage();
     const now = this.canvas.toPage(held, next);
@@ -107,6 +108,16 @@ export const zoomOperations = {
     return { cursor: 'grabbing', move, end: () => {}, cancel: () => {} };
   },
 } satisfies ThisType<EditorController>;
+
+/** The place that the last zoom held, and where on the screen. */
+let last = { clientX: 0, clientY: 0, x: 0, y: 0 };
+
+/** Scrolling goes by whole pixels. While the pointer rests, the place it was on first counts, so that what is lost does not add up. */
+function heldPlace({ clientX, clientY }: ScreenPoint, now: Point, scale: number): Point {
+  const isResting = clientX === last.clientX && clientY === last.clientY && Math.hypot(now.x - last.x, now.y - last.y) * scale < 2;
+  if (!isResting) last = { clientX, clientY, ...now };
+  return last;
+}
 
 function middleOf(element: Element): ScreenPoint {
   const { left, top, width, height } = element.getBoundingClientRect();

@@ -1,0 +1,168 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { openProject } from './bench/open-project.ts';
+import { startApplication } from './bench/start-application.ts';
+
+const box = (id: string, x: number, y: number, more = '') =>
+  `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" x="${x}" y="${y}" w="100" h="60" ${more}><settings></settings></component>`;
+const components = [
+  box('a', 100, 100),
+  box('b', 130, 300),
+  box('turned', 400, 100, 'angle="90"'),
+  box('g1', 400, 300, 'groupid="g"'),
+  box('g2', 520, 300, 'groupid="g"'),
+  box('locked', 100, 500, 'locked="true"'),
+];
+
+type Place = readonly [x: number, y: number];
+
+/** The user's hand on the page: places are in page units at 100 %. Clicks may stray by 3 pixels, which a drag does not count. */
+class Hand {
+  constructor(readonly window: Page) {}
+
+  async to([x, y]: Place): Promise<void> {
+    const corner = await this.window.locator('#qzPageArea').boundingBox();
+    await this.window.mouse.move((corner?.x ?? 0) + x, (corner?.y ?? 0) + y);
+  }
+
+  async doubleClick(place: Place): Promise<void> {
+    await this.to(place);
+    for (const clickCount of [1, 2]) {
+      await this.window.mouse.down({ clickCount });
+      await this.window.mouse.up({ clickCount });
+    }
+  }
+
+  async drag(from: Place, to: Place, ...keys: string[]): Promise<void> {
+    await this.to(from);
+    await this.window.mouse.down();
+    for (const key of keys) await this.window.keyboard.down(key);
+    await this.to(to);
+    await this.window.mouse.up();
+    for (const key of keys) await this.window.keyboard.up(key);
+  }
+
+  async click(place: Place): Promise<void> {
+    await this.drag(place, place);
+  }
+
+  async press(...keys: string[]): Promise<void> {
+    for (const key of keys) await this.window.keyboard.press(key);
+  }
+}
+
+/** What each gesture leaves elsewhere than before: place, size and angle of the changed components. */
+const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Record<string, string>; steps?: number }[] = [
+  { does: 'a drag moves', act: (hand) => hand.drag([150, 130], [203, 130], 'Alt'), gives: { a: '150,100 100x60 0' } },
+  { does: 'an edge near another comes to it', act: (hand) => hand.drag([150, 130], [180, 130]), gives: { a: '130,100 100x60 0' } },
+  { does: 'Alt places freely', act: (hand) => hand.drag([150, 130], [180, 130], 'Alt'), gives: { a: '127,100 100x60 0' } },
+  {
+    does: 'Escape takes a drag back',
+    async act(hand) {
+      await hand.to([150, 130]);
+      await hand.window.mouse.down();
+      await hand.to([250, 230]);
+      await hand.press('Escape');
+      await hand.window.mouse.up();
+    },
+    gives: {},
+    steps: 0,
+  },
+  {
+    does: 'a side is pulled',
+    async act(hand) {
+      await hand.click([150, 130]);
+      await hand.drag([200, 130], [236, 130], 'Alt');
+    },
+    gives: { a: '100,100 133x60 0' },
+  },
+  {
+    does: 'a corner keeps the opposite one, Shift the proportions',
+    async act(hand) {
+      await hand.click([150, 130]);
+      await hand.drag([100, 100], [47, 100], 'Shift');
+    },
+    gives: { a: '50,70 150x90 0' },
+  },
+  {
+    does: 'the lower side of a turned component is its right one',
+    async act(hand) {
+      await hand.click([450, 130]);
+      await hand.drag([450, 180], [450, 203]);
+    },
+    gives: { turned: '390,110 120x60 90' },
+  },
+  {
+    does: 'a band selects what lies within it, and all of it moves',
+    async act(hand) {
+      await hand.drag([50, 50], [300, 400]);
+      await hand.drag([150, 130], [150, 153], 'Alt');
+    },
+    gives: { a: '100,120 100x60 0', b: '130,320 100x60 0' },
+  },
+  {
+    does: 'a group moves as a whole',
+    act: (hand) => hand.drag([450, 330], [450, 373], 'Alt'),
+    gives: { g1: '400,340 100x60 0', g2: '520,340 100x60 0' },
+  },
+  {
+    does: 'a member moves alone after a double click',
+    async act(hand) {
+      await hand.doubleClick([450, 330]);
+      await hand.drag([450, 330], [450, 373], 'Alt');
+      await hand.press('Escape');
+    },
+    gives: { g1: '400,340 100x60 0' },
+  },
+  { does: 'what is locked stays', act: (hand) => hand.drag([150, 530], [200, 560]), gives: {}, steps: 0 },
+  {
+    does: 'a held arrow key is one step',
+    async act(hand) {
+      await hand.click([150, 130]);
+      for (let times = 0; times < 3; times++) await hand.window.keyboard.down('ArrowRight');
+      await hand.window.keyboard.up('ArrowRight');
+    },
+    gives: { a: '103,100 100x60 0' },
+  },
+];
+
+const read = (window: Page) =>
+  window.evaluate(() => {
+    const { page } = qz_main.editorController as QZ_EditorController;
+    const places = (page?.childComponents.data ?? []).map(({ eid, x, y, width, height, angle }) => {
+      return [eid, `${Math.round(x)},${Math.round(y)} ${Math.round(width)}x${Math.round(height)} ${angle}`];
+    });
+    return { places: Object.fromEntries(places) as Record<string, string>, steps: page?.undo.length ?? 0 };
+  });
+
+test('each gesture on the canvas does one thing, and one undo takes it back', async () => {
+  const { editor: window } = await openProject(await startApplication(), components);
+  const hand = new Hand(window);
+  const before = await read(window);
+  for (const { does, act, gives, steps = 1 } of gestures) {
+    await hand.press('Escape', 'Escape');
+    await act(hand);
+    expect(await read(window), does).toEqual({ places: { ...before.places, ...gives }, steps });
+    if (steps > 0) await hand.press('Control+z');
+    expect(await read(window), `${does}, undone`).toEqual(before);
+  }
+});
+
+test('zooming leaves what is under the pointer where it is', async () => {
+  const { editor: window } = await openProject(await startApplication(), components);
+  const hand = new Hand(window);
+  await hand.to([150, 130]);
+  const middle = async () => {
+    const { x = 0, y = 0, width = 0, height = 0 } = (await window.locator('#a').boundingBox()) ?? {};
+    return [x + width / 2, y + height / 2];
+  };
+  const before = await middle();
+  await window.keyboard.down('Control');
+  for (const delta of [-8, -60, -30, 20, ...Array(20).fill(-3), ...Array(20).fill(4)]) {
+    await window.mouse.wheel(0, delta);
+    await window.waitForTimeout(20);
+    const [x = 0, y = 0] = await middle();
+    expect(Math.hypot(x - (before[0] ?? 0), y - (before[1] ?? 0))).toBeLessThan(1.5);
+  }
+  expect(await window.evaluate(() => qz_main.editorController?.SCALE)).not.toBe(1);
+});
