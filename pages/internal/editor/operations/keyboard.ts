@@ -1,5 +1,6 @@
 import type { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { drawingKeys } from '../palette/catalogue.ts';
 
 type Actions = Readonly<Record<string, (editor: EditorController) => unknown>>;
 
@@ -31,12 +32,9 @@ const commands: Actions = {
   1: (editor) => editor.zoomFit(),
 };
 
-/** Each draws a component of one kind with the pointer. */
-const drawingKeys: Actions = {
-  t: (editor) => editor.drawThisComp('QZ_Text'),
-  r: (editor) => editor.drawThisComp('QZ_Rectangle2'),
-  c: (editor) => editor.drawThisComp('QZ_Circle2'),
-};
+const drawing: Actions = Object.fromEntries(
+  Object.entries(drawingKeys).map(([key, type]) => [key, (editor: EditorController) => editor.drawThisComp(type)]),
+);
 
 /** Keys for what is selected. A control that the user has gone to by keyboard keeps its own. */
 const selectionKeys: Actions = {
@@ -91,7 +89,7 @@ export const keyboardOperations = {
   canvasKeysFor({ target }: KeyboardEvent): Actions {
     const isElsewhere = target instanceof Element && target.id !== 'qzclipboard' && target.matches(':focus-visible');
     if (isElsewhere) return {};
-    const canvasKeys: Actions = { ...drawingKeys, ' ': (editor) => editor.takeHand(), Escape: (editor) => editor.leave() };
+    const canvasKeys: Actions = { ...drawing, ' ': (editor) => editor.takeHand(), Escape: (editor) => editor.leave() };
     return this.componentSelect.length > 0 ? { ...canvasKeys, ...selectionKeys } : canvasKeys;
   },
 

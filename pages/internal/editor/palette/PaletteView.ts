@@ -9,7 +9,7 @@ import { skeleton } from '../../common/widgets/progress.ts';
 import { panelSection } from '../../common/widgets/section.ts';
 import { runGesture } from '../frames/run-gesture.ts';
 import type { ComponentList } from './ComponentList.ts';
-import type { QZ_ComponentItem } from './catalogue.ts';
+import { drawingKeys, type QZ_ComponentItem } from './catalogue.ts';
 import { previewOnHover } from './hover-preview.ts';
 import { miniature, whenSeen } from './miniature.ts';
 import { startPlacing } from './start-placing.ts';
@@ -99,7 +99,7 @@ export class PaletteView {
       class="qz-element"
       tabindex=${isTabStop ? 0 : -1}
       @pointerdown=${press}
-      @pointerenter=${(event: PointerEvent) => previewOnHover(event, () => list.load(item))}
+      @pointerenter=${(event: PointerEvent) => previewOnHover(event, () => list.load(item), keyOf(item))}
       @click=${add}
       @contextmenu=${menu}
     >
@@ -132,6 +132,8 @@ export class PaletteView {
     return element;
   }
 }
+
+const keyOf = ({ n }: QZ_ComponentItem) => Object.keys(drawingKeys).find((key) => drawingKeys[key] === n);
 
 const saving = 'Select something on the page, and choose “Save as Component” in its menu.';
 

@@ -15,6 +15,9 @@ export interface QZ_ComponentItem {
 
 const kind = (n: string, l: string, words: string, outline: string, solid = ''): QZ_ComponentItem => ({ n, l, words, outline, solid });
 
+/** Keys that start the drawing of a kind on the page. */
+export const drawingKeys: Readonly<Record<string, string>> = { t: 'QZ_Text', r: 'QZ_Rectangle2', c: 'QZ_Circle2' };
+
 /** Every kind that the palette offers, one line each, by the group that it stands in. */
 export const catalogue: Readonly<Record<string, readonly QZ_ComponentItem[]>> = {
   'Text and shapes': [
@@ -22,7 +25,6 @@ export const catalogue: Readonly<Record<string, readonly QZ_ComponentItem[]>> = 
     kind('QZ_Rectangle2', 'Rectangle', 'box square panel', 'M24.5 10.5h47v35h-47z'),
     kind('QZ_Circle2', 'Circle', 'round dot', 'M29.5 28a18.5 18.5 0 1 0 37 0a18.5 18.5 0 1 0 -37 0z'),
     kind('QZ_Ellipse2', 'Ellipse', 'oval round', 'M22.5 28a25.5 16.5 0 1 0 51 0a25.5 16.5 0 1 0 -51 0z'),
-    kind('QZ_Triangle2', 'Triangle', 'arrow pyramid corner', 'M48 11.5L69.5 44.5h-43z'),
     kind('QZ_Rhombus', 'Rhombus', 'diamond decision', 'M48 8.5L72 28L48 47.5L24 28z'),
     kind('QZ_Triangle2', 'Triangle', 'arrow play corner', 'M48 10.5L69.5 45.5h-43z'),
   ],

@@ -4,8 +4,8 @@ import type { Placeable } from './Placeable.ts';
 /** So long the pointer rests on an item before its preview shows. */
 const delay = 500;
 
-/** Shows beside the palette how an item will look, until the pointer leaves it or presses. */
-export function previewOnHover({ currentTarget }: PointerEvent, load: () => Promise<Placeable | null>): void {
+/** Shows beside the palette how an item will look, and the key that draws it, until the pointer leaves it or presses. */
+export function previewOnHover({ currentTarget }: PointerEvent, load: () => Promise<Placeable | null>, key?: string): void {
   const item = currentTarget as HTMLElement;
   const over = new AbortController();
   const { signal } = over;
@@ -17,7 +17,9 @@ export function previewOnHover({ currentTarget }: PointerEvent, load: () => Prom
     const placeable = signal.aborted || !item.isConnected ? null : await load();
     if (!placeable || signal.aborted) return;
     const preview = Object.assign(document.createElement('div'), { className: 'palette-preview', popover: 'manual' });
+    preview.dataset.theme = 'light';
     preview.append(miniature(placeable, 240, 200));
+    if (key) preview.append(Object.assign(document.createElement('p'), { textContent: `Press ${key.toUpperCase()} to draw it` }));
     document.body.append(preview);
     preview.showPopover();
     signal.addEventListener('abort', () => preview.remove());

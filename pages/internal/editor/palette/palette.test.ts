@@ -48,8 +48,9 @@ beforeEach(async () => {
   editor.zoomFit();
 });
 
-test('every kind of the catalogue can be placed: in view, beside the others, selected, as one step', async () => {
+test('every kind stands once in the catalogue and can be placed: in view, beside the others, selected, as one step', async () => {
   const all = Object.values(catalogue).flat();
+  expect(new Set(all.map(({ n }) => n)).size).toBe(all.length);
   for (const item of all) {
     editor.stopEditingText();
     await list.addItem(item);

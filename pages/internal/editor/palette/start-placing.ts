@@ -47,8 +47,8 @@ export function startPlacing(editor: EditorController, loading: Promise<Placeabl
       show();
     },
     async end() {
-      const placeable = await loading;
       finish();
+      const placeable = await loading;
       if (placeable && box && pointer && isOver(canvas.holder, pointer)) placeable.add(box.x, box.y);
     },
     cancel: finish,
