@@ -71,6 +71,7 @@ export class EditorController extends withOperations(
     this.followPointer();
     this.followContextMenu();
     this.followWheel();
+    this.followSides();
     this.followKeys();
   }
 }

@@ -28,7 +28,10 @@ export class QZ_SelectorResize implements Follower {
     this.frames = items.map((item) => known.get(item) ?? new QZ_Selector([item]));
     this.selector = items.length > 1 ? new QZ_Selector(items) : (this.frames[0] ?? null);
     this.followed = [...items.flatMap((item) => (isGroup(item) ? item.components : item)), ...(this.editor.page ? [this.editor.page] : [])];
-    for (const frame of this.frames) frame.element.classList.toggle('is-member', items.length > 1);
+    for (const { element, component } of this.frames) {
+      element.classList.toggle('is-member', items.length > 1);
+      element.classList.toggle('is-line', component?.TRANSFORM === true);
+    }
     this.editor.canvas.frames.append(...this.shownFrames.map(({ element }) => element));
     this.selector?.element.append(this.handles);
     if (this.selector) this.editor.canvas.frames.append(this.size);
@@ -49,6 +52,12 @@ export class QZ_SelectorResize implements Follower {
   renderNow(): void {
     const { selector } = this;
     if (!selector) return;
+    // An undo or a co-editor may have taken something off the page.
+    const left = selector.items.filter(isOnPage);
+    if (left.length < selector.items.length) {
+      this.editor.selectItems(left);
+      return;
+    }
     if (!selector.items.every(isPresent)) {
       this.editor.selectItems(selector.items.filter(isPresent));
       return;
@@ -64,6 +73,8 @@ export class QZ_SelectorResize implements Follower {
     this.size.style.transform = `translate(${(x + outer.width / 2) * SCALE}px, ${(y + outer.height) * SCALE}px) translateX(-50%)`;
   }
 }
+
+const isOnPage = (item: Owner) => (isGroup(item) ? item.components.length > 0 : item.onPage !== null);
 
 function drawHandles(selector: QZ_Selector, scale: number): unknown {
   const { component, box } = selector;

@@ -17,6 +17,9 @@ export const movingOperations = {
   startMoving(from: ScreenPoint): Gesture {
     const components = this.movableComponents;
     const box = boxAround(components.map(outerBox));
+    const [only, other] = components;
+    const rest = only && !other ? only : box;
+    const toWhole = { x: Math.round(rest.x) - rest.x, y: Math.round(rest.y) - rest.y };
     const start = this.canvas.toPage(from, this.SCALE);
     return this.startChanging('move', components, (event, guides) => {
       const { x, y } = this.canvas.toPage(event, this.SCALE);
@@ -26,8 +29,8 @@ export const movingOperations = {
       const moved = { ...box, x: box.x + (isAlong ? dx : 0), y: box.y + (isDown ? dy : 0) };
       const snap = guides.snap(moved, event, { x: isAlong ? allParts : [], y: isDown ? allParts : [] });
       // What nothing attracts comes to lie on whole units.
-      dx = isAlong ? (snap.x === null ? Math.round(moved.x) : moved.x + snap.x) - box.x : 0;
-      dy = isDown ? (snap.y === null ? Math.round(moved.y) : moved.y + snap.y) - box.y : 0;
+      dx = isAlong ? (snap.x === null ? Math.round(dx) + toWhole.x : dx + snap.x) : 0;
+      dy = isDown ? (snap.y === null ? Math.round(dy) + toWhole.y : dy + snap.y) : 0;
       return (component) => component.moveBy(dx, dy);
     });
   },

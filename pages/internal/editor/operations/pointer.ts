@@ -60,6 +60,9 @@ export const pointerOperations = {
     const click = () => {
       if (item && isAdding) this.toggleSelected(item);
       else if (!isAdding) this.selectItems(item ? [item] : []);
+      // What is locked is not selected, but its panel has the lock.
+      const locked = item || isAdding ? null : this.itemAt(event, true);
+      if (locked) this.openSetting([locked]);
     };
     run((from) => (isHeld || (item && !isAdding) ? this.startMoving(from) : this.startBand(from, isAdding)), click);
   },

@@ -75,12 +75,12 @@ export const selectionOperations = {
     return groups[edited - 1] ?? component;
   },
 
-  /** What lies under the pointer and can be selected; what is locked lets the pointer through. */
-  itemAt({ target, clientX, clientY }: MouseEvent): Owner | null {
+  /** What lies under the pointer and can be selected. What is locked lets the pointer through, unless that is what is asked for. */
+  itemAt({ target, clientX, clientY }: MouseEvent, isLockedWanted = false): Owner | null {
     const find = (element: Element) => {
       const component = this.page?.getComponentByID(element.closest('.qzWFCompCls')?.id ?? '');
       const item = component && this.itemOf(component);
-      return item && !isLocked(item) ? item : null;
+      return item && isLocked(item) === isLockedWanted ? item : null;
     };
     const isOnPage = target instanceof Element && target.closest('.qzWFCompCls');
     if (!isOnPage) return null;

@@ -21,6 +21,19 @@ export const zoomOperations = {
     this.canvas.holder.addEventListener('pointerleave', () => track(), { signal: this.lifetime });
   },
 
+  /** The page stays where it is on the screen when a panel opens to the left of it. */
+  followSides(): void {
+    const { holder } = this.canvas;
+    let left = holder.getBoundingClientRect().left;
+    const sides = new ResizeObserver(() => {
+      const now = holder.getBoundingClientRect().left;
+      holder.scrollBy({ left: now - left, behavior: 'instant' });
+      left = now;
+    });
+    sides.observe(holder);
+    this.lifetime.addEventListener('abort', () => sides.disconnect());
+  },
+
   /** What lies `at` a place stays there; when it is left out, what is in the middle of the canvas. */
   zoomTo(scale: number, at?: ScreenPoint): void {
     const next = Math.min(largest, Math.max(smallest, scale));
@@ -75,6 +88,8 @@ export const zoomOperations = {
   /** The page in the middle of the canvas; of a larger one, its top or left. */
   showPageStart(): void {
     const { holder, area } = this.canvas;
+    // The panels beside the canvas take their room first.
+    this.view?.renderNow();
     const room = (canvas: number, page: number) => Math.max(this.pageAreaPadding / 2, (canvas - page) / 2);
     const left = area.offsetLeft - room(holder.clientWidth, area.offsetWidth);
     const top = area.offsetTop - room(holder.clientHeight, area.offsetHeight);
