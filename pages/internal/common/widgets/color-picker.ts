@@ -2,6 +2,7 @@ import { colord, type HsvaColor } from 'colord';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { styleMap } from 'lit/directives/style-map.js';
+import { focusByArrow } from './arrow-keys.ts';
 import { restShortcuts, wakeShortcuts } from './canvas-focus.ts';
 import { toolButton } from './choices.ts';
 import { colorNotation, hexOf, hsvOf } from './color-notation.ts';
@@ -44,6 +45,7 @@ class ColorPicker {
   private property!: Property<string>;
   private palette: readonly string[] = [];
   private color: HsvaColor = { h: 0, s: 0, v: 0, a: 1 };
+  private isPreviewed = false;
 
   constructor() {
     const { element } = this;
@@ -60,7 +62,11 @@ class ColorPicker {
     this.draw();
     const closed = openPopover(button, this.element);
     const before = this.hex;
-    closed?.addEventListener('abort', () => this.hex !== before && rememberColor(this.hex), { once: true });
+    const end = () => {
+      if (this.isPreviewed) this.write();
+      if (this.hex !== before) rememberColor(this.hex);
+    };
+    closed?.addEventListener('abort', end, { once: true });
   }
 
   private get hex(): string {
@@ -70,6 +76,7 @@ class ColorPicker {
   private preview(change: Partial<HsvaColor>): void {
     Object.assign(this.color, change);
     this.button.style.setProperty('--color', this.hex);
+    this.isPreviewed = true;
     this.property.preview?.(this.hex);
     this.draw();
   }
@@ -77,6 +84,7 @@ class ColorPicker {
   private write(change: Partial<HsvaColor> = {}): void {
     Object.assign(this.color, change);
     this.button.style.setProperty('--color', this.hex);
+    this.isPreviewed = false;
     this.property.write(this.hex);
     this.draw();
   }
@@ -154,14 +162,18 @@ class ColorPicker {
       style="--hue: ${h}; --x: ${s}%; --y: ${100 - v}%; --color: ${this.hex.slice(0, 7)}"
       @pointerdown=${follow}
       @pointermove=${follow}
-      @lostpointercapture=${() => this.write()}
+      @lostpointercapture=${() => this.isPreviewed && this.write()}
       @keydown=${step}
-      @keyup=${({ key }: KeyboardEvent) => key in steps && this.write()}
+      @keyup=${() => this.isPreviewed && this.write()}
     ></div>`;
   }
 
   private swatches(title: string, colors: readonly string[], action: unknown = nothing): TemplateResult {
-    const swatch = (color: string) =>
+    const current = Math.max(
+      0,
+      colors.findIndex((color) => color.toUpperCase() === this.hex),
+    );
+    const swatch = (color: string, index: number) =>
       html`<button
         type="button"
         class="qz-swatch"
@@ -169,9 +181,13 @@ class ColorPicker {
         title=${color}
         aria-label=${color}
         aria-pressed=${live(String(color.toUpperCase() === this.hex))}
+        tabindex=${index === current ? 0 : -1}
         @click=${() => this.pick(color)}
       ></button>`;
-    return html`<div class="qz-swatches" role="group" aria-label=${title}><header>${title}${action}</header>${colors.map(swatch)}</div>`;
+    return html`<div class="qz-swatches" role="toolbar" aria-label=${title} @keydown=${(event: KeyboardEvent) => focusByArrow(event, 8)}>
+      <header>${title}${action}</header>
+      ${colors.map(swatch)}
+    </div>`;
   }
 
   private pickFromScreen = async (): Promise<void> => {

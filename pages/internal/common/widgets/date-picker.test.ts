@@ -1,6 +1,7 @@
+import { render } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type DateOptions, openDatePicker } from './date-picker.ts';
+import { type DateOptions, dateField, openDatePicker } from './date-picker.ts';
 
 const anchor = () => document.querySelector('button') as HTMLElement;
 const isOpen = () => document.querySelector('.qz-calendar') !== null;
@@ -22,4 +23,21 @@ test.each<{ value: string; options?: DateOptions; keys: string; written: string[
   expect({ values, isOpen: isOpen() }).toEqual({ values: written, isOpen: stays });
   await userEvent.keyboard('{Escape}');
   expect(document.activeElement).toBe(anchor());
+});
+
+test.each([
+  { keys: '04152028{Enter}', written: ['2028-04-15'], shown: '2028-04-15' },
+  { keys: '04152035{Enter}', written: [], shown: '2027-03-14' },
+  { keys: '{Backspace}{Enter}', written: [], shown: '2027-03-14' },
+])('$keys typed in a field writes $written once', async ({ keys, written, shown }) => {
+  const values: string[] = [];
+  document.body.innerHTML = '<div></div><textarea id="qzclipboard"></textarea>';
+  render(
+    dateField('Due', { value: '2027-03-14', write: (next) => values.push(next) }, { max: '2030-12-31' }),
+    document.querySelector('div') as HTMLElement,
+  );
+  const field = document.querySelector('input') as HTMLInputElement;
+  field.focus();
+  await userEvent.keyboard(keys);
+  expect({ values, shown: field.value, focus: document.activeElement?.id }).toEqual({ values: written, shown, focus: 'qzclipboard' });
 });

@@ -14,13 +14,18 @@ export interface DateOptions {
   max?: string;
 }
 
-const dateText: Notation<string> = { toText: String, toValue: String };
+/** What is typed outside the limits is not taken. */
+const notationWithin = ({ min = '', max = '9999' }: DateOptions): Notation<string> => ({
+  toText: String,
+  toValue: (text) => (text === '' || (text >= min && text.slice(0, 10) <= max) ? text : undefined),
+});
 
 /** A date to type or to choose from a calendar; empty for none. */
 export function dateField(label: string, property: Property<string>, options: DateOptions & Placing = {}): TemplateResult {
   const { id, withTime = false, min, max, disabled = false } = options;
   const open = ({ currentTarget }: Event) => openDatePicker((currentTarget as HTMLElement).parentElement as HTMLElement, property, options);
   const end = withTime ? 'T23:59' : '';
+  const notation = notationWithin(options);
   return html`<span class="qz-field qz-date ${widthClass(options)}">
     <input
       id=${id ?? nothing}
@@ -29,8 +34,8 @@ export function dateField(label: string, property: Property<string>, options: Da
       min=${min ? min + (withTime ? 'T00:00' : '') : nothing}
       max=${(max ?? '9999-12-31') + end}
       ?disabled=${disabled}
-      .value=${settled(property, dateText)}
-      @focus=${edits(property, dateText)}
+      .value=${settled(property, notation)}
+      @focus=${edits(property, notation)}
     />
     <button type="button" class="qz-tool is-small" aria-label="${label}: calendar" aria-haspopup="dialog" ?disabled=${disabled} @click=${open}>
       ${icon('calendar')}

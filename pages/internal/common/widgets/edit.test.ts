@@ -41,6 +41,9 @@ test.each([
   { change: 'zero', act: type('0{Enter}'), log: ['write 0'], focus: 'qzclipboard' },
   { change: 'too much', act: type('700{Enter}'), log: ['write 100'], focus: 'qzclipboard' },
   { change: 'nothing', act: type('{Delete}{Enter}'), log: [], focus: 'qzclipboard' },
+  { change: 'a comma', act: type('2,5{Enter}'), log: ['write 2.5'], focus: 'qzclipboard' },
+  { change: 'a minus alone', act: type('-{Enter}'), log: [], focus: 'qzclipboard' },
+  { change: 'a key at the limit', act: type('99{ArrowUp}{ArrowUp}{ArrowUp}'), log: ['preview 100', 'write 100'], focus: 'Size' },
   { change: 'Escape', act: type('25{Escape}'), log: [], focus: 'Size' },
   { change: 'a held key', act: type('{ArrowUp>3/}'), log: ['preview 15', 'preview 16', 'preview 17', 'write 17'], focus: 'Size' },
   {
@@ -58,6 +61,13 @@ test.each([
   await act();
   const { id, ariaLabel } = document.activeElement as HTMLElement;
   expect({ log, focus: id || (ariaLabel ?? '') }).toEqual({ log: expected, focus });
+});
+
+test('a field of components that differ shows no rest of what is no number', async () => {
+  fill(numberBox, undefined as unknown as number);
+  await userEvent.click(box);
+  await userEvent.keyboard('-{Enter}');
+  expect({ log, isBroken: (box.element() as HTMLInputElement).validity.badInput }).toEqual({ log: [], isBroken: false });
 });
 
 test('a field that keeps the focus writes to what the panel shows now', async () => {

@@ -14,6 +14,7 @@ export interface Notation<Value> {
   readonly isPreviewedTyping?: boolean;
 }
 
+const decimalMark = (0.5).toLocaleString().charAt(1);
 const stepKeys = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown', 'Home', 'End']);
 
 /**
@@ -37,6 +38,7 @@ class Edit<Value> {
     this.settledText = field.value;
     const { signal } = this.end;
     restShortcuts();
+    field.addEventListener('beforeinput', (event) => this.insert(event as InputEvent), { signal });
     field.addEventListener('input', (event) => this.input(event), { signal });
     field.addEventListener('change', () => this.release(), { signal });
     field.addEventListener('keydown', (event) => this.press(event as KeyboardEvent), { signal });
@@ -56,27 +58,38 @@ class Edit<Value> {
   }
 
   private get isUnsettled(): boolean {
-    return this.field.value !== this.settledText;
+    return this.field.value !== this.settledText || this.field.validity.badInput;
+  }
+
+  /** Numbers and sliders go up and down. */
+  private get hasSteps(): boolean {
+    return this.field.type === 'number' || this.field.type === 'range';
   }
 
   /** A slider moves the text to its next step. */
   private settle(text: string): void {
-    if (this.field.value !== text) this.field.value = text;
+    if (this.isUnsettled || this.field.value !== text) this.field.value = text;
     this.settledText = this.field.value;
   }
 
-  private input(event: Event): void {
-    const isTyped = event instanceof InputEvent;
-    this.isStepped = !isTyped;
-    if (!isTyped || this.notation.isPreviewedTyping) this.preview();
+  /** Point and comma both part the decimals; the browser would drop the one that its region does not use. */
+  private insert(event: InputEvent): void {
+    const text = event.data?.replace(/[.,](?!\d{3})/, decimalMark);
+    if (this.field.type !== 'number' || text === undefined || text === event.data) return;
+    event.preventDefault();
+    document.execCommand('insertText', false, text);
   }
 
-  /** The browser reports a change when a spin button or slider is released, and at each key that moves a slider. */
+  private input(event: Event): void {
+    this.isStepped = this.hasSteps && !(event instanceof InputEvent);
+    if (this.isStepped || this.notation.isPreviewedTyping) this.preview();
+  }
+
+  /** The browser reports a change when a spin button or slider is released, and at each key that moves a slider or part of a date. */
   private release(): void {
-    if (this.isKeyDown) return;
-    const isPointer = this.isStepped;
+    if (this.isKeyDown || !this.isStepped) return;
     this.commit();
-    if (isPointer) focusCanvas(this.field);
+    focusCanvas(this.field);
   }
 
   private press(event: KeyboardEvent): void {
@@ -89,7 +102,7 @@ class Edit<Value> {
       event.preventDefault();
       field.value = this.settledText;
       this.commit();
-    } else if (stepKeys.has(event.key) && field instanceof HTMLInputElement && ['number', 'range'].includes(field.type)) {
+    } else if (stepKeys.has(event.key) && this.hasSteps) {
       this.isKeyDown = true;
       if (field.type !== 'number' || !/Up|Down/.test(event.key)) return;
       event.preventDefault();
@@ -103,7 +116,7 @@ class Edit<Value> {
   }
 
   private turn(event: WheelEvent): void {
-    if (!(this.field instanceof HTMLInputElement) || this.field.type !== 'number' || !event.deltaY) return;
+    if (this.field.type !== 'number' || !event.deltaY) return;
     event.preventDefault();
     this.step(event.deltaY < 0);
     clearTimeout(this.pause);
@@ -112,8 +125,10 @@ class Edit<Value> {
 
   private step(isUp: boolean): void {
     const field = this.field as HTMLInputElement;
+    const { value } = field;
     if (isUp) field.stepUp();
     else field.stepDown();
+    if (field.value === value) return;
     this.isStepped = true;
     this.preview();
   }
@@ -129,7 +144,8 @@ class Edit<Value> {
     clearTimeout(this.pause);
     if (!this.isUnsettled && !this.isPreviewed) return;
     const { toText, toValue } = this.notation;
-    const entered = toValue(this.field.value);
+    // A text that is no number, or half a date, looks empty from here.
+    const entered = this.field.validity.badInput ? undefined : toValue(this.field.value);
     const text = entered === undefined ? this.settledText : toText(entered);
     const value = entered ?? toValue(text);
     const isChange = this.isPreviewed || text !== this.settledText;

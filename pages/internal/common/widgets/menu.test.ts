@@ -27,8 +27,8 @@ beforeEach(() => {
 });
 
 test.each([
-  { keys: '{ArrowDown}{Enter}', result: ['Copy'] },
-  { keys: '{ArrowDown}{ArrowDown}{Enter}{Escape}', result: [] },
+  { keys: '{Enter}', result: ['Copy'] },
+  { keys: '{ArrowDown}{Enter}{Escape}', result: [] },
   { keys: 'e{ArrowRight}{ArrowDown}{Enter}', result: ['As page'] },
   { keys: '{ArrowUp}{Enter}{ArrowLeft}{Home} ', result: ['Copy'] },
 ])('$keys chooses $result and gives the focus back', async ({ keys, result }) => {

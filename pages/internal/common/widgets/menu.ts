@@ -26,7 +26,9 @@ export type MenuItem = MenuAction | 'line' | false | undefined;
 /** Opens a menu under an element, or at the pointer of a `contextmenu` event. The same element again closes it. */
 export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { head }: { head?: TemplateResult } = {}): void {
   if (!(anchor instanceof MouseEvent)) {
-    openList(anchor, items, head);
+    const isByKey = anchor.matches(':focus-visible');
+    const list = openList(anchor, items, head)?.list;
+    if (isByKey) rowsOf(list)[0]?.focus();
     return;
   }
   anchor.preventDefault();

@@ -1,3 +1,4 @@
+import { focusCanvas } from './canvas-focus.ts';
 import { floatingParent } from './dialog.ts';
 
 interface Popover {
@@ -8,7 +9,7 @@ interface Popover {
 const open = new Map<HTMLElement, Popover>();
 
 /**
- * Shows an element beside its anchor and gives it the focus, until Escape or until the user presses or goes elsewhere.
+ * Shows an element beside its anchor and gives it the focus, until Escape, until the user presses or goes elsewhere, or until the anchor has gone.
  * The returned signal ends with it. The same anchor again closes it, and nothing opens.
  */
 export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSignal | undefined {
@@ -27,8 +28,11 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSig
     element.remove();
     anchor.ariaExpanded = 'false';
     end.abort();
-    if (hadFocus) focusBefore?.focus({ preventScroll: true });
+    if (!hadFocus) return;
+    if (focusBefore?.isConnected) focusBefore.focus({ preventScroll: true });
+    else focusCanvas(document.body);
   };
+  const closeWithAnchor = new ResizeObserver(() => anchor.checkVisibility() || close());
   const closeFromOutside = ({ target }: Event) => {
     if (!element.contains(target as Node) && !anchor.contains(target as Node)) close();
   };
@@ -50,7 +54,10 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSig
   for (const type of ['pointerdown', 'focusin', 'wheel']) {
     document.addEventListener(type, closeFromOutside, { capture: true, passive: true, signal });
   }
-  window.addEventListener('blur', close, { signal });
+  // A press in a frame is not heard here; in another window one may fetch what to paste.
+  window.addEventListener('blur', () => document.activeElement instanceof HTMLIFrameElement && close(), { signal });
+  closeWithAnchor.observe(anchor);
+  signal.addEventListener('abort', () => closeWithAnchor.disconnect());
   element.addEventListener('keydown', closeByKey, { signal });
   return signal;
 }

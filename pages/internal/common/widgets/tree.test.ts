@@ -69,6 +69,16 @@ test.each([
   expect(outline(tree.items)).toBe(result);
 });
 
+test('what else is dragged over it moves nothing', async () => {
+  await userEvent.dragAndDrop(row('b'), row('d'), { targetPosition: { x: 100, y: 14 } });
+  const stranger = document.createElement('p');
+  stranger.draggable = true;
+  stranger.textContent = 'Stranger';
+  document.body.append(stranger);
+  await userEvent.dragAndDrop(stranger, row('a'), { targetPosition: { x: 100, y: 2 } });
+  expect(outline(tree.items)).toBe('a(c) d(e b) locked');
+});
+
 test('buttons and the fold mark of a row neither select nor rename it', async () => {
   await userEvent.hover(row('a'));
   await userEvent.dblClick(row('a').querySelector('button') as Element);

@@ -39,7 +39,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     element.ondragstart = (event) => this.startDrag(event);
     element.ondragover = (event) => this.dragOver(event);
     element.ondragleave = () => this.showDrop(undefined);
-    element.ondragend = () => this.showDrop(undefined);
+    element.ondragend = () => this.endDrag();
     element.ondrop = () => this.drop && this.move(this.dragged, this.drop.parent, this.drop.before);
   }
 
@@ -170,12 +170,19 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
   private startDrag(event: DragEvent): void {
     const item = this.itemAt(event);
     if (!item) return;
+    // What is scrolled out of view leaves the page, and its drag would end unheard.
+    this.activate(item);
     const chosen = this.isSelected(item) ? this.selected : [item];
     // What lies in a dragged item moves with it.
     this.dragged = chosen.filter((each) => !this.isWithin(this.find(each.id)?.parent, chosen));
     const isRefused = !this.options.onMove || this.filter !== undefined || this.options.canDrag?.(this.dragged) === false;
     if (isRefused) event.preventDefault();
     else event.dataTransfer?.setData('text/plain', this.dragged.map(({ label }) => label).join('\n'));
+  }
+
+  private endDrag(): void {
+    this.dragged = [];
+    this.showDrop(undefined);
   }
 
   private dragOver(event: DragEvent): void {
