@@ -10,7 +10,7 @@ export interface Person {
 /** The picture of a person, over initials in the person's colour for as long as there is none. */
 export function avatar({ name, id, picture }: Person, size: 'normal' | 'large' = 'normal'): TemplateResult {
   const dropPicture = ({ currentTarget }: Event) => (currentTarget as Element).remove();
-  return html`<span class="qz-avatar ${size === 'large' ? 'is-large' : ''}" role="img" aria-label=${name} title=${name} style="--peer: ${peerColor(id)}"
+  return html`<span class="qz-avatar ${size === 'large' ? 'is-large' : ''}" role="img" aria-label=${name} data-tooltip style="--peer: ${peerColor(id)}"
     >${initials(name)}${picture ? html`<img src=${picture} alt="" @error=${dropPicture} />` : nothing}</span
   >`;
 }
@@ -22,7 +22,7 @@ export function avatars(people: Person[], most = 4): TemplateResult {
     .slice(most)
     .map((person) => person.name)
     .join(', ');
-  const rest = html`<span class="qz-avatar is-more" role="img" aria-label=${others} title=${others}>+${more}</span>`;
+  const rest = html`<span class="qz-avatar is-more" role="img" aria-label=${others} data-tooltip>+${more}</span>`;
   return html`<span class="qz-avatars">${people.slice(0, most).map((person) => avatar(person))}${more > 0 ? rest : nothing}</span>`;
 }
 

@@ -27,7 +27,7 @@ export function dropDown<Value extends string>(
     class="qz-select ${widthClass(placing)}"
     id=${id ?? nothing}
     aria-label=${label}
-    title=${label}
+    data-tooltip
     ?disabled=${disabled}
     ${shows(property.value, options)}
     @change=${change}
@@ -76,7 +76,7 @@ export function choice<Value extends string>(
       type="button"
       aria-pressed=${name === property.value}
       aria-label=${shownIcon ? textOf(option) : nothing}
-      title=${shownIcon ? textOf(option) : nothing}
+      ?data-tooltip=${shownIcon}
       ?disabled=${placing.disabled ?? false}
       @click=${press}
     >
@@ -90,7 +90,7 @@ export function choice<Value extends string>(
 
 /** A small button that does something at once. */
 export const toolButton = (label: string, name: IconName, press: (event: MouseEvent) => void): TemplateResult =>
-  html`<button type="button" class="qz-tool" aria-label=${label} title=${label} @click=${press}>${icon(name)}</button>`;
+  html`<button type="button" class="qz-tool" aria-label=${label} @click=${press}>${icon(name)}</button>`;
 
 /** A button that stays pressed: bold, snap to grid. */
 export function toggleButton(
@@ -108,7 +108,6 @@ export function toggleButton(
     class="qz-tool"
     id=${id ?? nothing}
     aria-label=${label}
-    title=${label}
     aria-pressed=${value ?? 'mixed'}
     ?disabled=${disabled}
     @click=${press}

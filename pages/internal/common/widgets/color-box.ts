@@ -28,7 +28,7 @@ export function colorBox(label: string, property: Property<string>, options: Col
     <input
       id=${options.id ?? nothing}
       aria-label=${label}
-      title=${label}
+      data-tooltip
       spellcheck="false"
       placeholder=${value === undefined ? 'Mixed' : ''}
       ?disabled=${options.disabled ?? false}
@@ -51,7 +51,6 @@ export function gradientBox(
       type="button"
       class="qz-tool is-small"
       aria-label="Exchange the colours"
-      title="Exchange the colours"
       ?disabled=${options.disabled ?? false}
       @click=${exchange}
     >

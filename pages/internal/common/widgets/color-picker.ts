@@ -178,14 +178,14 @@ class ColorPicker {
         type="button"
         class="qz-swatch"
         style=${styleMap({ '--color': color })}
-        title=${color}
+        data-tooltip
         aria-label=${color}
         aria-pressed=${live(String(color.toUpperCase() === this.hex))}
         tabindex=${index === current ? 0 : -1}
         @click=${() => this.pick(color)}
       ></button>`;
     return html`<div class="qz-swatches" role="toolbar" aria-label=${title} @keydown=${(event: KeyboardEvent) => focusByArrow(event, 8)}>
-      <header>${title}${action}</header>
+      <div class="qz-swatches-head">${title}${action}</div>
       ${colors.map(swatch)}
     </div>`;
   }

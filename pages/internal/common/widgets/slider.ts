@@ -16,10 +16,11 @@ const notation: Notation<number> = { toText: String, toValue: Number };
 /** From 0 to 1, shown in per cent, unless the options say otherwise. */
 export function slider(label: string, property: Property<number>, options: SliderOptions = {}): TemplateResult {
   const { id, min = 0, max = 1, step = 0.01, disabled = false, toText = percent } = options;
-  const { value } = property;
+  const shown = property.value === undefined ? 'Mixed' : toText(property.value);
   const follow = ({ currentTarget }: Event) => {
     const input = currentTarget as HTMLInputElement;
-    (input.nextElementSibling as Element).textContent = toText(input.valueAsNumber);
+    input.ariaValueText = toText(input.valueAsNumber);
+    (input.nextElementSibling as Element).textContent = input.ariaValueText;
   };
   return html`<label class="qz-slider ${widthClass({ width: 'wide', ...options })}">
     <span>${label}</span>
@@ -28,6 +29,7 @@ export function slider(label: string, property: Property<number>, options: Slide
       class="qz-range"
       type="range"
       aria-label=${label}
+      aria-valuetext=${live(shown)}
       min=${min}
       max=${max}
       step=${step}
@@ -36,7 +38,7 @@ export function slider(label: string, property: Property<number>, options: Slide
       @pointerdown=${focusFirst}
       @focus=${edits(property, notation)}
       @input=${follow}
-    /><output .textContent=${live(value === undefined ? 'Mixed' : toText(value))}></output>
+    /><output aria-hidden="true" .textContent=${live(shown)}></output>
   </label>`;
 }
 

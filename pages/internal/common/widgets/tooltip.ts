@@ -6,7 +6,7 @@ const typedIn = 'input, textarea, select, [contenteditable]';
 
 /**
  * One tooltip for the whole page, started at boot: it shows the `title` of what the pointer or the keyboard is on.
- * An icon button needs no `title`, its `aria-label` shows. A text that changes under the pointer is a `data-tooltip`.
+ * An icon button needs none, its `aria-label` shows, as it does for others with an empty `data-tooltip`; a text in it is one that changes under the pointer.
  */
 export function startTooltips(lifetime: AbortSignal): void {
   const tooltip = document.createElement('div');

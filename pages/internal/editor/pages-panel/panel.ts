@@ -14,7 +14,7 @@ export const pagesPanel: SidePanel = {
   tools: ({ pageController: pages }) => {
     const thumbnails = { value: pages.displayPageThumbnail, write: () => pages.toggleThumbnail() };
     const button = (label: string, name: 'plus' | 'folder', run: () => Promise<void>) =>
-      html`<button class="qz-tool is-small" aria-label=${label} title=${label} @click=${run}>${icon(name)}</button>`;
+      html`<button class="qz-tool is-small" aria-label=${label} @click=${run}>${icon(name)}</button>`;
     return html`${qz_main.FILEMODE ? nothing : toggleButton('Page pictures', thumbnails, 'photo')}
       ${
         pages.canChangePages

@@ -39,7 +39,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
           <h2 class="qz-heading qz-grow">${this.title}</h2>
           ${this.components.length > 0 ? toggleButton('Mark as annotation', this.property('ANNOTATION'), 'note') : ''}
           ${toggleButton('Lock', { value: isAllLocked, write: this.lock }, isAllLocked ? 'lock' : 'lock-open')}
-          <button class="qz-tool" aria-label=${toggleLabel} title=${toggleLabel} @click=${() => editor.toggleSettingSections()}>
+          <button class="qz-tool" aria-label=${toggleLabel} @click=${() => editor.toggleSettingSections()}>
             ${icon('fold')}
           </button>
         </header>

@@ -56,6 +56,6 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
       openPopover(currentTarget as HTMLElement, this.popover);
     };
     if (this.popover.isConnected) draw();
-    return html`<button class="qz-tool" aria-label=${this.title} title=${this.title} aria-haspopup="dialog" @click=${open}>${this.face()}</button>`;
+    return html`<button class="qz-tool" aria-label=${this.title} aria-haspopup="dialog" @click=${open}>${this.face()}</button>`;
   }
 }
