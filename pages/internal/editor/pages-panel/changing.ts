@@ -42,8 +42,8 @@ export const changingOperations = {
     const detail = page.children.size() > 0 ? `What lies in this ${page.folder ? 'folder' : 'page'} stays.` : undefined;
     if (!(await confirm(`Delete “${page.pageName}”?`, { action: 'Delete', danger: true, detail }))) return;
     try {
-      // The trash keeps the page as it is now.
-      if (page.changed && page.loaded) await editor.savePage(page);
+      // The trash keeps the page as it is now, and no save under way may bring it back.
+      await editor.saveProject();
       if (!page.folder) await editor.store?.deletePage?.(page.eid);
     } catch {
       display_ActionIndicator('The page could not be deleted. Try again');
