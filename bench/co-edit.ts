@@ -1,8 +1,10 @@
 import type { Page } from 'playwright';
-import { Windows } from '../tests/co-editing/startWindows.ts';
+import { Stage } from '../tests/co-editing/Stage.ts';
+import { Windows } from '../tests/co-editing/Windows.ts';
 import type { Benchmark } from './benchmark.ts';
 
-const windows = await Windows.start();
+const stage = await Stage.build();
+const windows = await Windows.start(stage);
 const [writer, reader] = [await windows.open(1), await windows.open(2)] as [Page, Page];
 await windows.quiet();
 const times = 20;
@@ -12,7 +14,10 @@ export default {
   limit: 2,
   ours: () => measure('write'),
   bare: () => measure('message'),
-  tearDown: () => windows.end(),
+  async tearDown() {
+    await windows.end();
+    await stage.close();
+  },
 } satisfies Benchmark;
 
 /** The sum of several, because each waits for the next frame. */

@@ -1,6 +1,10 @@
 import type { Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
-import { Windows } from './startWindows.ts';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { Stage } from './Stage.ts';
+import { Windows } from './Windows.ts';
+
+const stage = await Stage.build();
+afterAll(() => stage.close());
 
 /** `QZ_ROUNDS=80` is the long form, with tens of thousands of edits; `QZ_SEED` gives others. */
 const rounds = Number(process.env.QZ_ROUNDS ?? 4);
@@ -60,7 +64,7 @@ test('where pages are locked, one edits and the other sees it when it is saved',
 });
 
 async function startWindows(project = {}): Promise<Windows> {
-  const windows = await Windows.start(project);
+  const windows = await Windows.start(stage, project);
   onTestFinished(() => windows.end());
   return windows;
 }

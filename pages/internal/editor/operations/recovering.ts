@@ -29,6 +29,7 @@ export const recoveringOperations = {
       if (restored?.eid === eid) page.updatedSymbols = restored.updatedSymbols;
       page.createPageData();
       QZ_PagePool.addPage(page);
+      qz_main.rtc?.siteMapSync('addPage', page);
     }
     if (found.length === 0) return;
     this.redraw();

@@ -114,6 +114,7 @@ export const fetchingOperations = {
     this.replacing.add(page.eid);
     this.pages.set(page, new SharedPage(page, this.own, this.shown));
     this.held.delete(page.eid);
+    if (this.sessionCount > 1) void this.editor.saveProject();
   },
 } satisfies ThisType<RoomController>;
 

@@ -20,7 +20,7 @@ export const presenceOperations = {
     this.releaseLocks(online);
     this.sendOwn();
     if (hadCompany && this.sessionCount === 1) this.takeOver();
-    else if (this.replacing.size > 0) void this.editor.saveProject();
+    if (this.sessionCount > 1 && this.replacing.size > 0) void this.editor.saveProject();
     this.editor.redraw();
   },
 

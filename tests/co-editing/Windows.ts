@@ -1,18 +1,14 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright';
-import { createServer } from 'vite';
+import type { Page } from 'playwright';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { NewProject, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { findBrowser } from '../../scripts/browser.mjs';
 import { addMember } from '../../service/addMember.ts';
 import { connectToService } from '../../service/connectToService.ts';
 import { type RunningService, startService } from '../../service/server.ts';
-import type { Hands } from './window.ts';
-
-const root = join(import.meta.dirname, '../..');
+import type { Stage } from './Stage.ts';
 
 /** Editor windows of one project, which a test guides by their `hands`, with a service that can end and come back. */
 export class Windows {
@@ -21,24 +17,15 @@ export class Windows {
   user!: UserRecord;
 
   private constructor(
+    private readonly stage: Stage,
     private readonly data: string,
     private service: RunningService,
-    private readonly vite: Awaited<ReturnType<typeof createServer>>,
-    private readonly browser: Browser,
   ) {}
 
   /** `project` are further fields of the project that all windows open. */
-  static async start(project: Partial<NewProject> = {}): Promise<Windows> {
+  static async start(stage: Stage, project: Partial<NewProject> = {}): Promise<Windows> {
     const data = await mkdtemp(join(tmpdir(), 'quazel-rooms-'));
-    const service = await startService({ data, port: 0, report: () => {} });
-    const optimizeDeps = { entries: ['tests/co-editing/window.ts'] };
-    const listen = { host: '127.0.0.1', port: 0, hmr: false, watch: null } as const;
-    const cacheDir = join(root, '.cache', 'co-editing');
-    const vite = await createServer({ root, cacheDir, configFile: false, logLevel: 'error', optimizeDeps, server: listen });
-    await vite.listen();
-    const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(vite.resolvedUrls?.local[0] ?? '').host}`;
-    const browser = await chromium.launch({ executablePath: findBrowser(), args: [names] });
-    const windows = new Windows(data, service, vite, browser);
+    const windows = new Windows(stage, data, await startService({ data, port: 0, report: () => {} }));
     await windows.createProject(project);
     return windows;
   }
@@ -98,19 +85,13 @@ export class Windows {
   }
 
   async end(): Promise<void> {
-    await this.browser.close();
-    await this.vite.close();
+    await Promise.all(this.pages.map((page) => page.context().close()));
     await this.service.close();
     await rm(this.data, { recursive: true });
   }
 
-  private async openEmpty(seed: number, user = this.user): Promise<Page> {
-    const page = await (await this.browser.newContext()).newPage();
-    page.on('pageerror', (error) => console.error(`window ${seed}:`, error));
-    const query = new URLSearchParams({ service: this.service.url, user: JSON.stringify(user), seed: String(seed) });
-    await page.goto(`http://app.localhost/tests/co-editing/window.html?${query}`);
-    await page.waitForFunction(() => 'hands' in globalThis);
-    return page;
+  private openEmpty(seed: number, user = this.user): Promise<Page> {
+    return this.stage.openWindow({ service: this.service.url, user: JSON.stringify(user), seed: String(seed) });
   }
 
   private async createProject(fields: Partial<NewProject>): Promise<void> {
@@ -120,11 +101,7 @@ export class Windows {
     this.project = await this.projects.create(this.user, project);
     const page = await this.openEmpty(0);
     const text = await page.evaluate(() => hands.firstPage);
-    await page.close();
+    await page.context().close();
     await this.projects.savePage(this.user, { eid: 'first', name: 'First', projectid: 'project', data: text });
   }
-}
-
-declare global {
-  var hands: Hands;
 }

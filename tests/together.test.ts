@@ -1,0 +1,26 @@
+import type { Page } from 'playwright';
+import { expect, test, vi } from 'vitest';
+import { openEditor, openProject, rectangles } from './bench/open-project.ts';
+import { processesOf } from './bench/processes.ts';
+import { startApplication } from './bench/start-application.ts';
+
+const write = (editor: Page, text: string) =>
+  editor.evaluate((text) => qz_main.editorController?.getComponentById('r0')?.e2xml.addPropSingle('text', text), text);
+
+test('what one writes shows at the other, and what both write while the service is dead arrives when it is back', async () => {
+  const app = await startApplication();
+  const { editor: one, user, project } = await openProject(app, rectangles(2));
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  const two = await openEditor(second, user, project);
+  await write(one, 'hello');
+  await two.getByText('hello').waitFor();
+
+  process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
+  await one.getByText('Connection lost').waitFor();
+  await write(one, 'written in the dark');
+  await two.getByText('written in the dark').waitFor();
+  await one.getByText('Connection lost').waitFor({ state: 'detached' });
+  const xml = (editor: Page) => editor.evaluate(() => qz_main.editorController?.page?.formXML());
+  await vi.waitFor(async () => expect(await xml(one)).toBe(await xml(two)));
+});
