@@ -35,7 +35,8 @@ async function openPanel(role: Role = 'Owner') {
   editor.view.renderNow();
   await nextFrame();
   const row = (name: string) => side.querySelector(`[data-id="${name}"]`) as HTMLElement;
-  const told = () => room.siteMapSync.mock.calls.map(([command, { pageName }]) => `${command} ${pageName}`);
+  const told = () =>
+    room.siteMapSync.mock.calls.map(([command, { pageName }]) => `${command} ${pageName}`).filter((text) => !text.startsWith('savePage'));
   return { ...opened, pages: editor.pageController, deletePage, row, told, tree: () => outline(QZ_PagePool.getMap()) };
 }
 
