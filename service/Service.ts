@@ -36,7 +36,7 @@ export class Service {
     this.database = new Database(join(folder, 'service.db'), report);
     this.mails = new Mails(join(folder, 'outbox'), report);
     this.spaces = new Spaces(this.database);
-    this.accounts = new Accounts(this.database, this.mails, this.spaces);
+    this.accounts = new Accounts(this.database, this.mails);
     this.projects = new Projects(this.database, () => `${this.url}files/`);
     this.pages = new Pages(this.database);
     this.savedComponents = new SavedComponents(this.database);

@@ -109,14 +109,14 @@ test('a project moves into another workspace, where only its members find it', a
 test('the dashboard lists what the user sees', async () => {
   const cleo = await service.signUp('cleo@example.com');
   expect(await accounts.getDashboardListing(cleo)).toMatchObject({
-    showDefault: false,
+    showDefault: true,
     totalProjectCount: 0,
-    spaces: [{ title: 'Private boards', privateSpace: true }, { id: 'default' }, { id: 'trash' }],
+    spaces: [{ id: 'default' }, { id: 'trash' }],
     recentProjects: [],
   });
   await projects.create(cleo, { ...drawing, id: 'c1', title: 'Äpfel' });
   await projects.create(cleo, { ...drawing, drawingType: 'mindcove', id: 'c2', title: '100%' });
-  expect(await accounts.getDashboardListing(cleo)).toMatchObject({ showDefault: true, wireframeCount: 1, mindcoveCount: 1 });
+  expect(await accounts.getDashboardListing(cleo)).toMatchObject({ wireframeCount: 1, mindcoveCount: 1 });
   expect(await projects.listDefaultProjects(cleo, 0, 10, 'äpf')).toMatchObject([{ id: 'c1' }]);
   expect(await projects.listDefaultProjects(cleo, 1, 10, '')).toMatchObject([{ id: 'c1' }]);
 });

@@ -20,7 +20,7 @@ export interface AtelionRecord {
   /** The deleted workspaces, counted on "trash". */
   spaceDeletedCount: number;
   builtIn: boolean;
-  /** The one workspace that a user has from the start and shares with nobody. */
+  /** For the boards that the user shares with nobody. */
   privateSpace: boolean;
   isdeleted: boolean;
   deletedon: Date | null;

@@ -18,7 +18,8 @@ export const QZ_AccountManager: Implementation<Contract> = {
     const inDefault = count(({ spaceId, isDeleted }) => !isDeleted && spaceId === null);
     const spaces = service.spaces.list(user);
     return {
-      showDefault: inDefault > 0,
+      // The first project of a new user has a place.
+      showDefault: true,
       sitemapCount,
       mindcoveCount,
       wireframeCount: total - sitemapCount - mindcoveCount - countKind('flow', 'designer', 'doc', 'styleguide', 'pairloom', 'glossmark'),

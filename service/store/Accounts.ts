@@ -3,7 +3,6 @@ import type { Credentials, UserRecord } from '../../contract/records/UserRecord.
 import type { Mails } from '../Mails.ts';
 import type { Database } from './Database.ts';
 import { GuessLimit } from './GuessLimit.ts';
-import type { Spaces } from './Spaces.ts';
 import { createCode, createSecret, hashPassword, hashSecret, isPassword } from './secrets.ts';
 
 export interface UserRow {
@@ -33,7 +32,6 @@ export class Accounts {
   constructor(
     readonly database: Database,
     readonly mails: Mails,
-    readonly spaces: Spaces,
   ) {}
 
   /** Answers false when the address has an account already. */
@@ -48,7 +46,6 @@ export class Accounts {
         'INSERT INTO users (username, passwordHash, firstName, lastName, company, createDate) VALUES (?, ?, ?, ?, ?, ?)',
         ...[username, passwordHash, firstName, lastName, company, Date.now()],
       );
-      this.spaces.createPrivate(this.#find(username) as UserRow);
       return true;
     });
   }

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import type { AtelionRecord, NewAtelion } from '../../contract/records/AtelionRecord.ts';
 import type { MemberRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
@@ -25,14 +24,14 @@ export class Spaces {
   }
 
   /** A new workspace stands first in its owner's list. */
-  create(user: UserRow, { id, title, coverArt = 'qzcoverart1' }: NewAtelion, isPrivate = false): AtelionRecord {
+  create(user: UserRow, { id, title, coverArt = 'qzcoverart1' }: NewAtelion): AtelionRecord {
     if (!/^[\w-]{1,64}$/.test(id) || id === 'default' || id === 'trash')
       throw new Refusal('A workspace needs an id of letters and digits.');
     const now = Date.now();
     this.database.transaction(() => {
       this.database.run(
-        `INSERT INTO spaces (id, clientid, creator, title, coverArt, privateSpace, createDate, updateDate) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
-        ...[id, user.company, user.username, checkTitle(title), coverArt, Number(isPrivate), now, now],
+        `INSERT INTO spaces (id, clientid, creator, title, coverArt, createDate, updateDate) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        ...[id, user.company, user.username, checkTitle(title), coverArt, now, now],
       );
       this.database.run(
         `INSERT INTO spaceMembers (spaceid, userid, type, sort)
@@ -41,10 +40,6 @@ export class Spaces {
       );
     });
     return this.find(user, id) as AtelionRecord;
-  }
-
-  createPrivate(user: UserRow): AtelionRecord {
-    return this.create(user, { id: randomUUID(), title: 'Private boards' }, true);
   }
 
   listMembers({ id }: AtelionRecord): (MemberRecord & { spaceid: string })[] {
