@@ -14,7 +14,6 @@ export class AtelionState {
   selectedAtelion: QZ_Atelion | null = null;
   currentFilterType: SpaceFilter = 'all';
   atelionViewMode: 'grid' | 'list' = getCookie('atelionviewmode') === 'list' ? 'list' : 'grid';
-  /** The items of the open workspace. */
   /** Something is sought in all workspaces at once. */
   globalSearchText = '';
   /** What was found last; nothing while the service searches. */

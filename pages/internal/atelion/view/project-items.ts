@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../common/icons.ts';
-import { ageText } from '../../common/records/dates.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { formatAgo } from '../../common/records/dates.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { card } from '../../common/widgets/card.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
@@ -18,7 +19,7 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
     if (event.key === 'F2') void controller.renameProject(project);
   };
   const options = html`<button class="qz-tool is-small" aria-label="Options" @click=${openOptions}>${icon('dots')}</button>`;
-  const edited = `Edited ${ageText(updateDate)}`;
+  const edited = `Edited ${formatAgo(updateDate).replace('Just', 'just')}`;
   const content =
     mode === 'grid'
       ? card(
@@ -33,7 +34,8 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
         )
       : html`<div class="qz-row dashboard-row">
           <button class="qz-clip" @click=${open}>${icon(iconOf(project))}<span class="qz-clip">${title}</span></button>
-          <span class="qz-quiet">${edited}</span><span class="qz-quiet qz-clip">${project.creatorDisplayName ?? nothing}</span>${options}
+          <span class="qz-quiet" title=${updateDate?.toLocaleString() ?? nothing}>${edited}</span>
+          <span class="qz-quiet qz-clip">${permissionTypeMsg(project)}</span>${options}
         </div>`;
   return html`<div draggable="true" @contextmenu=${openOptions} @keydown=${useKey}>${content}</div>`;
 }
@@ -43,6 +45,10 @@ const picture = (address: string) =>
   html`<img src=${address} alt="" loading="lazy" decoding="async" @error=${({ currentTarget }: Event) => (currentTarget as Element).remove()} />`;
 
 const emptyPicture = (name: IconName) => html`<span class="dashboard-no-picture">${icon(name, 'large')}</span>`;
+
+function permissionTypeMsg({ company, permissionType, creator }: QZ_Project): string {
+  return company === QZ_UserSession.getUser().company ? 'Owned by me' : `Shared as '${permissionType}' by ${creator}`;
+}
 
 /** The picture of what kind of item it is. */
 function iconOf({ projectType, drawingType, category }: QZ_Project): IconName {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
-import { ageText } from './dates.ts';
+import { ageText, formatAgo } from './dates.ts';
 import { QZ_Feedback } from './QZ_Feedback.ts';
 
 beforeEach(() => {
@@ -20,6 +20,13 @@ test.each([
   { seconds: 400 * day, age: '1 year ago' },
 ])('a comment of $seconds seconds was written $age', ({ seconds, age }) => {
   expect(ageText(new Date(Date.now() - seconds * 1000))).toBe(age);
+});
+
+test('lists say in short how old something is', () => {
+  const ages = [-60, 59, 60, 59 * 60, 3600, day - 1, day, 7 * day - 1];
+  const texts = ages.map((seconds) => formatAgo(new Date(Date.now() - seconds * 1000)));
+  expect(texts).toEqual(['Just now', 'Just now', '1m ago', '59m ago', '1h ago', '23h ago', '1d ago', '6d ago']);
+  expect(formatAgo(new Date(2024, 2, 5))).toBe('5 Mar 2024');
 });
 
 test.each([

@@ -37,4 +37,13 @@ export function ageText(date: Date | null): string {
   return 'few seconds ago';
 }
 
+/** "12m ago", as lists say it; what is older than a week has its day. */
+export function formatAgo(date: Date | null): string {
+  const minutes = Math.floor((Date.now() - Number(date ?? Number.NaN)) / 60_000);
+  if (minutes >= 7 * 1440) return dayText(date) as string;
+  if (minutes >= 1440) return `${Math.floor(minutes / 1440)}d ago`;
+  if (minutes >= 60) return `${Math.floor(minutes / 60)}h ago`;
+  return minutes >= 1 ? `${minutes}m ago` : 'Just now';
+}
+
 const secondsOf = { year: 31536000, month: 2592000, day: 86400, hour: 3600, minute: 60 };
