@@ -93,6 +93,20 @@ test('a workspace holds its projects in the order given', async () => {
   await expect(projects.create(bert, { ...drawing, id: 'd', title: 'd', spaceId: 's1' })).rejects.toThrow('no access to this workspace');
 });
 
+test('each member has an order of workspaces, the built-in ones among them', async () => {
+  const dora = await service.signUp('dora@example.com');
+  for (const id of ['d1', 'd2']) await spaces.create(dora.company, { id, title: id }, dora);
+  const order = async () =>
+    (await accounts.getDashboardListing(dora)).spaces.sort((one, other) => one.sort - other.sort).map(({ id }) => id);
+  expect(await order()).toEqual(['d2', 'd1', 'default', 'trash']);
+  const sorted = ['d1', 'default', 'd2', 'trash'];
+  await spaces.updateAtelionSort(
+    dora,
+    sorted.map((id, sort) => ({ id, sort })),
+  );
+  expect(await order()).toEqual(sorted);
+});
+
 test('a project moves into another workspace, where only its members find it', async () => {
   const space = await spaces.create(ada.company, { id: 's2', title: 'Archive' }, ada);
   await projects.create(ada, { ...drawing, id: 'm1', title: 'Größen' });

@@ -26,9 +26,14 @@ export const QZ_AccountManager: Implementation<Contract> = {
       totalProjectCount: total,
       spaces: [
         ...spaces,
-        builtIn(user, { id: 'default', title: 'Default space', projectsCount: inDefault, sort: spaces.length }),
         builtIn(user, {
-          ...{ id: 'trash', title: 'Trash', sort: spaces.length + 1 },
+          id: 'default',
+          title: 'Default space',
+          projectsCount: inDefault,
+          sort: service.spaces.builtInSort(user, 'default') ?? spaces.length,
+        }),
+        builtIn(user, {
+          ...{ id: 'trash', title: 'Trash', sort: service.spaces.builtInSort(user, 'trash') ?? spaces.length + 1 },
           projectsCount: count(({ isDeleted }) => isDeleted === 1),
           spaceDeletedCount: spaces.filter(({ isdeleted }) => isdeleted).length,
         }),

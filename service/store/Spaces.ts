@@ -25,8 +25,7 @@ export class Spaces {
 
   /** A new workspace stands first in its owner's list. */
   create(user: UserRow, { id, title, coverArt = 'qzcoverart1' }: NewAtelion): AtelionRecord {
-    if (!/^[\w-]{1,64}$/.test(id) || id === 'default' || id === 'trash')
-      throw new Refusal('A workspace needs an id of letters and digits.');
+    if (!/^[\w-]{1,64}$/.test(id) || isBuiltIn(id)) throw new Refusal('A workspace needs an id of letters and digits.');
     const now = Date.now();
     this.database.transaction(() => {
       this.database.run(
@@ -58,14 +57,23 @@ export class Spaces {
   }
 
   /** Each member has an order of its own. */
-  sort(user: UserRow, spaces: Pick<AtelionRecord, 'id' | 'sort'>[]): void {
+  sort({ username }: UserRow, spaces: Pick<AtelionRecord, 'id' | 'sort'>[]): void {
     this.database.transaction(() => {
       for (const { id, sort } of spaces) {
-        this.database.run('UPDATE spaceMembers SET sort = ? WHERE spaceid = ? AND userid = ?', sort, id, user.username);
+        if (isBuiltIn(id))
+          this.database.run('INSERT OR REPLACE INTO builtInSpaces (userid, id, sort) VALUES (?, ?, ?)', username, id, sort);
+        else this.database.run('UPDATE spaceMembers SET sort = ? WHERE spaceid = ? AND userid = ?', sort, id, username);
       }
     });
   }
+
+  /** Where the user has put "default" or "trash"; undefined before the first sorting. */
+  builtInSort({ username }: UserRow, id: string): number | undefined {
+    return this.database.get<{ sort: number }>('SELECT sort FROM builtInSpaces WHERE userid = ? AND id = ?', username, id)?.sort;
+  }
 }
+
+const isBuiltIn = (id: string) => id === 'default' || id === 'trash';
 
 type SpaceRow = Omit<AtelionRecord, 'createDate' | 'updateDate' | 'deletedon' | 'icon' | 'share' | 'privateSpace'> & {
   createDate: number;

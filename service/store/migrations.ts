@@ -153,4 +153,12 @@ export const migrations: string[] = [
     PRIMARY KEY (projectid, id)
   );
   `,
+  `
+  CREATE TABLE builtInSpaces (
+    userid TEXT NOT NULL COLLATE NOCASE,
+    id TEXT NOT NULL,
+    sort INTEGER NOT NULL,
+    PRIMARY KEY (userid, id)
+  ) WITHOUT ROWID;
+  `,
 ];

@@ -22,7 +22,8 @@ export function spaceView({ main, projects, files }: WorkView): View {
   if (!space.projects)
     return { content: [head(atelion, space), html`<div class="qz-content-section">${busyLine('Loading projects')}</div>`] };
   if (space.projects.length === 0 && !space.lastSearch) {
-    const text = 'Everyone in this space can open what you put here.';
+    const whoSees = space.id === 'default' ? 'Only you' : 'Everyone in this space';
+    const text = `${whoSees} can open what you put here.`;
     const actions = atelion.allowEditing() ? firstSteps(main) : undefined;
     return { isEmpty: true, content: [head(atelion, space), emptyState('Start the first project here', { text, actions })] };
   }

@@ -32,6 +32,7 @@ export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { 
     return;
   }
   anchor.preventDefault();
+  if (items.every((item) => !item || item === 'line')) return;
   const point = pointOf(anchor);
   openList(point, items)?.lifetime.addEventListener('abort', () => point.remove());
 }
