@@ -40,7 +40,7 @@ export interface ClientEvents {
   adduser(joinString: string, answer?: (reply: { refused?: string }) => void): void;
   sendmsg(message: RoomMessage, answer?: (reply: MessageReply) => void): void;
   /** Asks for the edits after `seq`; from now on the service knows the writer of this connection. */
-  missededits(seq: number, writer: string, answer: (missed: MissedEdits) => void): void;
+  missededits(seq: number, writer: string, answer: (missed: MissedEdits | { refused: string }) => void): void;
 }
 
 export interface ServerEvents {

@@ -10,7 +10,7 @@ const edit: RoomCommand = {
   take(rooms, socket, message) {
     const edit = message as Edit & RoomMessage;
     if (edit.cmd === 'changesync' && isTransientChange(edit.changeobj?.type)) {
-      rooms.relay(socket, message);
+      rooms.relay(socket, Object.assign(message, { seq: undefined }));
       return undefined;
     }
     checkWriter(socket.data.caller, edit.writer);

@@ -88,7 +88,7 @@ test('an edit that is sent again is taken once; what was missed is told, and a s
   expect([await one.socket.emitWithAck('sendmsg', edit), await one.socket.emitWithAck('sendmsg', edit)]).toEqual([{ seq: 1 }, {}]);
   await two.send('twice');
   const texts = ({ edits }: MissedEdits) => edits?.map((edit) => Reflect.get(Reflect.get(edit, 'changeobj'), 'propValue'));
-  expect(texts(await two.socket.emitWithAck('missededits', 0, two.writer))).toEqual(['once', 'twice']);
+  expect(texts((await two.socket.emitWithAck('missededits', 0, two.writer)) as MissedEdits)).toEqual(['once', 'twice']);
 
   const second = await startService({ data: service.data, port: 0, report: () => {} });
   onTestFinished(() => second.close());

@@ -23,11 +23,11 @@ export class Stage {
     return new Stage(vite, await chromium.launch({ executablePath: findBrowser(), args: [names] }));
   }
 
-  /** An editor window without a project, in a browser profile of its own. */
+  /** An editor window without a project, which will show its page "first", in a browser profile of its own. */
   async openWindow(given: { service: string; user: string; seed: string }): Promise<Page> {
     const page = await (await this.browser.newContext()).newPage();
     page.on('pageerror', (error) => console.error(`Window ${given.seed}:`, error));
-    await page.goto(`http://app.localhost/tests/co-editing/window.html?${new URLSearchParams(given)}`);
+    await page.goto(`http://app.localhost/tests/co-editing/window.html?${new URLSearchParams(given)}#/page/first`);
     await page.waitForFunction(() => 'hands' in globalThis);
     return page;
   }

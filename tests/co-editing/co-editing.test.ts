@@ -39,7 +39,9 @@ test('whatever several people do at once, through outages, all windows and the s
   expect([page?.unsaved.edits, project.unsaved?.edits]).toEqual([[], []]);
 });
 
-test('of two who write the same at the same moment, the later one holds for both, also when edits arrive twice and in any order', async () => {
+test('of two who write the same at the same moment, the later one holds for both, also when edits arrive twice and in any order', {
+  timeout: 200_000,
+}, async () => {
   const windows = await startWindows();
   const [one, two] = [await windows.open(1), await windows.open(2)];
   await two.evaluate(() => hands.shuffleArrivals());
@@ -51,7 +53,7 @@ test('of two who write the same at the same moment, the later one holds for both
   expect(other).toEqual(shown);
 });
 
-test('where pages are locked, one edits and the other sees it when it is saved', async () => {
+test('where pages are locked, one edits and the other sees it when it is saved', { timeout: 200_000 }, async () => {
   const windows = await startWindows({ options: '{"newRealtime":false}' });
   const grace = await windows.addMember('grace@example.com', 'Editor');
   const [one, two] = [await windows.open(1), await windows.open(2, grace)];

@@ -76,7 +76,7 @@ export const editOperations = {
     if (reason) display_ActionIndicator(reason);
     const page = QZ_PagePool.getPage(document);
     if (page) void this.fetchPage(page);
-    else void this.fetchTree().catch(reportError);
+    else void this.fetchTree();
   },
 } satisfies ThisType<RoomController>;
 

@@ -7,6 +7,8 @@ import type { RoomController } from './RoomController.ts';
 import { SharedPage } from './SharedPage.ts';
 import { SharedTree } from './SharedTree.ts';
 
+const retryTime = 1000;
+
 /** So long a save waits for the service to number what it holds. */
 const longestWait = 5000;
 
@@ -59,11 +61,14 @@ export const fetchingOperations = {
     this.pages.delete(page);
     page.remove();
     if (editor.page && editor.loadedPages.includes(page)) await editor.viewPage(editor.page, true);
+    // The service may be gone again.
+    if (editor.loadedPages.includes(page)) setTimeout(() => page.loaded || this.fetchPage(page), retryTime);
   },
 
   async fetchTree(): Promise<void> {
     const { editor } = this;
-    const project = await editor.store?.open();
+    const project = await editor.store?.open().catch(() => null);
+    if (project === null) setTimeout(() => this.fetchTree(), retryTime);
     if (!project || !editor.projectObj) return;
     const known = new Map(QZ_PagePool.getPages().data.map((page) => [page.eid, page]));
     QZ_PagePool.setPages(new OrderedList());
@@ -87,7 +92,7 @@ export const fetchingOperations = {
       if (this.editor.loadedPages.includes(page)) void this.fetchPage(page);
       else this.dropPage(page);
     }
-    void this.fetchTree().catch(reportError);
+    void this.fetchTree();
   },
 
   /** A text that is to be saved must hold nothing that the service has not numbered, or nobody else may be there. */

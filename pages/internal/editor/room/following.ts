@@ -32,7 +32,9 @@ export const followingOperations = {
 
   /** Asks for what this window has missed, then sends what the others have. */
   catchUp(): void {
-    this.socket?.emit('missededits', this.arrived, this.own.writer, ({ seq, edits }) => {
+    this.socket?.emit('missededits', this.arrived, this.own.writer, (missed) => {
+      if ('refused' in missed) return;
+      const { seq, edits } = missed;
       for (const edit of edits ?? []) this.receive(edit);
       if (!edits) this.inTurn(() => this.fetchAll(seq));
       void this.inTurn(() => {
