@@ -36,6 +36,7 @@ test('a new user is one press away from drawing', async () => {
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await expectCards(page).toEqual(['Untitled wireframe']);
+  expect(await spaceNames(page)).toEqual(['Default space\n1 project']);
 });
 
 test('a new project has the name, the size and the place that the user chose', async () => {
@@ -121,11 +122,7 @@ test('projects and workspaces are dragged into another order, and projects into 
 
   await page.reload();
   await expectCards(page).toEqual(['Two', 'Three']);
-  expect(await spaceNames(page)).toEqual([
-    'Archive\n1 member, 1 project',
-    'Research\n1 member, 2 projects',
-    'Private boards\n1 member, 0 projects',
-  ]);
+  expect(await spaceNames(page)).toEqual(['Archive\n1 member, 1 project', 'Research\n1 member, 2 projects', 'Default space\n0 projects']);
 });
 
 test('titles are shown as they are, renamed, and found again', async () => {
@@ -165,6 +162,14 @@ test('without the service the user is told, and goes on once it answers again', 
   await block([]);
   await page.getByRole('button', { name: 'Try again' }).click();
   await expectCards(page).toEqual(['One']);
+
+  await block(['*/remote/plain/*']);
+  await space(page, 'Default space').click();
+  await page.getByText('“Default space” could not be opened').waitFor();
+  await block([]);
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await page.getByText('Start the first project here').waitFor();
+  await page.getByRole('button', { name: 'Home' }).last().click();
 
   // The service runs on this machine, so that losing the network alone changes nothing.
   const loseNetwork = () => page.evaluate(() => dispatchEvent(new Event('offline')));

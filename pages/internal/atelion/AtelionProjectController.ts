@@ -1,5 +1,6 @@
 import type { NewProject } from '../../../contract/records/ProjectRecord.ts';
 import { QZ_AtelionManager, QZ_ProjectManager } from '../common/managers.ts';
+import { tellProblem } from '../common/problems.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
@@ -24,10 +25,13 @@ export class AtelionProjectController {
   constructor(private readonly atelion: AtelionController) {}
 
   /** Makes a project in a workspace, or in none, and opens it. Rejects with the service's reason. */
-  async createProject(project: Omit<NewProject, 'id' | 'projectType'>): Promise<QZ_Project> {
+  async createProject({ category = '', ...project }: Omit<NewProject, 'id' | 'projectType'>): Promise<QZ_Project> {
     const { main } = this.atelion;
+    const user = QZ_UserSession.getUser();
     const given = { id: guidGenerator(), projectType: 'uidrawing', ...project };
-    const created = new QZ_Project().cast(await QZ_ProjectManager.create(QZ_UserSession.getUser(), given));
+    const created = new QZ_Project().cast(await QZ_ProjectManager.create(user, given));
+    // The project is there, and opens whatever becomes of this.
+    await QZ_ProjectManager.updateCategory(user, created.id, created.company, category).catch(reportError);
     await Promise.all([this.openProject(created), main.dashboardController.fetchDashboardData()]);
     return created;
   }
@@ -67,7 +71,7 @@ export class AtelionProjectController {
     const { id, company } = project;
     await QZ_ProjectManager.rename(QZ_UserSession.getUser(), company, { id, title })
       .then(() => Object.assign(project, { title }))
-      .catch((error: Error) => notice(error.message));
+      .catch(tellProblem);
     this.atelion.main.redraw();
   }
 
@@ -117,7 +121,7 @@ export class AtelionProjectController {
     try {
       await QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, from?.id ?? 'default', to.clientid, company, projectType, company);
     } catch (error) {
-      notice((error as Error).message);
+      tellProblem(error);
       return;
     }
     this.moveProjectOverSpace(project, from, to);

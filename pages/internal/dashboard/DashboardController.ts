@@ -73,7 +73,7 @@ export class DashboardController {
     this.isLazyLoadInProgress = false;
     this.allProjectsLoaded = answer !== undefined && answer.length < length;
     if (answer) space.projects = [...(clear ? [] : (space.projects ?? [])), ...answer.map((project) => new QZ_Project().cast(project))];
-    else if (!space.projects) space.opened = false;
+    space.opened = space.projects !== undefined;
     main.redraw();
   }
 

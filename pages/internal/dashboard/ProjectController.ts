@@ -1,6 +1,7 @@
 import { FileController } from '../common/files/FileController.ts';
 import { blankProject } from '../common/files/kinds.ts';
 import { QZ_ProjectManager } from '../common/managers.ts';
+import { tellProblem } from '../common/problems.ts';
 import { QZ_Permission } from '../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
@@ -26,7 +27,7 @@ export class ProjectController {
   async startWireframe(): Promise<void> {
     if (this.isStarting) return;
     this.isStarting = true;
-    await this.createProject(untitled, blank, 'default').catch((error: Error) => notice(error.message));
+    await this.createProject(untitled, blank, 'default').catch(tellProblem);
     this.isStarting = false;
   }
 
@@ -73,6 +74,6 @@ export class ProjectController {
     notice(`Duplicating project: ${project.title}`);
     await QZ_ProjectManager.duplicateSharedProject(QZ_UserSession.getUser(), project.company, { id: project.id })
       .then(() => this.main.dashboardController.fetchDashboardData())
-      .catch((error: Error) => notice(error.message));
+      .catch(tellProblem);
   }
 }

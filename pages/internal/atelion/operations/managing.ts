@@ -1,9 +1,9 @@
 import { QZ_AtelionManager } from '../../common/managers.ts';
+import { tellProblem } from '../../common/problems.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
 import type { MenuItem } from '../../common/widgets/menu.ts';
-import { notice } from '../../common/widgets/notice.ts';
 import { askText } from '../../common/widgets/questions.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { sectionsOf } from '../sections.ts';
@@ -12,7 +12,7 @@ import { sectionsOf } from '../sections.ts';
 export const managingOperations = {
   async createNewSpaceHandler(): Promise<void> {
     const title = await askText('New space', { label: 'Name', action: 'Create' });
-    if (title) await this.createSpaceServer(title).catch(tell);
+    if (title) await this.createSpaceServer(title).catch(tellProblem);
   },
 
   /** Makes a workspace and opens it; rejects with the service's reason. */
@@ -46,16 +46,14 @@ export const managingOperations = {
       .join(',');
     main.redraw();
     const { id, clientid, sections } = space;
-    await QZ_AtelionManager.updateSpaceSections(QZ_UserSession.getUser(), id, clientid, sections).catch(tell);
+    await QZ_AtelionManager.updateSpaceSections(QZ_UserSession.getUser(), id, clientid, sections).catch(tellProblem);
   },
 
   async renameSpaceHandler(space: QZ_Atelion): Promise<void> {
     const title = await askText('Rename space', { label: 'Name', value: space.title, action: 'Rename' });
     if (!title || title === space.title) return;
     const renaming = QZ_AtelionManager.renameAtelion(QZ_UserSession.getUser(), space.id, space.clientid, title);
-    await renaming.then((answer) => Object.assign(space, { title: answer.title })).catch(tell);
+    await renaming.then((answer) => Object.assign(space, { title: answer.title })).catch(tellProblem);
     this.main.redraw();
   },
 } satisfies ThisType<AtelionController>;
-
-const tell = (error: Error): void => notice(error.message);

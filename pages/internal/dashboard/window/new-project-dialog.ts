@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { problemText } from '../../common/problems.ts';
 import { choice, dropDown } from '../../common/widgets/choices.ts';
 import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
 import type { Property } from '../../common/widgets/property.ts';
@@ -51,7 +52,7 @@ class NewProjectForm {
       await this.controller.createProject(this.title, this.category, this.spaceId);
       dialog.close();
     } catch (error) {
-      this.problem = (error as Error).message;
+      this.problem = problemText(error);
     }
     this.isCreating = false;
     dialog.redraw();
