@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { type Browser, chromium } from 'playwright';
+import { type Browser, type CDPSession, chromium } from 'playwright';
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '../../scripts/browser.mjs';
@@ -45,15 +45,34 @@ test.each(cases)('$name in $theme: no error, readable texts, a name for every co
   await page.evaluate(() => document.fonts.ready);
   const height = await page.locator('.qz-parts').evaluate((parts) => parts.scrollHeight);
   await page.setViewportSize({ width: 1440, height: Math.max(500, height + 60) });
+  const protocol = await page.context().newCDPSession(page);
+  await forceStates(protocol);
   // Opening pop-ups fade in; text is measured once they stand.
   await page.waitForTimeout(400);
   await page.screenshot({ path: join(pictures, `${name}-${theme}.png`) });
-  const tree = (await (await page.context().newCDPSession(page)).send('Accessibility.getFullAXTree')).nodes;
+  const tree = (await protocol.send('Accessibility.getFullAXTree')).nodes;
   const nameless = tree.filter(({ ignored, role, name }) => !ignored && controls.has(role?.value) && !name?.value);
   const found = { errors, weak: await page.evaluate(weakTexts), nameless: nameless.map(({ role }) => role?.value) };
   await page.close();
   expect(found).toEqual({ errors: [], weak: [], nameless: [] });
 });
+
+const forcedStates = {
+  '[data-state="hover"] *': ['hover'],
+  '[data-state="focus"] :is(button, input, select)': ['focus', 'focus-visible'],
+  '[data-state="focus"] :is(.qz-field, .qz-card)': ['focus-within'],
+};
+
+/** Samples in a `data-state` look as they do under the pointer or with the focus. */
+async function forceStates(protocol: CDPSession): Promise<void> {
+  await protocol.send('DOM.enable');
+  await protocol.send('CSS.enable');
+  const { root } = await protocol.send('DOM.getDocument', { depth: -1 });
+  for (const [selector, forcedPseudoClasses] of Object.entries(forcedStates)) {
+    const { nodeIds } = await protocol.send('DOM.querySelectorAll', { nodeId: root.nodeId, selector });
+    for (const nodeId of nodeIds) await protocol.send('CSS.forcePseudoState', { nodeId, forcedPseudoClasses });
+  }
+}
 
 const controls = new Set(
   'button checkbox combobox dialog grid link listbox menuitem radio radiogroup searchbox slider spinbutton switch tab textbox tree'.split(

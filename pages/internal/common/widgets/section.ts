@@ -24,7 +24,7 @@ export function panelSection(title: string, isOpen: Property<boolean>, controls:
       aria-expanded=${live(String(open))}
       @click=${toggle}
     >
-      <span class="qz-grow">${title}</span>${icon('chevron-down')}
+      <span class="qz-grow qz-clip">${title}</span>${icon('chevron-down')}
     </button>
     <div class="qz-section-body" id=${id ? `${id}_partSetting` : nothing} .hidden=${live(!open)}>${controls}</div>
   </div>`;
