@@ -30,11 +30,37 @@ const attacks = [
   '<details open ontoggle=run()>',
   '<input autofocus onfocus=run()>',
   '<template><img src=x onerror=run()></template>',
+  '<form><math><mtext></form><form><mglyph><style></math><img src onerror=run()>',
+  '<svg><title><style><img title="</style><img src onerror=run()>">',
+  '<math><annotation-xml encoding="text/html"><img src=x onerror=run()></annotation-xml></math>',
+  '<math><maction actiontype="statusline" xlink:href="javascript:run()">a</maction></math>',
+  '<select><template><style><!--</style><a rel="--></style></template></select><img src=x onerror=run()>">',
+  '<div><template shadowrootmode="open"><img src=x onerror=run()></template></div>',
+  '<textarea><img title="</textarea><img src=x onerror=run()>"></textarea>',
+  '<xmp><img src=x onerror=run()></xmp><noembed><img src=x onerror=run()></noembed><plaintext><img src=x onerror=run()>',
+  '<a href="java\nscript:run()">a</a><a href="\u0001javascript:run()">b</a><a href="javascript&colon;run()">c</a>',
+  '<a href=" data:text/html;base64,PHNjcmlwdD4=">a</a><a href="blob:https://a/b">b</a><a href="file:///etc/passwd">c</a>',
+  '<svg><a><animate attributeName=href to=javascript:run() begin=0s /><text>a</text></a></svg>',
+  '<svg><a><set attributeName=xlink:href to=javascript:run() /><text>a</text></a></svg>',
+  '<svg><animateTransform onbegin=run() attributeName=transform /></svg>',
+  '<svg><image xlink:href="javascript:run()" onload=run() /><feImage xlink:href="javascript:run()"/></svg>',
+  '<video poster=javascript:run()><source onerror=run()></video><audio src onerror=run()></audio>',
+  '<button popovertarget=x commandfor=x command=show-modal>a</button><div id=x popover onbeforetoggle=run()>b</div>',
+  '<img srcset="x 1x" sizes="1px" onerror=run()><marquee onstart=run()>a</marquee><x tabindex=1 autofocus onfocus=run()>b</x>',
   '<svg><style>a{content:"\\3c/style\\3e\\3cimg src=x onerror=run()\\3e"}</style></svg>',
 ];
 
+Object.assign(globalThis, { run: () => document.body.setAttribute('data-harm', '') });
+
+test('nothing runs when the page shows what is left', async () => {
+  document.body.innerHTML = attacks.flatMap((attack) => [sanitise(attack), sanitizeSvgData(attack)]).join('');
+  for (const element of document.querySelectorAll('a, button')) element.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(document.body.hasAttribute('data-harm')).toBe(false);
+});
+
 const harmful =
-  /<(?:script|iframe|object|embed|base|meta|link|foreignobject|set|animate)|javascript:|vbscript:|data:text|srcdoc|action=|data:image\/svg/i;
+  /commandfor|popovertarget|blob:|file:|<(?:script|iframe|object|embed|base|meta|link|foreignobject|set|animate\b)|javascript:|vbscript:|data:text|srcdoc|action=|data:image\/svg/i;
 
 for (const attack of attacks) {
   test(`${attack} does no harm`, () => {
@@ -53,8 +79,8 @@ for (const attack of attacks) {
 const inThePage = [
   {
     what: 'names of our own parts',
-    markup: '<b id="qz_main" class="qz-dialog" name="qzBoardToolbar">a</b><img name="cookie">',
-    clean: '<b>a</b><img>',
+    markup: '<b id="qz_main" class="a editor-cover" name="qzBoardToolbar">a</b><img name="cookie"><label for="qzDelete">b</label>',
+    clean: '<b>a</b><img><label>b</label>',
   },
   {
     what: 'a place over the page',
@@ -73,6 +99,21 @@ const inThePage = [
     what: 'the look of rich text',
     markup:
       '<p style="text-align:center;font:12px/1.5 Inter"><font color="#f00">a</font> <span style="background:#ff0;color:rgba(0,0,0,.5)">b</span></p>',
+  },
+  {
+    what: 'all that an editor of rich text writes',
+    markup:
+      '<h2 dir="rtl">a</h2><blockquote>b<br>c</blockquote><pre><code class="hljs-name">d &lt; e</code></pre><hr><ol start="3" type="a"><li><u>f</u><s>g</s><sub>h</sub><sup>i</sup><mark>j</mark></li></ol>',
+  },
+  {
+    what: 'a drawing with its gradient',
+    markup:
+      '<svg viewBox="0 0 9 9"><defs><linearGradient id="g"><stop offset="1" stop-color="#f00"></stop></linearGradient></defs><path d="M0 0h9" fill="url(#g)"></path></svg>',
+  },
+  {
+    what: 'film and sound',
+    markup:
+      '<video src="https://a.example/a.mp4" controls="" poster="https://a.example/a.png"></video><audio src="blob.mp3" controls=""></audio>',
   },
   {
     what: 'lists, tables and pictures',
@@ -127,4 +168,7 @@ test('two copies of an SVG live side by side, and its rules stay inside', () => 
   }
   expect(getComputedStyle(document.querySelector('p') as Element).color).toBe('rgb(0, 0, 0)');
   expect(sanitizeSvgData('no picture')).toBe('');
+  const link = '<svg><a href="https://a.example"><text>a</text></a><a href="editor.html"><text>b</text></a></svg>';
+  const opens = 'target="_blank" rel="noopener noreferrer"';
+  expect(sanitizeSvgData(link)).toBe(`<svg><a href="https://a.example" ${opens}><text>a</text></a><a ${opens}><text>b</text></a></svg>`);
 });

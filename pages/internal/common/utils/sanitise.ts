@@ -6,23 +6,29 @@ const embedding = ['iframe', 'embed', 'script', 'object', 'link'];
 /** What both kinds of markup have in common: a form is shown, not sent. */
 const policy: Config = {
   ADD_FORBID_CONTENTS: [...embedding, 'font'],
-  FORBID_ATTR: ['action', 'formaction', 'popover', 'popovertarget', 'popovertargetaction'],
+  FORBID_ATTR: ['action', 'formaction', 'popover', 'popovertarget', 'popovertargetaction', 'command', 'commandfor'],
 };
+
+/** A link opens outside the application, and an address without a scheme would lead to a page of our own. */
+function openOutside(link: Element): void {
+  for (const name of ['href', 'xlink:href']) if (!/^\s*[a-z]+:/i.test(link.getAttribute(name) ?? '')) link.removeAttribute(name);
+  link.setAttribute('target', '_blank');
+  link.setAttribute('rel', 'noopener noreferrer');
+}
+
+/** The rooms' own parts, by their ids and class names. */
+const ownNames = /(?:^|\s)(?:qz|editor-|dashboard-)/i;
 
 /** Rich text keeps its look, but neither takes the place or the names of our own parts nor leads the window away. */
 const pagePurifier = createPurifier(window);
 pagePurifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
-  if (/^(?:id|name|class)$/.test(attribute.attrName) && /(?:^|\s)qz/i.test(attribute.attrValue)) attribute.keepAttr = false;
+  if (/^(?:id|name|class|for|list)$/.test(attribute.attrName) && ownNames.test(attribute.attrValue)) attribute.keepAttr = false;
 });
 pagePurifier.addHook('afterSanitizeAttributes', (element) => {
   const style = element.getAttribute('style');
   // A backslash can spell the word in another way.
   if (style && /position|\\/i.test(style)) (element as HTMLElement).style.removeProperty('position');
-  if (!element.matches('a, area')) return;
-  // An address without a scheme would lead to a page of our own.
-  for (const name of ['href', 'xlink:href']) if (!/^\s*[a-z]+:/i.test(element.getAttribute(name) ?? '')) element.removeAttribute(name);
-  element.setAttribute('target', '_blank');
-  element.setAttribute('rel', 'noopener noreferrer');
+  if (element.matches('a, area')) openOutside(element);
 });
 
 const blockPurifier = createPurifier(window);
@@ -32,6 +38,7 @@ svgPurifier.addHook('uponSanitizeAttribute', (element, attribute) => {
   if (element.localName === 'use' && attribute.attrName.endsWith('href') && !attribute.attrValue.startsWith('#'))
     attribute.keepAttr = false;
 });
+svgPurifier.addHook('afterSanitizeAttributes', (element) => element.localName === 'a' && openOutside(element));
 
 /** Markup from outside, made harmless for the page that shows it. */
 export function sanitise(markup: string): string {
