@@ -38,7 +38,7 @@ async function start(): Promise<void> {
   shell.once('closed', () => end(0));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0));
   // The windows hold unsaved work: a background task that fails must not close them.
-  process.on('unhandledRejection', (error) => console.error(error));
+  for (const failure of ['unhandledRejection', 'uncaughtException']) process.on(failure, (error) => console.error(error));
   const serviceFound = findService();
   const startPage = serviceFound.then(() => findStartPage(shell));
   await Promise.all([shell.start(), serviceFound]);

@@ -3,7 +3,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import type { ToMain, ToPage } from '../../contract/main/bridge.ts';
 import type { MainMessages } from '../../contract/main/main-messages.ts';
 import { initialSharedValues, type SharedValues } from '../../contract/main/shared-values.ts';
-import { pageOrigin, refusal } from './guard.ts';
+import { refusal } from './guard.ts';
 import type { PageServer } from './page-server.ts';
 
 /** Runs the operation that a page asked for. */
@@ -21,12 +21,14 @@ export class Bridge {
   /** Takes the sockets that pages open on this server. */
   attachTo(server: PageServer): void {
     server.http.on('upgrade', (request: IncomingMessage, socket, head) => {
-      const address = new URL(request.url ?? '/', pageOrigin);
-      if (address.pathname !== '/shell/bridge' || refusal(request.headers, server.secret, true)) {
+      socket.on('error', ignoreHangUp);
+      const [path, query] = (request.url ?? '').split('?');
+      if (path !== '/shell/bridge' || refusal(request.headers, server.secret, true)) {
         socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
         return;
       }
-      this.sockets.handleUpgrade(request, socket, head, (page) => this.welcome(page, address.searchParams.get('window') ?? ''));
+      const windowId = new URLSearchParams(query).get('window') ?? '';
+      this.sockets.handleUpgrade(request, socket, head, (page) => this.welcome(page, windowId));
     });
   }
 
@@ -47,6 +49,7 @@ export class Bridge {
 
   private welcome(page: WebSocket, windowId: string): void {
     this.windowOf.set(page, windowId);
+    page.on('error', ignoreHangUp);
     page.on('close', () => this.windowOf.delete(page));
     page.on('message', async (text) => send(page, await this.answer(windowId, JSON.parse(String(text), decodeBytes))));
     // A value may have changed between the page's snapshot and its socket.
@@ -61,6 +64,9 @@ export class Bridge {
     }
   }
 }
+
+/** An error that nobody listens to would end the application, and any local program can cause one. */
+function ignoreHangUp(): void {}
 
 function send(page: WebSocket, message: ToPage): void {
   page.send(JSON.stringify(message, encodeBytes));

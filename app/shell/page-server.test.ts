@@ -1,8 +1,10 @@
+import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { get, type OutgoingHttpHeaders } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { Bridge } from './bridge.ts';
 import { PageServer } from './page-server.ts';
@@ -44,6 +46,20 @@ test.each(strangers)('$who gets neither a page nor the bridge', async ({ headers
 test('our own page gets both', async () => {
   expect(await load('/page.html', ours())).toBe(200);
   expect(await speak(ours())).toBe('openWindow is done');
+});
+
+test('a program that hangs up, or asks for nonsense, does not end the application', async () => {
+  const failed = vi.fn();
+  process.once('uncaughtException', failed);
+  for (const path of ['//', '/shell/bridge', '/%']) {
+    const socket = connect(port, '127.0.0.1');
+    await once(socket, 'connect');
+    socket.write(`GET ${path} HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`, () => socket.resetAndDestroy());
+    await once(socket, 'close');
+  }
+  expect(await load('/page.html', ours())).toBe(200);
+  expect(failed).not.toHaveBeenCalled();
+  process.off('uncaughtException', failed);
 });
 
 test.each(['/../secret', '/%2e%2e/secret', '/..%2fsecret', '/missing.html'])('%s is not found', async (path) => {

@@ -50,11 +50,22 @@ function listenFor(receive: (launch: Launch) => boolean): Server {
       text += part;
     });
     socket.on('end', () => {
+      const launch = readLaunch(text);
+      if (!launch) socket.destroy();
       // Without an answer the connection lasts as long as this process.
-      if (receive(JSON.parse(text))) socket.end('taken');
+      else if (receive(launch)) socket.end('taken');
     });
     socket.on('error', () => {});
   });
+}
+
+/** Undefined when the other start was stopped before it had said everything. */
+function readLaunch(text: string): Launch | undefined {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
 }
 
 /** A second name for the same socket can be given only once: that decides between several starts. */
