@@ -58,6 +58,17 @@ test('a mailed link sets a new password once and ends the old sign-ins', async (
   expect(await authentication.checkUser(user.username, 'new password')).not.toBeNull();
 });
 
+test('a log-out ends one sign-in, and only with its own credential', async () => {
+  const first = await service.signUp('finn@example.com');
+  const second = (await authentication.checkUserDesktop(first.username, 'correct horse', true)) as UserRecord;
+  const logOut = ({ username, password }: UserRecord) => post('checkFirstLogin.jsp?logout=yes', { username, password });
+  const holds = async (user: UserRecord) => (await authentication.checkUser(user.username, user.password, false, false)) !== null;
+  await logOut({ ...first, username: 'ada@example.com' });
+  expect([await holds(first), await holds(second)]).toEqual([true, true]);
+  await logOut(first);
+  expect([await holds(first), await holds(second)]).toEqual([false, true]);
+});
+
 test('a team that asks for a code gets one by mail before anything opens', async () => {
   const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
   const signedIn = await service.signUp('emil@example.com');

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { describe, expect, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
 import { type Application, startApplication } from './bench/start-application.ts';
 import { canHaveKeyring, startKeyring } from './bench/start-keyring.ts';
 
@@ -93,7 +94,10 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     expect(await isOffline()).toBe(true);
     expect(await readFile(join(app.profileFolder, 'login.json'), 'utf8')).not.toContain(app.user?.password);
 
+    await app.restart({ settings });
     await app.ask(await app.page('dashboard'), 'forgetLogin');
+    const authentication = (await app.service()).manager<QZ_Authentication>('QZ_Authentication');
+    expect(await authentication.checkUser(app.user?.username ?? '', app.user?.password ?? '', false, false)).toBeNull();
     await app.restart({ settings });
     expect(await (await app.page('signin')).getByLabel('Email').inputValue()).toBe('');
   });

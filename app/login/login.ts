@@ -2,6 +2,7 @@ import type { SignedInUser } from '../../contract/main/login.ts';
 import type { Shell } from '../shell/shell.ts';
 import { checkCredential } from './check-credential.ts';
 import { readCredential, removeCredential, storeCredential } from './keyring.ts';
+import { revokeCredential } from './revoke-credential.ts';
 import { readStoredLogin, removeStoredLogin, writeStoredLogin } from './stored-login.ts';
 
 /** Who is signed in, for all windows and the local agent endpoints. */
@@ -29,11 +30,12 @@ export async function keepLogin(user: SignedInUser, isFromProvider: boolean): Pr
   return isKept && isWritten;
 }
 
-export async function forgetLogin(): Promise<void> {
+export async function forgetLogin(serviceUrl: string): Promise<void> {
+  const user = signedInUser;
   signedInUser = undefined;
   const { uname } = await readStoredLogin();
   await removeStoredLogin();
-  if (uname) await removeCredential(uname);
+  await Promise.all([uname && removeCredential(uname), user && revokeCredential(serviceUrl, user)]);
 }
 
 async function resumeLogin(shell: Shell): Promise<string> {

@@ -6,8 +6,8 @@ export const loginOperations: Implementation<LoginOperations> = {
   findStartPage: ({ shell }) => findStartPage(shell),
   keepLogin: (_asker, user, isFromProvider) => keepLogin(user, isFromProvider),
   signedInUser: () => signedInUser,
-  async forgetLogin({ window }) {
-    await forgetLogin();
+  async forgetLogin({ shell, window }) {
+    await forgetLogin(shell.bridge.values.service.url);
     await window.clearStorage().catch((error) => console.error(error));
   },
 };

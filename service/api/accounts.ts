@@ -29,6 +29,12 @@ export function addAccountForms(server: FastifyInstance, { accounts }: Service):
     }
     return reply.code(204).send();
   });
+
+  /** Ends the sign-in that the posted credential comes from; the user's other ones go on. */
+  server.post<Form & { Querystring: { logout?: string } }>('/checkFirstLogin.jsp', async ({ body, query }, reply) => {
+    if (query.logout === 'yes') accounts.signOut({ username: read(body, 'username'), password: read(body, 'password') });
+    return reply.code(204).send();
+  });
 }
 
 const read = (form: URLSearchParams, name: string) => form.get(name)?.trim() ?? '';

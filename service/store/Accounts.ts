@@ -73,6 +73,10 @@ export class Accounts {
     return user ? toRecord(user, credentials.password, false) : null;
   }
 
+  signOut({ username, password }: Credentials): void {
+    this.database.run('DELETE FROM credentials WHERE hash = ? AND username = ?', hashSecret(password), username);
+  }
+
   /** Mails a new code, which replaces the one before. */
   sendCode({ username, password }: Credentials): void {
     const code = createCode();
