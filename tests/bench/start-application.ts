@@ -150,10 +150,11 @@ export class Application {
   }
 
   async connect(): Promise<void> {
+    const file = join(this.profileFolder, 'browser', 'DevToolsActivePort');
     const port = await vi.waitFor(async () => {
-      if (this.process.exitCode !== null) return '';
-      const [port] = (await readFile(join(this.profileFolder, 'browser', 'DevToolsActivePort'), 'utf8')).split('\n');
-      return port;
+      if (this.process.exitCode !== null) return undefined;
+      // The browser makes the file before it writes the port into it.
+      return /^\d+(?=\n)/.exec(await readFile(file, 'utf8'))?.[0] ?? Promise.reject(new Error('The browser has not started'));
     }, 20_000);
     // Its last words may still be on their way.
     if (!port) await wait(100);
