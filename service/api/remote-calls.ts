@@ -15,7 +15,7 @@ const managers = new Map(
 export function addRemoteCalls(server: FastifyInstance, service: Service): void {
   server.post<{ Body: URLSearchParams }>('/remote/plain/:call', async ({ body }, reply) => {
     const replies: CallReply[] = [];
-    for (let index = 0; index < Number(body.get('callCount')); index++) replies.push(await answer(service, body, `c${index}`));
+    while (body.has(`c${replies.length}-id`)) replies.push(await answer(service, body, `c${replies.length}`));
     return reply.type('application/json').send(encodeValue(replies));
   });
 }
