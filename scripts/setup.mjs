@@ -10,7 +10,7 @@ const root = join(import.meta.dirname, '..');
 
 /** Does what is still missing before the application can run; answers the folder of the built pages and programs. */
 export async function setUp() {
-  if (!hasPackages()) run('Installing packages', 'npm', ['install', '--no-audit', '--no-fund']);
+  if (!hasPackages()) run('Installing packages', 'npm', ['install', '--no-audit', '--no-fund', '--loglevel=error']);
   process.env.QZ_BROWSER = findBrowser() ?? installBrowser();
   const build = findBuild();
   if (!build.isFinished) {
