@@ -3,7 +3,7 @@ import { shared } from '../../pages/internal/common/shell.ts';
 import { QZ_Main } from '../../pages/internal/editor/main/QZ_Main.ts';
 import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
 import { QZ_PagePool } from '../../pages/internal/editor/model/QZ_PagePool.ts';
-import { editAtRandom, pageOfAllKinds, randomNumbers } from '../../pages/internal/editor/model/random-edits.ts';
+import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../pages/internal/editor/model/random-edits.ts';
 import { ServiceStore } from '../../pages/internal/editor/store/ServiceStore.ts';
 
 /** An editor window as `editor.ts` opens it, with hands that a test can guide. */
@@ -13,7 +13,7 @@ QZ_UserSession.setUser(JSON.parse(given.get('user') ?? '{}'));
 const main = new QZ_Main();
 globalThis.qz_main = main;
 const editor = main.editorController;
-const { copy, page: firstPage } = await pageOfAllKinds();
+const { copy, page: firstPage } = await pageOfSomeKinds(randomNumbers(1));
 const random = randomNumbers(Number(given.get('seed')));
 
 const hands = {
@@ -31,9 +31,7 @@ const hands = {
     const { page } = editor;
     if (!page || !editor.pageloaded) return;
     const action = random.next(10);
-    if (page.childComponents.size() > 100)
-      QZ_ChangeManager.edit(page.childComponents.data.slice(20), ({ eid }) => page.removeComponent(eid));
-    else if (action === 0) QZ_ChangeManager.execUndo();
+    if (action === 0) QZ_ChangeManager.execUndo();
     else if (action === 1) QZ_ChangeManager.execRedo();
     else if (action === 2) hands.changeTree();
     else editAtRandom(page, copy, random);

@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest';
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import { applyChange } from './apply-change.ts';
+import { loadPage } from './load-page.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
-import { editAtRandom, pageOfAllKinds, randomNumbers } from './random-edits.ts';
+import { QZ_Page } from './QZ_Page.ts';
+import { editAtRandom, pageOfSomeKinds, randomNumbers } from './random-edits.ts';
 
-test.each([1, 2, 3, 4, 5])('random edits %i: undone, redone and heard by a co-editor, the page is the same at every step', async (seed) => {
+const seeds = Array.from({ length: 8 }, (_, index) => index + 1);
+
+test.each(seeds)('random edits %i: undone, redone, saved and heard by a co-editor, the page is the same at every step', async (seed) => {
   const random = randomNumbers(seed);
-  const [{ page, copy }, { page: theirs }] = [await pageOfAllKinds(), await pageOfAllKinds()];
+  const { page, copy } = await pageOfSomeKinds(random);
+  const { page: theirs } = await pageOfSomeKinds(randomNumbers(seed));
   const changes: Promise<void>[] = [];
   const changeSync = (change: Change) => changes.push(applyChange(theirs, JSON.parse(JSON.stringify(change))));
   Object.assign(globalThis, { qz_main: { editorController: { page }, rtc: { changeSync } } });
@@ -31,4 +36,9 @@ test.each([1, 2, 3, 4, 5])('random edits %i: undone, redone and heard by a co-ed
     QZ_ChangeManager.execRedo();
   }
   expect([page.undo.length, page.redo.length]).toEqual([101, 0]);
+  for (const state of states.filter((_state, index) => index % 10 === 0)) {
+    const opened = Object.assign(new QZ_Page(), { eid: 'page' });
+    await loadPage(opened, state);
+    expect(opened.formXML()).toBe(state);
+  }
 });

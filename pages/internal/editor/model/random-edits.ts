@@ -1,4 +1,4 @@
-import { type Kind, kindNames, loadKind } from '../components/base/kinds.ts';
+import { kindNames, loadKind } from '../components/base/kinds.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { type Copy, readCopy, writeCopy } from './copy-document.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
@@ -45,10 +45,9 @@ const edits: Edit[] = [
   function changeValues({ childComponents }, random) {
     for (const component of some(childComponents, random)) changeProperty(component, random);
   },
-  function add(page, random) {
-    const { Component } = random.pick([...kinds.values()]);
+  function add(page, random, copy) {
     const id = `new-${random.next(1e9)}`;
-    const component = Object.assign(new Component(), { eid: id, cid: id, GROUPID: random.pick(['', 'a', 'b']) });
+    const component = Object.assign(random.pick(copy.createComponents()), { eid: id, cid: id, GROUPID: random.pick(['', 'a', 'b']) });
     page.place(component, random.next(page.childComponents.size() + 1));
     changeProperty(component, random);
   },
@@ -85,21 +84,25 @@ const edits: Edit[] = [
   },
 ];
 
-const kinds = new Map<string, Kind>();
-
-/** A page with two components of each kind, and a copy of them. */
-export async function pageOfAllKinds(): Promise<{ page: QZ_Page; copy: Copy }> {
+/** A page with two components of each of up to six kinds, and a copy of them. */
+export async function pageOfSomeKinds(random: Random): Promise<{ page: QZ_Page; copy: Copy }> {
+  const names = new Set(Array.from({ length: 6 }, () => random.pick(kindNames)));
+  const kinds = await Promise.all([...names].map(loadKind));
   const page = Object.assign(new QZ_Page(), { eid: 'page' });
-  for (const name of kindNames) {
-    const kind = await loadKind(name);
-    kinds.set(name, kind);
-    for (const id of [name, `${name}-2`]) page.addComponent(Object.assign(new kind.Component(), { eid: id, cid: id }));
+  for (const [index, { Component }] of [...kinds, ...kinds].entries()) {
+    page.addComponent(Object.assign(new Component(), { eid: `first-${index}`, cid: `first-${index}` }));
   }
   return { page, copy: (await readCopy(writeCopy(page.childComponents.data, page))) as Copy };
 }
 
-/** One step of several edits of any sort, sometimes after a preview. */
+/** One step of several edits of any sort, sometimes after a preview. A page that has grown is cleared: thousands of steps stay quick. */
 export function editAtRandom(page: QZ_Page, copy: Copy, random: Random): void {
-  if (random.next(4) === 0) QZ_ChangeManager.preview(page.childComponents, (component) => component.moveBy(random.next(9), 1));
-  QZ_ChangeManager.edit(some(edits, random), (edit) => edit(page, random, copy));
+  const { childComponents } = page;
+  if (random.next(4) === 0) QZ_ChangeManager.preview(childComponents, (component) => component.moveBy(random.next(9), 1));
+  const isFull = childComponents.size() > 40;
+  QZ_ChangeManager.edit(isFull ? [clear] : some(edits, random), (edit) => edit(page, random, copy));
 }
+
+const clear: Edit = (page) => {
+  for (const { eid } of page.childComponents.data.slice(10)) page.removeComponent(eid);
+};
