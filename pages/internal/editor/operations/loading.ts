@@ -67,7 +67,6 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
-      if (this.loadedPages === pages) await this.applySymbolUpdates();
       if (this.loadedPages === pages) this.showLoadedPages();
     } catch (error) {
       if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
@@ -100,6 +99,8 @@ export const loadingOperations = {
     for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
     const draft = await this.draftOf(page, (answer?.unsaved?.edits.length ?? 0) > 0);
     await loadPage(page, draft ?? page.pagedata.data);
+    // Drafts and the edits of others were made to a page whose instances were up to date.
+    if (!draft) await this.applySymbolUpdates(page);
     if (draft) page.changed = true;
     if (draft) qz_main.rtc?.replace(page);
     else await qz_main.rtc?.followPage(page, answer?.unsaved);

@@ -1,4 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import type { QZ_Rectangle2 } from '../components/QZ_Rectangle2.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Group } from '../model/QZ_Group.ts';
 import { openTestEditor } from '../openTestEditor.ts';
 
 const rectangle = (attributes: string, text: string) =>
@@ -6,19 +9,40 @@ const rectangle = (attributes: string, text: string) =>
 const instance = rectangle('eid="i" cid="i" groupid="g" symbol="s1" symbolcid="m"', 'old');
 const page = `<component type="Page"><settings></settings><children>${instance}</children><qzgroup id="g" symbol="true" symbolid="s1"></qzgroup></component>`;
 const master = `<library version="1.0">${rectangle('eid="m" cid="m"', 'new')}</library>`;
+const projectXML = '<qzproject><page eid="a" pageName="a" updatedSymbols="s1,s2"></page><page eid="b" pageName="b"></page></qzproject>';
 
-test('an opened page shows what changed in its symbols; only masters that it uses are fetched, and once', async () => {
+async function openProject() {
   const loadSymbols = vi.fn(async () => [{ id: 's1', data: master }]);
-  const projectXML = '<qzproject><page eid="a" pageName="a" updatedSymbols="s1,s2"></page><page eid="b" pageName="b"></page></qzproject>';
-  const { editor, pageOf } = await openTestEditor({ a: page, b: '' }, projectXML, 'Owner', { loadSymbols });
-  expect([document.querySelector('.qzWFCompCls')?.textContent, loadSymbols.mock.calls, editor.page?.undo.length]).toEqual([
-    'new',
-    [[['s1']]],
-    0,
-  ]);
+  const opened = await openTestEditor({ a: page, b: '' }, projectXML, 'Owner', { loadSymbols });
+  const member = () => opened.pageOf('a').getComponentByID('i') as QZ_Rectangle2;
+  return { ...opened, loadSymbols, member };
+}
+
+test('a fetched page shows what changed in its symbols; only masters that it uses are fetched', async () => {
+  const { editor, loadSymbols } = await openProject();
+  expect(document.querySelector('.qzWFCompCls')?.textContent).toBe('new');
+  expect([loadSymbols.mock.calls, editor.page?.undo.length]).toEqual([[[['s1']]], 0]);
+});
+
+test('what the user changes inside an instance stays, whether the page is shown, drawn or fetched again', async () => {
+  const { editor, pageOf, member } = await openProject();
+  QZ_ChangeManager.edit([member()], (component) => {
+    component.text = 'mine';
+  });
   await editor.viewPage(pageOf('b'));
   await editor.viewPage(pageOf('a'));
-  expect(loadSymbols).toHaveBeenCalledOnce();
+  await editor.viewPage(pageOf('a'), true);
+  expect(member().text).toBe('mine');
   await editor.savePage(pageOf('a'));
-  expect(pageOf('a').updatedSymbols).toBe('');
+  await editor.viewPage(pageOf('a'), true, true);
+  expect([member().text, pageOf('a').updatedSymbols]).toEqual(['mine', '']);
+});
+
+test('an instance is reset to its symbol as one step', async () => {
+  const { editor, member } = await openProject();
+  member().text = 'mine';
+  expect(await editor.resetInstance(editor.page?.groupManager.getGroupByID('g') as QZ_Group)).toBe(true);
+  expect(member().text).toBe('new');
+  QZ_ChangeManager.execUndo();
+  expect([member().text, editor.page?.undo.length]).toEqual(['mine', 0]);
 });

@@ -50,6 +50,8 @@ export const lockReceivers = {
   savePage(room, { eid, seq }: Received<{ eid: string; seq?: number }>) {
     void room.inTurn(() => {
       const page = QZ_PagePool.getPage(eid);
+      // Its instances were up to date when it was saved.
+      if (page) page.updatedSymbols = '';
       const shared = page && room.pages.get(page);
       if (!page || !shared || !seq || shared.changedAt > seq || room.own.of(eid).length > 0) return;
       page.changed = false;

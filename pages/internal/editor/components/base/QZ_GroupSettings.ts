@@ -1,4 +1,5 @@
 import { html } from 'lit';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { checkBox, type Property } from '../../../common/widgets/controls.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
@@ -31,13 +32,10 @@ export class QZ_GroupSettings extends PropertiesPanel {
     this.editor.clearSelection();
   };
 
-  private readonly resetInstance = async ({ GROUPID, symbolid }: QZ_Group): Promise<void> => {
-    const { editor } = this;
-    const { page } = editor;
-    if (!(await confirm('Reset instance changes to original symbol?', { action: 'Reset' })) || !page) return;
-    await editor.saveProject();
-    page.updatedSymbols = symbolid;
-    await editor.applySymbolUpdates(GROUPID);
+  private readonly resetInstance = async (group: QZ_Group): Promise<void> => {
+    if (!(await confirm('Reset instance changes to original symbol?', { action: 'Reset' }))) return;
+    const isReset = await this.editor.resetInstance(group);
+    if (!isReset) display_ActionIndicator('The original symbol could not be loaded. Try again');
   };
 
   private flag(name: 'primary' | 'size', change: (group: QZ_Group, value: boolean) => void): Property<boolean> {
