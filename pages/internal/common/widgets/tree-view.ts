@@ -34,7 +34,8 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
   /** Put it into the page; it scrolls, so what holds it gives it its height. */
   readonly element = document.createElement('div');
   protected drop: Drop<Item> | undefined;
-  protected renamed: Item | undefined;
+  /** The id of the item whose name is being typed, also when the items come anew meanwhile. */
+  protected renamed: string | undefined;
   private readonly number = ++treeCount;
   private height = lineHeight;
   private frame = 0;
@@ -115,19 +116,20 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
       class="qz-tree-item ${classMap(marks)}"
       id=${this.idOf(item)}
       role="treeitem"
+      aria-label=${item.label}
       aria-level=${depth + 1}
       aria-setsize=${siblings.length}
       aria-posinset=${siblings.indexOf(item) + 1}
       aria-selected=${this.isSelected(item)}
       aria-current=${look.isCurrent?.(item) ? 'page' : nothing}
       aria-expanded=${hasChildren ? this.isOpen(item) : nothing}
-      draggable=${item !== this.renamed}
+      draggable=${item.id !== this.renamed}
       data-id=${item.id}
       style="top: ${index * height}px; height: ${height - 1}px; --depth: ${depth}"
     >
       <div class="qz-row">
         <i class="qz-tree-toggle">${hasChildren ? icon('chevron-down') : nothing}</i>${item.icon ? icon(item.icon) : nothing}
-        ${item === this.renamed ? html`<input aria-label="Name" value=${item.label} />` : html`<span class="qz-clip">${item.label}</span>`}
+        ${item.id === this.renamed ? html`<input aria-label="Name" value=${item.label} />` : html`<span class="qz-clip">${item.label}</span>`}
         ${look.tools?.(item)}
       </div>
       ${height > lineHeight ? look.below?.(item) : nothing}

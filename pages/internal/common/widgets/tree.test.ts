@@ -93,6 +93,16 @@ test('buttons and the fold mark of a row neither select nor rename it', async ()
   expect(document.activeElement?.tagName).toBe('INPUT');
 });
 
+test('a name that is being typed stays while the items come anew, and goes with its item', async () => {
+  await userEvent.keyboard('{F2}Ho');
+  tree.items = [item('a'), item('d')];
+  await nextFrame();
+  await userEvent.keyboard('me{Enter}{F2}');
+  tree.items = [item('d')];
+  await nextFrame();
+  expect({ told, field: document.querySelector('input') }).toEqual({ told: ['rename a Home'], field: null });
+});
+
 test('what the code selects is not reported, and stays when the items come anew', async () => {
   tree.select(['c', 'd']);
   tree.items = [item('d'), item('c')];

@@ -49,7 +49,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     if (!item || !this.options.onRename || this.options.canRename?.(item) === false) return;
     const editing = new AbortController();
     restShortcuts();
-    this.renamed = item;
+    this.renamed = id;
     this.reveal(id);
     const field = this.element.querySelector('input');
     field?.select();
@@ -58,11 +58,12 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
       this.renamed = undefined;
       editing.abort();
       wakeShortcuts();
-      this.draw();
-      if (name === '' || name === item.label) return;
-      item.label = name;
+      // Not at once: the field may be leaving because the tree is being drawn.
       this.redraw();
-      this.options.onRename?.(item, name);
+      const renamed = this.find(id)?.item;
+      if (name === '' || !renamed || name === renamed.label) return;
+      renamed.label = name;
+      this.options.onRename?.(renamed, name);
     };
     field?.addEventListener('blur', () => this.endRename?.(field.value.trim()), { signal: editing.signal });
   }
