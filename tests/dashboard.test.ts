@@ -117,8 +117,21 @@ test('projects and workspaces are dragged into another order, and projects into 
   await card('One').dragTo(space(page, 'Archive'));
   await page.getByText('Moved to Archive').waitFor();
 
+  // A listing that was asked for before does not undo it.
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await page.route('**/*getDashboardListing*', async (route) => {
+    const response = await route.fetch();
+    await isAnswered;
+    await route.fulfill({ response });
+  });
+  const listing = page.evaluate(() => qz_main.dashboardController?.fetchDashboardData());
   await space(page, 'Archive').dragTo(space(page, 'Research'), { targetPosition: { x: 50, y: 5 } });
-  await expect.poll(async () => (await spaceNames(page))[0]).toContain('Archive');
+  answer();
+  await listing;
+  expect((await spaceNames(page))[0]).toContain('Archive');
 
   await page.reload();
   await expectCards(page).toEqual(['Two', 'Three']);

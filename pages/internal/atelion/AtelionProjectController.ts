@@ -69,7 +69,8 @@ export class AtelionProjectController {
     const title = await askText('Rename project', { label: 'Name', value: project.title, action: 'Rename' });
     if (!title || title === project.title) return;
     const { id, company } = project;
-    await QZ_ProjectManager.rename(QZ_UserSession.getUser(), company, { id, title })
+    await this.atelion.changes
+      .save(QZ_ProjectManager.rename(QZ_UserSession.getUser(), company, { id, title }))
       .then(() => Object.assign(project, { title }))
       .catch(tellProblem);
     this.atelion.main.redraw();
@@ -119,7 +120,9 @@ export class AtelionProjectController {
     const { id, company, projectType } = project;
     const user = QZ_UserSession.getUser();
     try {
-      await QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, from?.id ?? 'default', to.clientid, company, projectType, company);
+      await this.atelion.changes.save(
+        QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, from?.id ?? 'default', to.clientid, company, projectType, company),
+      );
     } catch (error) {
       tellProblem(error);
       return;
@@ -137,9 +140,10 @@ export class AtelionProjectController {
     space.projects = projects;
     main.redraw();
     const order = projects.map(({ id, sort }) => ({ id, sort }));
-    await QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), order, space.id, space.clientid).catch(() =>
-      notice('The new order could not be saved.'),
+    const saving = this.atelion.changes.save(
+      QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), order, space.id, space.clientid),
     );
+    await saving.catch(() => notice('The new order could not be saved.'));
   }
 
   /** Applies a move to the lists that are loaded. */

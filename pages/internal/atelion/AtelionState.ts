@@ -4,6 +4,7 @@ import { getCookie } from '../common/utils/cookies.ts';
 import type { QZ_Main } from '../dashboard/QZ_Main.ts';
 import type { AtelionController } from './AtelionController.ts';
 import { AtelionProjectController } from './AtelionProjectController.ts';
+import { Changes } from './Changes.ts';
 import type { SpaceFilter } from './operations/listing.ts';
 
 /** What the topics of the workspace dashboard share. */
@@ -19,6 +20,7 @@ export class AtelionState {
   /** What was found last; nothing while the service searches. */
   globalSearchProjectCollection: QZ_Project[] | null = null;
   hasSearchFailed = false;
+  readonly changes = new Changes();
   readonly projectController: AtelionProjectController;
 
   constructor(readonly main: QZ_Main) {

@@ -35,8 +35,11 @@ export class DashboardController {
     if (main.OFFLINE) return;
     if (this.listing === 'failed') this.listing = 'loading';
     main.redraw();
+    const isCurrent = main.atelionController.changes.watch();
     try {
-      this.listDashboardData(await QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser()));
+      const listing = await QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser());
+      if (this.listing === 'ready' && !isCurrent()) return;
+      this.listDashboardData(listing);
       this.listing = 'ready';
     } catch (error) {
       const { message } = error as Error;

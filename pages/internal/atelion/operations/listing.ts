@@ -61,6 +61,7 @@ export const listingOperations = {
     for (const [index, space] of spaces.entries()) space.sort = index;
     this.main.redraw();
     const order = spaces.map(({ id, sort }) => ({ id, sort }));
-    await QZ_AtelionManager.updateAtelionSort(QZ_UserSession.getUser(), order).catch(() => notice('The new order could not be saved.'));
+    const saving = this.changes.save(QZ_AtelionManager.updateAtelionSort(QZ_UserSession.getUser(), order));
+    await saving.catch(() => notice('The new order could not be saved.'));
   },
 } satisfies ThisType<AtelionController>;

@@ -18,7 +18,7 @@ export const managingOperations = {
   /** Makes a workspace and opens it; rejects with the service's reason. */
   async createSpaceServer(title: string): Promise<QZ_Atelion> {
     const user = QZ_UserSession.getUser();
-    const answer = await QZ_AtelionManager.create(user.company, { id: guidGenerator(), title }, user);
+    const answer = await this.changes.save(QZ_AtelionManager.create(user.company, { id: guidGenerator(), title }, user));
     const space = new QZ_Atelion().cast(answer);
     this.atelionCollection.unshift(space);
     this.currentFilterType = 'all';
@@ -46,13 +46,13 @@ export const managingOperations = {
       .join(',');
     main.redraw();
     const { id, clientid, sections } = space;
-    await QZ_AtelionManager.updateSpaceSections(QZ_UserSession.getUser(), id, clientid, sections).catch(tellProblem);
+    await this.changes.save(QZ_AtelionManager.updateSpaceSections(QZ_UserSession.getUser(), id, clientid, sections)).catch(tellProblem);
   },
 
   async renameSpaceHandler(space: QZ_Atelion): Promise<void> {
     const title = await askText('Rename space', { label: 'Name', value: space.title, action: 'Rename' });
     if (!title || title === space.title) return;
-    const renaming = QZ_AtelionManager.renameAtelion(QZ_UserSession.getUser(), space.id, space.clientid, title);
+    const renaming = this.changes.save(QZ_AtelionManager.renameAtelion(QZ_UserSession.getUser(), space.id, space.clientid, title));
     await renaming.then((answer) => Object.assign(space, { title: answer.title })).catch(tellProblem);
     this.main.redraw();
   },

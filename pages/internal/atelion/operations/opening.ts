@@ -34,7 +34,9 @@ export const openingOperations = {
     const { main } = this;
     if (space.id === 'default') return main.dashboardController.getDashboardProjects(true, space.projects?.length);
     const { id, clientid, creator } = space;
+    const isCurrent = this.changes.watch();
     const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator).catch(() => undefined);
+    if (space.projects && !isCurrent()) return;
     space.opened = Boolean(answer ?? (answer === undefined && space.projects));
     if (answer) {
       space.collaborators = answer.collaborators;
