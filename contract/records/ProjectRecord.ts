@@ -1,5 +1,8 @@
 import type { Unsaved } from '../rooms/edits.ts';
 
+/** Of a project or workspace, in characters. */
+export const longestTitle = 200;
+
 /** From least to most: who has a role also has the rights of those before it. */
 export const roles = ['Reviewer', 'Editor', 'Admin', 'Owner'] as const;
 export type Role = (typeof roles)[number];

@@ -1,4 +1,4 @@
-import type { NewProject } from '../../../contract/records/ProjectRecord.ts';
+import { longestTitle, type NewProject } from '../../../contract/records/ProjectRecord.ts';
 import { QZ_AtelionManager, QZ_ProjectManager } from '../common/managers.ts';
 import { tellProblem } from '../common/problems.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
@@ -66,7 +66,7 @@ export class AtelionProjectController {
   }
 
   async renameProject(project: QZ_Project): Promise<void> {
-    const title = await askText('Rename project', { label: 'Name', value: project.title, action: 'Rename' });
+    const title = await askText('Rename project', { label: 'Name', value: project.title, action: 'Rename', longest: longestTitle });
     if (!title || title === project.title) return;
     const { id, company } = project;
     await this.atelion.changes

@@ -1,3 +1,4 @@
+import { longestTitle } from '../../../../contract/records/ProjectRecord.ts';
 import { QZ_AtelionManager } from '../../common/managers.ts';
 import { tellProblem } from '../../common/problems.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
@@ -11,7 +12,7 @@ import { sectionsOf } from '../sections.ts';
 /** Making and renaming workspaces. */
 export const managingOperations = {
   async createNewSpaceHandler(): Promise<void> {
-    const title = await askText('New space', { label: 'Name', action: 'Create' });
+    const title = await askText('New space', { label: 'Name', action: 'Create', longest: longestTitle });
     if (title) await this.createSpaceServer(title).catch(tellProblem);
   },
 
@@ -50,7 +51,7 @@ export const managingOperations = {
   },
 
   async renameSpaceHandler(space: QZ_Atelion): Promise<void> {
-    const title = await askText('Rename space', { label: 'Name', value: space.title, action: 'Rename' });
+    const title = await askText('Rename space', { label: 'Name', value: space.title, action: 'Rename', longest: longestTitle });
     if (!title || title === space.title) return;
     const renaming = this.changes.save(QZ_AtelionManager.renameAtelion(QZ_UserSession.getUser(), space.id, space.clientid, title));
     await renaming.then((answer) => Object.assign(space, { title: answer.title })).catch(tellProblem);

@@ -1,4 +1,4 @@
-import { html } from 'lit';
+import { html, nothing } from 'lit';
 import { openDialog } from './dialog.ts';
 
 export interface QuestionOptions {
@@ -41,7 +41,7 @@ export async function confirm(
 /** Asks for one line of text, trimmed; `undefined` when the user cancels. An empty text is refused. */
 export function askText(
   title: string,
-  { label, value = '', action = 'OK' }: { label: string; value?: string; action?: string },
+  { label, value = '', action = 'OK', longest }: { label: string; value?: string; action?: string; longest?: number },
 ): Promise<string | undefined> {
   let text = value;
   return openDialog<string>({
@@ -53,7 +53,7 @@ export function askText(
         dialog.redraw();
       };
       return html`<label class="qz-label">
-        ${label}<span class="qz-field is-large"><input autofocus value=${value} @input=${write} @focus=${selectAll} /></span>
+        ${label}<span class="qz-field is-large"><input autofocus maxlength=${longest ?? nothing} value=${value} @input=${write} @focus=${selectAll} /></span>
       </label>`;
     },
     footer: (dialog) =>

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { longestTitle } from '../../../../contract/records/ProjectRecord.ts';
 import { problemText } from '../../common/problems.ts';
 import { choice, dropDown } from '../../common/widgets/choices.ts';
 import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
@@ -97,7 +98,7 @@ function nameField({ value, write }: Property<string>): TemplateResult {
   const type = ({ currentTarget }: Event) => write((currentTarget as HTMLInputElement).value);
   const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
   return html`<label class="qz-label"
-    >Name<span class="qz-field"><input autofocus maxlength="200" value=${value} @input=${type} @focus=${select} /></span
+    >Name<span class="qz-field"><input autofocus maxlength=${longestTitle} value=${value} @input=${type} @focus=${select} /></span
   ></label>`;
 }
 
