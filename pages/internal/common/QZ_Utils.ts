@@ -17,7 +17,7 @@ import * as sanitise from './utils/sanitise.ts';
 import * as text from './utils/text.ts';
 
 /**
- * The page-wide utilities under the system's names, for the frames that a page hosts: `parent.QZ_Utils`.
+ * The page-wide utilities under the system's names, for the frames that a page hosts: `parent.QZ_Utils`. What opens such a frame imports this file.
  * Code of the page itself imports the functions from their topics in `utils/`.
  */
 export const QZ_Utils = {

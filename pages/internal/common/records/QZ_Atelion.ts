@@ -67,7 +67,7 @@ export class QZ_Atelion extends record(
       if (!icon) return 'images/dash/folder.svg';
       return assetURL.bucketPath(`company/${clientid}/space/${id}/icon/${id}?time=${Date.now()}`);
     },
-    builtinIcon: ({ id, icon, coverArt }) => isPseudo(id) || !icon || coverArt.includes('builtin'),
+    builtinIcon: ({ id, icon, coverArt }) => isPseudo(id) || !icon || Boolean(coverArt?.includes('builtin')),
   },
 ) {
   /** The items, once the workspace was opened. */

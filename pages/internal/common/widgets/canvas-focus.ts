@@ -22,3 +22,8 @@ export function focusCanvas(from: Element): void {
 export function leaveControl(control: EventTarget | null): void {
   if (!(control as Element).matches(':focus-visible')) focusCanvas(control as Element);
 }
+
+/** The `keydown` of what takes letters and arrows itself: the canvas does not hear them. Commands with Ctrl go on to the window. */
+export function keepKeys(event: KeyboardEvent): void {
+  if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
+}

@@ -2,7 +2,7 @@ import { html, noChange, nothing, render, type TemplateResult } from 'lit';
 import { Directive, directive, type ElementPart } from 'lit/directive.js';
 import { live } from 'lit/directives/live.js';
 import { type IconName, icon } from '../icons.ts';
-import { leaveControl } from './canvas-focus.ts';
+import { keepKeys, leaveControl } from './canvas-focus.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
 
 /** The values to choose from, in this order, with their texts; an icon stands instead of its text. Best kept in a constant. */
@@ -30,6 +30,7 @@ export function dropDown<Value extends string>(
     data-tooltip
     ?disabled=${disabled}
     ${shows(property.value, options)}
+    @keydown=${keepKeys}
     @change=${change}
   ></select>`;
 }

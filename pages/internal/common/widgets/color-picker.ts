@@ -51,8 +51,6 @@ class ColorPicker {
     const { element } = this;
     element.addEventListener('focusin', restShortcuts);
     element.addEventListener('focusout', wakeShortcuts);
-    // The arrow keys of the picker move no component.
-    element.addEventListener('keydown', (event) => event.stopPropagation());
   }
 
   open(button: HTMLElement, label: string, property: Property<string>, palette: readonly string[]): void {

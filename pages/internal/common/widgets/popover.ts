@@ -1,4 +1,4 @@
-import { focusCanvas } from './canvas-focus.ts';
+import { focusCanvas, keepKeys } from './canvas-focus.ts';
 import { floatingParent } from './dialog.ts';
 
 interface Popover {
@@ -37,9 +37,9 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSig
     if (!element.contains(target as Node) && !anchor.contains(target as Node)) close();
   };
   const closeByKey = (event: KeyboardEvent) => {
+    keepKeys(event);
     if (event.key !== 'Escape' || event.defaultPrevented) return;
     event.preventDefault();
-    event.stopPropagation();
     close();
   };
 

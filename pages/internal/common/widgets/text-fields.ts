@@ -25,6 +25,7 @@ export function textField(label: string, property: Property<string>, options: Te
         placeholder=${placeholderOf(property, options)}
         maxlength=${maxLength ?? nothing}
         aria-invalid=${Boolean(error)}
+        aria-description=${error ?? nothing}
         ?disabled=${disabled}
         .value=${settled(property, text)}
         @focus=${edits(property, text)} /></span
@@ -43,6 +44,7 @@ export function textArea(label: string, property: Property<string>, options: Tex
       placeholder=${placeholderOf(property, options)}
       maxlength=${maxLength ?? nothing}
       aria-invalid=${Boolean(error)}
+      aria-description=${error ?? nothing}
       ?disabled=${disabled}
       .value=${settled(property, text)}
       @focus=${edits(property, text)}
