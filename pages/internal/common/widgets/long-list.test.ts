@@ -42,6 +42,18 @@ test.each([
   expect({ focused: focused(), isInView: isInView(document.activeElement) }).toEqual({ focused: result, isInView: true });
 });
 
+test('cards fill the width, also when that changes', async () => {
+  await show(true);
+  const lefts = () => new Set([...list.element.children].map((item) => item.getBoundingClientRect().left)).size;
+  const columns = [];
+  for (const width of [1100, 560, 300, 820]) {
+    scroller.style.width = `${width}px`;
+    await nextFrame();
+    columns.push(lefts());
+  }
+  expect(columns).toEqual([4, 2, 1, 3]);
+});
+
 test('the focus stays on an item that is scrolled away, and few items exist', async () => {
   await show(true);
   await userEvent.keyboard('{ArrowDown}');

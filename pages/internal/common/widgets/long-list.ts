@@ -69,7 +69,9 @@ export class LongList<Item> {
   }
 
   get #columns(): number {
-    return this.#options.cards ? getComputedStyle(this.element).gridTemplateColumns.split(' ').length : 1;
+    if (!this.#options.cards) return 1;
+    const widths = getComputedStyle(this.element).gridTemplateColumns.split(' ');
+    return widths.filter((width) => width !== '0px').length;
   }
 
   /** The first item in view and the one after the last, with two rows more on both sides. */
