@@ -26,7 +26,7 @@ export class ProjectFileError extends Error {
   static from(error: unknown): ProjectFileError {
     if (error instanceof ProjectFileError) return error;
     const { code = '' } = error as NodeJS.ErrnoException;
-    const problem = code.startsWith('Z_') ? 'damaged' : (problemOfCode[code] ?? 'failed');
+    const problem = problemOfCode[code] ?? 'failed';
     // The sentence for the user does not tell what happened.
     if (problem === 'failed') console.error(error);
     return new ProjectFileError(problem, { cause: error });
@@ -42,6 +42,4 @@ const problemOfCode: Record<string, ProjectFileProblem> = {
   EROFS: 'forbidden',
   ENOENT: 'missing',
   ENOTDIR: 'missing',
-  EEXIST: 'damaged',
-  ERR_BUFFER_TOO_LARGE: 'damaged',
 };

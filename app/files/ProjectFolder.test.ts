@@ -99,9 +99,23 @@ test.each([
   expect({ project: folder.projectId, rest: await readdir(folder.path) }).toEqual({ project: '4f1c2a70-flow', rest: ['4f1c2a70-flow'] });
 });
 
+test('a large picture that is damaged says so, and the next file opens', async () => {
+  await folder.create('film', '<project></project>');
+  await folder.write('images/film', randomBytes(5_000_000));
+  const file = join(place, 'film.wire');
+  await folder.save(file);
+  const bytes = await readFile(file);
+  for (const spoil of [() => bytes.fill(0, 1_000_000, 1_000_010), () => list(bytes, listed.size, 4_500_000, 'film/images/film')]) {
+    spoil();
+    await writeFile(file, bytes);
+    await expect(folder.open(file)).rejects.toMatchObject({ problem: 'damaged' });
+  }
+  expect(await folder.open(join(samples, 'plain.wire'))).toBe(true);
+});
+
 /** Changes what the archive lists about the picture. */
-function list(bytes: Buffer, field: number, value: number): void {
-  bytes.writeUInt32LE(value, bytes.lastIndexOf(picture) - 46 + field);
+function list(bytes: Buffer, field: number, value: number, name = picture): void {
+  bytes.writeUInt32LE(value, bytes.lastIndexOf(name) - 46 + field);
 }
 
 function rename(bytes: Buffer, name: string, newName: string): void {

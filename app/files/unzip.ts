@@ -1,4 +1,4 @@
-import { createReadStream, createWriteStream, writeFileSync } from 'node:fs';
+import { createWriteStream, writeFileSync } from 'node:fs';
 import { type FileHandle, mkdir, open } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { PassThrough } from 'node:stream';
@@ -28,10 +28,15 @@ export async function unzip(path: string, into: string): Promise<string[] | unde
       await unpack(archive, entry, join(into, entry.name), memory);
     }
     return [...new Set(entries.map((entry) => entry.name.split('/', 1).join()))];
+  } catch (error) {
+    throw isFaultOfArchive(error as Error) ? new ProjectFileError('damaged', { cause: error }) : error;
   } finally {
     await archive.close();
   }
 }
+
+/** Content that cannot be unpacked, and names that no disk takes. A stream that is stopped for its content reports only that it was stopped. */
+const isFaultOfArchive = ({ code = '' }: NodeJS.ErrnoException) => /^(Z_|ERR_|ABORT_ERR|EEXIST|EISDIR|ENOTDIR|ENAMETOOLONG)/.test(code);
 
 /** Even an empty file takes a block of the disk, so an archive of millions of them counts as large too. */
 const blockSize = 4096;
@@ -56,6 +61,7 @@ async function makeFolders(entries: ZipEntry[], into: string): Promise<void> {
 }
 
 async function unpack(archive: FileHandle, entry: ZipEntry, path: string, memory: Buffer): Promise<void> {
+  if (entry.packedSize === 0 && entry.size > 0) throw new ProjectFileError('damaged');
   const header = readAt(archive, entry.position, 30);
   const start = entry.position + 30 + header.readUInt16LE(26) + header.readUInt16LE(28);
   if (Math.max(entry.size, entry.packedSize) > largestInMemory) return unpackInPieces(archive, entry, start, path);
@@ -71,7 +77,7 @@ const inflate = (packed: Buffer, size: number) =>
 
 async function unpackInPieces(archive: FileHandle, entry: ZipEntry, start: number, path: string): Promise<void> {
   const end = start + entry.packedSize - 1;
-  const packed = createReadStream('', { fd: archive.fd, autoClose: false, start, end, highWaterMark: 2 ** 20 });
+  const packed = archive.createReadStream({ autoClose: false, start, end, highWaterMark: 2 ** 20 });
   const unpacked = entry.method === method.deflated ? createInflateRaw({ chunkSize: 2 ** 18 }) : new PassThrough();
   await pipeline(packed, unpacked, (pieces: AsyncIterable<Buffer>) => checked(pieces, entry), createWriteStream(path, { flags: 'wx' }));
 }
