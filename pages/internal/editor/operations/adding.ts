@@ -38,7 +38,8 @@ export const addingOperations = {
   /** One that is on no page yet. */
   async newComponent(type: string): Promise<QZ_Component | null> {
     const kind = await loadKind(type).catch(reportError);
-    if (kind) return new kind.Component();
+    // Its element carries the id from the start.
+    if (kind) return Object.assign(new kind.Component(), { eid: guidGenerator(), cid: guidGenerator() });
     display_ActionIndicator('This component could not be loaded. Try again');
     return null;
   },

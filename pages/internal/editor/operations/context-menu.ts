@@ -61,4 +61,5 @@ const unlockAll = ({ editManager, page }: EditorController): MenuItem => ({
   run: () => page && editManager.setLock([...page.childComponents, ...page.groupManager.groups], false),
 });
 
-const ctrl = (keys: string) => `${IsMacPlatform() ? '⌘' : 'Ctrl'}+${keys}`;
+/** How a menu names a key with Ctrl. */
+export const ctrl = (keys: string) => `${IsMacPlatform() ? '⌘' : 'Ctrl'}+${keys}`;

@@ -24,7 +24,8 @@ export const drawingOperations = {
         this.closeCompMode();
         this.placeComponent(component, rounded(this.canvas.toPage(event, this.SCALE)));
       };
-      if (isOnCanvas) runGesture(event, this.lifetime, (from) => this.startDrawing(from, component), placeHere);
+      // The corner lies where the button was pressed, not where the movement counted as a drag.
+      if (isOnCanvas) runGesture(event, this.lifetime, () => this.startDrawing(event, component), placeHere);
       else this.closeCompMode();
     };
     addEventListener('pointerdown', press, options);

@@ -100,7 +100,7 @@ test.each([
   expect(document.querySelector('.editor-placing')).toBeNull();
 });
 
-test('a component is drawn from corner to corner, in any direction', async () => {
+test('a component is drawn from corner to corner, in any direction, and can be pressed after that', async () => {
   await editor.drawThisComp('QZ_Rectangle2');
   const { holder, area } = editor.canvas;
   const { left, top } = area.getBoundingClientRect();
@@ -114,9 +114,10 @@ test('a component is drawn from corner to corner, in any direction', async () =>
     holder.dispatchEvent(new PointerEvent(type, { bubbles: true, altKey: true, ...place }));
   }
   const [drawn] = components();
-  expect(drawn?.esize.width).toBeCloseTo(200, -1);
-  expect(drawn?.esize.height).toBeCloseTo(200, -1);
-  expect([drawn?.x, drawn?.y, editor.compMode]).toEqual([100, 60, null]);
+  expect([drawn?.x, drawn?.y, drawn?.width, drawn?.height, editor.compMode]).toEqual([100, 60, 200, 200, null]);
+  const press = new PointerEvent('pointerdown');
+  drawn?.element.dispatchEvent(press);
+  expect(editor.itemAt(press)).toBe(drawn);
 });
 
 test.each([

@@ -5,13 +5,14 @@ import { members } from './members.ts';
 import { projectTitle } from './project-title.ts';
 import { saveState } from './save-state.ts';
 import { undoButtons } from './undo-buttons.ts';
+import { zoomMenu } from './zoom-menu.ts';
 
 type Part = (editor: EditorController) => unknown;
 
 /** From left to right. Each part is a file beside this one and answers nothing while it has nothing to show. */
 const left: Part[] = [projectTitle];
 const middle: Part[] = [];
-const right: Part[] = [connectionState, saveState, members, undoButtons];
+const right: Part[] = [connectionState, saveState, members, undoButtons, zoomMenu];
 
 export function topBar(editor: EditorController): TemplateResult {
   const draw = (parts: Part[]) => parts.map((part) => part(editor));

@@ -1,0 +1,21 @@
+import { html, nothing } from 'lit';
+import { icon } from '../../common/icons.ts';
+import { openMenu } from '../../common/widgets/menu.ts';
+import type { EditorController } from '../EditorController.ts';
+import { ctrl } from '../operations/context-menu.ts';
+
+/** Shows the scale of the page, and changes it. */
+export function zoomMenu(editor: EditorController): unknown {
+  if (!editor.page) return nothing;
+  const menu = ({ currentTarget }: Event) =>
+    openMenu(currentTarget as HTMLElement, [
+      { label: 'Zoom in', shortcut: ctrl('+'), run: () => editor.zoomPlus() },
+      { label: 'Zoom out', shortcut: ctrl('-'), run: () => editor.zoomMinus() },
+      'line',
+      { label: 'Whole page', shortcut: ctrl('1'), run: () => editor.zoomFit() },
+      { label: 'Full size', shortcut: ctrl('0'), run: () => editor.viewFullSize() },
+    ]);
+  return html`<button class="qz-btn is-plain" title="Zoom" aria-haspopup="menu" @click=${menu}>
+    ${Math.round(editor.SCALE * 100)}%${icon('chevron-down')}
+  </button>`;
+}
