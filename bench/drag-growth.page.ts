@@ -8,5 +8,7 @@ export default { limit: 1.3, ours: () => dragOnPage(10_000), bare: () => dragOnP
 
 async function dragOnPage(count: number): Promise<number> {
   await show(count);
+  // The browser goes on painting what lies out of sight.
+  await new Promise((resolve) => setTimeout(resolve, 1000));
   return dragInEditor(editor, 1);
 }
