@@ -114,7 +114,7 @@ class ColorPicker {
     };
     render(
       html`
-        ${this.plane()} ${range('Hue', this.part('h'), 360, 'is-hue')} ${range('Opacity', opacity, 1, 'is-alpha', opaque)}
+        ${this.plane()} ${range('Hue', this.part('h'), 360, `${Math.round(color.h)}°`, 'is-hue')} ${range('Opacity', opacity, 1, `${percent.value}%`, 'is-alpha', opaque)}
         <div class="qz-line">
           <label class="qz-field qz-grow"
             ><input
@@ -202,11 +202,12 @@ const percentOf = (part: number, whole: number) => Math.min(100, Math.max(0, (pa
 
 const plain = { toText: String, toValue: Number };
 
-const range = (label: string, property: Property<number>, max: number, look: string, color = '') =>
+const range = (label: string, property: Property<number>, max: number, text: string, look: string, color = '') =>
   html`<input
     type="range"
     class="qz-color-range ${look}"
     aria-label=${label}
+    aria-valuetext=${text}
     max=${max}
     step=${max / 360}
     style="--color: ${color}"

@@ -81,13 +81,14 @@ export class Dialog<Result> {
     if (this.isQuestion) this.#element.role = 'alertdialog';
     if (width) this.#element.style.width = `${width}px`;
     this.#element.addEventListener('close', () => this.#leave(), { signal: this.lifetime });
-    this.#element.addEventListener('keydown', pressMainButton, { signal: this.lifetime });
+    this.#element.addEventListener('keydown', (event) => this.#pressMainButton(event), { signal: this.lifetime });
     this.#draw();
     document.body.append(this.#element);
     this.#element.showModal();
   }
 
   #draw(): void {
+    cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     const { title, body, footer } = this.#options;
     const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${() => this.close()}>${icon('x')}</button>`;
@@ -99,6 +100,16 @@ export class Dialog<Result> {
         ${this.stays || this.isQuestion ? nothing : closeButton}`,
       this.#element,
     );
+  }
+
+  /** By Enter in a field, which first reports its change; the button may depend on it. */
+  #pressMainButton(event: KeyboardEvent): void {
+    const [field] = event.composedPath();
+    if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !(field instanceof HTMLInputElement)) return;
+    setTimeout(() => {
+      if (this.#frame) this.#draw();
+      this.#element.querySelector<HTMLButtonElement>('.qz-dialog-footer :is(.is-main, .is-danger)')?.click();
+    });
   }
 
   #leave(): void {
@@ -119,12 +130,4 @@ function showNext(): void {
   if (open.length === 0) focusBefore = document.activeElement;
   open.push(dialog);
   dialog.show();
-}
-
-/** Enter in a field. The field first reports its change. */
-function pressMainButton(event: KeyboardEvent): void {
-  const [field] = event.composedPath();
-  if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !(field instanceof HTMLInputElement)) return;
-  const footer = (event.currentTarget as Element).querySelector('.qz-dialog-footer');
-  setTimeout(() => footer?.querySelector<HTMLButtonElement>(':is(.is-main, .is-danger)')?.click());
 }
