@@ -41,6 +41,22 @@ test('a project is made, renamed, saved and opened again with its pages', async 
   });
 });
 
+test('a project opens to the people whom it is shared with', async () => {
+  await projects.create(ada, { ...drawing, id: 'shared', title: 'Shared' });
+  const cara = await service.signUp('cara@example.com');
+  const share = (by: UserRecord, userid: string, role: string) => projects.addCollaborator(by, 'shared', userid, role as 'Editor');
+  await expect(share(bert, bert.username, 'Editor')).rejects.toThrow('no access');
+  expect(await share(ada, 'BERT@example.com', 'Admin')).toBe('success');
+  expect(await projects.listDefaultProjects(bert, 0, 9, 'Shared')).toMatchObject([{ id: 'shared', permissionType: 'Admin' }]);
+  for (const { by, userid, role, refusal } of [
+    { by: bert, userid: cara.username, role: 'Admin', refusal: 'Your role' },
+    { by: ada, userid: cara.username, role: 'Owner', refusal: 'no such role' },
+    { by: ada, userid: bert.username, role: 'Reviewer', refusal: 'already shared' },
+    { by: ada, userid: 'nobody@example.com', role: 'Editor', refusal: 'no account' },
+  ])
+    await expect(share(by, userid, role)).rejects.toThrow(refusal);
+});
+
 test('a project keeps components; a copy of the project has them too', async () => {
   const packs = service.manager<QZ_PackManager>('QZ_PackManager');
   await projects.create(ada, { ...drawing, id: 'kept', title: 'Kept' });

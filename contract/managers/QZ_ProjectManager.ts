@@ -1,5 +1,5 @@
 import type { NewPage, OpenPageRecord, PageRecord } from '../records/PageRecord.ts';
-import type { NewProject, OpenProjectRecord, ProjectRecord } from '../records/ProjectRecord.ts';
+import type { NewProject, OpenProjectRecord, ProjectRecord, Role } from '../records/ProjectRecord.ts';
 import type { Credentials } from '../records/UserRecord.ts';
 import type { SavedPosition } from '../rooms/edits.ts';
 
@@ -13,6 +13,8 @@ export interface QZ_ProjectManager {
   getProjectInfoData(user: Credentials, company: string, projectId: string): Promise<OpenProjectRecord>;
   rename(user: Credentials, company: string, project: Pick<ProjectRecord, 'id' | 'title'>): Promise<'updated'>;
   updateCategory(user: Credentials, projectId: string, company: string, category: string): Promise<void>;
+  /** Opens the project to another user of the service; only its owner adds administrators. */
+  addCollaborator(user: Credentials, projectId: string, userid: string, role: Exclude<Role, 'Owner'>): Promise<'success'>;
   /** A copy with its pages and files, in no workspace, which belongs to the user. */
   duplicateSharedProject(user: Credentials, company: string, project: Pick<ProjectRecord, 'id'>): Promise<ProjectRecord>;
   /** Stores the project XML. False when it lacks what co-editors have done. */

@@ -20,6 +20,12 @@ export const QZ_ProjectManager: Implementation<Contract> = {
   },
   updateCategory: (caller, projectId, _company, category) =>
     caller.service.projects.setCategory(caller.project(projectId, 'Editor'), category),
+  addCollaborator(caller, projectId, userid, role) {
+    const { projects, accounts } = caller.service;
+    const project = caller.project(projectId, role === 'Admin' ? 'Owner' : 'Admin');
+    projects.addMember(project, accounts.username(userid), role);
+    return 'success';
+  },
   async duplicateSharedProject(caller, _company, { id }) {
     const { projects, pages, savedComponents, files } = caller.service;
     const original = caller.project(id);

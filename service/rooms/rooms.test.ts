@@ -3,7 +3,6 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '../../contract/rooms/room.ts';
-import { addMember } from '../addMember.ts';
 import { connectToService } from '../connectToService.ts';
 import { startService } from '../server.ts';
 import { startTestService } from '../startTestService.ts';
@@ -60,7 +59,7 @@ test('nobody joins a project without a right to it, or as somebody else, and wit
 });
 
 test('who may only review hears of edits and makes none', async () => {
-  addMember(service.data, 'reviewed', grace.username, 'Reviewer');
+  await projects.addCollaborator(ada, 'reviewed', grace.username, 'Reviewer');
   const [editor, reviewer] = [await join(ada, 'reviewed'), await join(grace, 'reviewed')];
   await editor.send('edited');
   await vi.waitFor(() => expect(reviewer.heard).toHaveLength(1));

@@ -153,6 +153,11 @@ export class Accounts {
     return this.database.run('UPDATE companies SET asksForCode = ? WHERE id = ? AND owner = ?', Number(isOn), company, username) === 1;
   }
 
+  /** As the account has it; undefined when there is none. */
+  username(email: string): string | undefined {
+    return this.#find(email)?.username;
+  }
+
   #find(username: string): UserRow | undefined {
     return this.database.get<UserRow>('SELECT * FROM users WHERE username = ?', username);
   }

@@ -94,6 +94,17 @@ export class Projects {
     this.database.run('UPDATE projects SET title = ?, updateDate = ? WHERE id = ?', checkTitle(title), Date.now(), id);
   }
 
+  addMember({ id }: ProjectRecord, username: string | undefined, role: Role): void {
+    if (!['Reviewer', 'Editor', 'Admin'].includes(role)) throw new Refusal('There is no such role.');
+    // An address without an account could later be signed up by somebody else.
+    if (!username) throw new Refusal('There is no account with this email yet.');
+    const isNew = this.database.run(
+      'INSERT INTO projectMembers (projectid, userid, type) VALUES (?, ?, ?) ON CONFLICT DO NOTHING',
+      ...[id, username, role],
+    );
+    if (!isNew) throw new Refusal('Project already shared with this user');
+  }
+
   setCategory({ id }: ProjectRecord, category: string): void {
     this.database.run('UPDATE projects SET category = ? WHERE id = ?', category, id);
   }

@@ -5,7 +5,6 @@ import type { Page } from 'playwright';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { NewProject, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { addMember } from '../../service/addMember.ts';
 import { connectToService } from '../../service/connectToService.ts';
 import { type RunningService, startService } from '../../service/server.ts';
 import type { Stage } from './Stage.ts';
@@ -39,9 +38,9 @@ export class Windows {
   }
 
   /** Another member of the project, who has signed in. */
-  async addMember(username: string, role: Role): Promise<UserRecord> {
+  async addMember(username: string, role: Exclude<Role, 'Owner'>): Promise<UserRecord> {
     const user = await this.managers.signUp(username);
-    addMember(this.data, this.project.id, username, role);
+    await this.projects.addCollaborator(this.user, this.project.id, username, role);
     return user;
   }
 

@@ -4,6 +4,7 @@ import { tellProblem } from '../common/problems.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
+import { mayShare, shareProject } from '../common/share-project.ts';
 import { shell } from '../common/shell.ts';
 import { guidGenerator } from '../common/utils/ids.ts';
 import type { MenuItem } from '../common/widgets/menu.ts';
@@ -84,6 +85,7 @@ export class AtelionProjectController {
     return [
       { label: 'Open', icon: 'external-link', run: () => void this.openProject(project) },
       mayEdit && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameProject(project) },
+      mayShare(project) && { label: 'Share…', icon: 'user-plus', run: () => void shareProject(project) },
       isShared && { label: 'Duplicate', icon: 'copy', run: () => void catalogue.openSharedMenuDuplicateHandler(project) },
     ];
   }
@@ -109,9 +111,8 @@ export class AtelionProjectController {
 
   /** Only into a workspace that the user's company owns. */
   mayMove(project: QZ_Project, { id, clientid, permissionType }: QZ_Atelion): boolean {
-    const isAdmin = project.permissionType === 'Owner' || project.permissionType === 'Admin';
     const isOwned = clientid === QZ_UserSession.getUser().company && permissionType !== 'Reviewer';
-    return isAdmin && isOwned && id !== 'trash' && id !== (project.spaceId || 'default');
+    return mayShare(project) && isOwned && id !== 'trash' && id !== (project.spaceId || 'default');
   }
 
   async moveProject(project: QZ_Project, to: QZ_Atelion, isUndo = false): Promise<void> {

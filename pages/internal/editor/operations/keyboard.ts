@@ -1,6 +1,7 @@
 import type { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { drawingKeys } from '../palette/catalogue.ts';
+import { textInputs } from './shortcuts.ts';
 
 type Actions = Readonly<Record<string, (editor: EditorController) => unknown>>;
 
@@ -87,7 +88,8 @@ export const keyboardOperations = {
   },
 
   canvasKeysFor({ target }: KeyboardEvent): Actions {
-    const isElsewhere = target instanceof Element && target.id !== 'qzclipboard' && target.matches(':focus-visible');
+    // A field that was left with Enter has lost the focus by now.
+    const isElsewhere = target instanceof Element && target.id !== 'qzclipboard' && target.matches(`:focus-visible, ${textInputs}`);
     if (isElsewhere) return {};
     const canvasKeys: Actions = { ...drawing, ' ': (editor) => editor.takeHand(), Escape: (editor) => editor.leave() };
     return this.componentSelect.length > 0 ? { ...canvasKeys, ...selectionKeys } : canvasKeys;

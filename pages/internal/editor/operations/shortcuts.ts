@@ -26,6 +26,6 @@ export const shortcutOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** The hidden field through which the canvas takes keys is none. */
-const textInputs =
+/** Where one types. The hidden field through which the canvas takes keys is none. */
+export const textInputs =
   ':is(textarea, input:is(:not([type]), [type="text"], [type="password"], [type="email"], [type="search"], [type="tel"], [type="url"], [type="number"])):not(#qzclipboard)';

@@ -70,7 +70,8 @@ export const zoomOperations = {
   zoomFit(): void {
     const { clientWidth, clientHeight } = this.canvas.holder;
     const { width, height } = this.pageSize;
-    const ratio = Math.min(1, clientWidth / width, clientHeight / height);
+    const edge = this.pageAreaPadding;
+    const ratio = Math.min(1, (clientWidth - edge) / width, (clientHeight - edge) / height);
     this.SCALE = Math.max(smallest, Math.round(ratio * 100) / 100);
     this.zoomPage();
     this.showPageStart();

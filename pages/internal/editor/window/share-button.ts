@@ -1,0 +1,9 @@
+import { html, nothing } from 'lit';
+import { mayShare, shareProject } from '../../common/share-project.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** A project of the service can be opened to others. */
+export function shareButton({ projectObj }: EditorController): unknown {
+  if (!projectObj || qz_main.FILEMODE || !mayShare(projectObj)) return nothing;
+  return html`<button class="qz-btn is-main" @click=${() => shareProject(projectObj)}>Share</button>`;
+}
