@@ -1,12 +1,11 @@
-import { assignVisibly } from './base/assign-visibly.ts';
 import { fittingSize } from './base/fitting-size.ts';
-import { box, customCSS, QuickToolbar, QZ_Component, spacing, text, toolButton, withProperties } from './base/kind.ts';
+import { assignVisibly, box, customCSS, QuickToolbar, QZ_Component, spacing, text, toolButton, withProperties } from './base/kind.ts';
 
 const size = { esize: { width: 160, height: 24 } };
 
 /** A block of rich text. */
 export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' }), spacing(), customCSS(), size) {
-  readonly growsWithText = true;
+  override readonly growsWithText = true;
 
   override draw() {
     return box(this);

@@ -11,19 +11,9 @@ export function directionOf(side: Side): { readonly across: number; readonly dow
   return { across, down };
 }
 
-/** What a kind says about how it may be changed. */
-interface Limits {
-  /** Only its width, or only its height. */
-  readonly HRESIZE: boolean;
-  readonly VRESIZE: boolean;
-  readonly CANNOT_ROTATE: boolean;
-}
-
-const limitsOf = ({ component }: QZ_Selector): Partial<Limits> => (component ?? {}) as Partial<Limits>;
-
 /** The handles that the frame has room for on the screen, and that its component allows. */
 export function shownSides(selector: QZ_Selector, scale: number): Side[] {
-  const { HRESIZE, VRESIZE } = limitsOf(selector);
+  const { HRESIZE, VRESIZE } = selector.component ?? {};
   const [width, height] = [selector.box.width * scale, selector.box.height * scale];
   if (width < 16 && height < 16) return [];
   return sides.filter((side) => {
@@ -34,7 +24,7 @@ export function shownSides(selector: QZ_Selector, scale: number): Side[] {
 }
 
 export function isRotatable(selector: QZ_Selector, scale: number): boolean {
-  return selector.component !== null && !limitsOf(selector).CANNOT_ROTATE && selector.box.width * scale >= 24;
+  return selector.component !== null && !selector.component.CANNOT_ROTATE && selector.box.width * scale >= 24;
 }
 
 const cursors = ['ns-resize', 'nesw-resize', 'ew-resize', 'nwse-resize'];

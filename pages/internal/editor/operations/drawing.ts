@@ -71,7 +71,7 @@ export const drawingOperations = {
   placeComponent(component: QZ_Component, { x, y }: Readonly<Point>): void {
     this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
     this.selectItems([component]);
-    if ('growsWithText' in component) this.editText();
+    if (component.growsWithText) this.editText();
   },
 } satisfies ThisType<EditorController>;
 

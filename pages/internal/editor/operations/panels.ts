@@ -16,6 +16,7 @@ const builtPanels = new WeakMap<EditorController, Map<PanelClass<Panel>, Panel>>
 export const panelOperations = {
   /** Shows the full panel and the quick toolbar for selected components and groups; without any, both close. */
   openSetting(items: readonly Owner[]): void {
+    if (this.textEditor && !items.includes(this.textEditor.component)) this.stopEditingText();
     const kind = kindOf(items);
     const [panel, toolbar] = [this.lastSetting, this.lastQuickSetting];
     this.lastSetting = items.length > 0 ? fill(this, kind.Settings ?? PropertiesPanel, items) : null;

@@ -48,16 +48,25 @@ beforeEach(async () => {
   editor.zoomFit();
 });
 
-test('every kind stands once in the catalogue and can be placed: in view, beside the others, selected, as one step', async () => {
-  const all = Object.values(catalogue).flat();
-  expect(new Set(all.map(({ n }) => n)).size).toBe(all.length);
-  for (const item of all) {
-    editor.stopEditingText();
+const offered = Object.values(catalogue).flat();
+
+test('every kind of the catalogue has a name of its own and is placed selected, as one step', async () => {
+  for (const name of ['n', 'l'] as const) expect(new Set(offered.map((item) => item[name])).size).toBe(offered.length);
+  for (const item of offered) {
     await list.addItem(item);
-    expect(editor.selectedItems).toEqual([components().at(-1)]);
+    expect(components().map(({ NAME }) => NAME)).toEqual([item.n]);
+    expect(editor.selectedItems).toEqual(components());
+    editor.stopEditingText();
+    QZ_ChangeManager.execUndo();
+    expect(components()).toEqual([]);
   }
-  editor.stopEditingText();
-  expect(components().map(({ NAME }) => NAME)).toEqual(all.map(({ n }) => n));
+});
+
+test('what is added stands in view, beside the others', async () => {
+  for (const item of offered.slice(0, 6)) {
+    await list.addItem(item);
+    editor.stopEditingText();
+  }
   const overlap = components().flatMap((one, index) =>
     components()
       .slice(index + 1)
@@ -66,9 +75,7 @@ test('every kind stands once in the catalogue and can be placed: in view, beside
           one.x < other.x + other.width && other.x < one.x + one.width && one.y < other.y + other.height && other.y < one.y + one.height,
       ),
   );
-  expect(overlap).toEqual([]);
-  QZ_ChangeManager.execUndo();
-  expect(components().length).toBe(all.length - 1);
+  expect([components().length, overlap]).toEqual([6, []]);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import './text-editing.css';
 import { sanitise } from '../../common/utils/sanitise.ts';
 import { focusCanvas } from '../../common/widgets/canvas-focus.ts';
+import { wordsOf } from '../components/base/box.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { renderSoon } from '../components/base/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -11,11 +12,7 @@ import { QZ_PropUndo } from '../model/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../model/QZ_UndoDAO.ts';
 import { textKeys } from './text-keys.ts';
 
-export type TextComponent = QZ_Component & {
-  text: string;
-  /** Its box becomes higher when what one writes needs more room. */
-  readonly growsWithText?: boolean;
-};
+export type TextComponent = QZ_Component & { text: string };
 
 /** How often others see what is being written, in milliseconds. */
 const storeTime = 1000;
@@ -44,7 +41,7 @@ export class TextEditor {
     readonly editor: EditorController,
   ) {
     component.renderNow();
-    this.drawn = component.element.firstElementChild as HTMLElement;
+    this.drawn = wordsOf(component);
     this.field = this.drawn.cloneNode() as HTMLElement;
     this.before = { text: component.text, esize: component.esize };
     const { field, drawn } = this;

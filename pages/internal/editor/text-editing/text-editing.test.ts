@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import '../../../styles/index.css';
+import { border, fill, outline, QZ_Component, shadow, withProperties, text as words } from '../components/base/kind.ts';
 import { loadKind } from '../components/base/kinds.ts';
 import type { QZ_Text } from '../components/QZ_Text.ts';
 import { EditorController } from '../EditorController.ts';
@@ -126,6 +127,27 @@ test.each(edits)('$does: Escape keeps the text, as one undo step', async ({ edit
   expect(editor.page?.undo.length).toBe(gives === 'Hello world' ? 0 : 1);
   QZ_ChangeManager.execUndo();
   expect([text.text, text.height]).toEqual(['Hello world', 24]);
+});
+
+/** Draws its text among other things. */
+class Speech extends withProperties(QZ_Component, fill(), border(), shadow(), words()) {
+  override draw() {
+    return outline(this, 'M0 0H100V80H30L20 100V80H0Z');
+  }
+}
+
+test('in a drawing only the text is edited, and selecting something else ends that', async () => {
+  const speech = Object.assign(new Speech(), { eid: 'b', cid: 'b', x: 300, text: 'Hello' });
+  editor.page?.addComponent(speech);
+  editor.selectItems([speech]);
+  expect(editor.editingComponent).toBe(false);
+  editor.editText();
+  await press('{ArrowRight}!');
+  const shown = () => [...speech.element.querySelectorAll('svg, [dir]')].filter((part) => part.checkVisibility());
+  expect(shown().map(({ textContent }) => textContent)).toEqual(['', 'Hello!']);
+  editor.selectItems([text]);
+  speech.renderNow();
+  expect([editor.editingComponent, speech.text, ...shown().map(({ textContent }) => textContent)]).toEqual([false, 'Hello!', '', 'Hello!']);
 });
 
 test('a text does not move when its editing starts or ends, and its box grows with it', async () => {

@@ -33,7 +33,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     const { editor } = this;
     const toggleLabel = editor.toggleSettingSectionState ? 'Close all sections' : 'Open all sections';
     const isAllLocked = this.items.every(isLocked);
-    const own = this.controls();
+    const own = this.content;
     render(
       html`<header class="qz-side-head">
           <h2 class="qz-heading qz-grow">${this.title}</h2>
@@ -44,7 +44,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
           </button>
         </header>
         <div class="qz-scroll">
-          <div class="qz-section-body">${this.transformSettings.controls()}</div>
+          <div class="qz-section-body">${this.transformSettings.content}</div>
           ${own.length > 0 ? html`<div class="qz-section-body">${own}</div>` : ''}
           ${this.parts.map((part) => (part.isNeeded ? part.section() : ''))}
         </div>`,

@@ -22,6 +22,12 @@ test.each(kindNames)('%s stands on the page at its place, and no field of its cl
   expect(Object.keys(component).filter((field) => field in component.defaults)).toEqual([]);
 });
 
+test('a kind that extends another one has its panels', async () => {
+  const [{ Component: _, ...panels }, { Component: __, ...inherited }] = [await loadKind('QZ_Triangle'), await loadKind('QZ_Triangle2')];
+  expect(Object.values(inherited)).toEqual([expect.any(Function), expect.any(Function)]);
+  expect(inherited).toEqual(panels);
+});
+
 test('assignments redraw only their own component, once per frame, and moving draws no content', async () => {
   const page = new QZ_Page();
   const [first, second] = ['a', 'b'].map((id) => Object.assign(new QZ_Rectangle2(), { eid: id, cid: id })) as [

@@ -70,6 +70,16 @@ const shared = {
 
 /** What kinds are built on: `class QZ_Star extends withProperties(QZ_Component, fill(), { spikes: 5 })`. */
 export abstract class QZ_Component extends withProperties(Stored, shared) {
+  // What kinds say of themselves, as in `override readonly HRESIZE = true`.
+  /** Only its width can be changed, or only its height. */
+  declare readonly HRESIZE?: boolean;
+  declare readonly VRESIZE?: boolean;
+  declare readonly CANNOT_ROTATE?: boolean;
+  /** It is nothing without its line. */
+  declare readonly alwaysHasBorder?: boolean;
+  /** Its box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */
+  declare readonly growsWithText?: boolean;
+
   /** The name of the kind, as saved pages hold it. */
   readonly NAME: string = this.constructor.name;
   /** The id on the canvas, and the one that lasts. */

@@ -1,4 +1,4 @@
-import type { TemplateResult } from 'lit';
+import { nothing, type TemplateResult } from 'lit';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { gradientBox, type Property } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../EditorController.ts';
@@ -30,6 +30,11 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     return [];
   }
 
+  /** The own controls as they are drawn: what is left out keeps its place, so that the others stay the same elements. */
+  get content(): unknown[] {
+    return this.controls().map((control) => control || nothing);
+  }
+
   /** Lets `assign` change every component. All that it changes is one undo step, and co-editors hear of it. */
   edit(assign: (component: C) => void): void {
     this.editor.stopEditingText();
@@ -42,6 +47,11 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   }
 
   abstract renderNow(): void;
+
+  /** Whether a selected component has the property. */
+  protected has(name: keyof Values<C>): boolean {
+    return this.components.some((component) => name in component);
+  }
 
   /** What a control shows; where components differ, the value of the last one that has the property. */
   protected value<Name extends keyof Values<C>>(...names: Name[]): Values<C>[Name] | undefined {

@@ -32,7 +32,7 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
   }
 
   get isNeeded(): boolean {
-    return this.components.some((component) => this.needs in component);
+    return this.has(this.needs);
   }
 
   override renderNow(): void {
@@ -45,11 +45,11 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
   }
 
   section(): TemplateResult {
-    return panelSection(this.title, isOpen(this.editor, this.NAME), this.controls(), { id: this.eid });
+    return panelSection(this.title, isOpen(this.editor, this.NAME), this.content, { id: this.eid });
   }
 
   button(): TemplateResult {
-    const draw = () => render(this.controls(), this.popover);
+    const draw = () => render(this.content, this.popover);
     const open = ({ currentTarget }: Event) => {
       this.popover.ariaLabel = this.title;
       draw();

@@ -6,12 +6,23 @@ import { customLook } from './custom-css.ts';
 import { border, fill, font, look, shadow, sideBorder, spacing, wholeBox } from './properties.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 
-const aspects = [fill, shadow, sideBorder, border, font, spacing];
+type Written = QZ_Component & { readonly text?: string };
+
+const letters = [font, spacing];
+const aspects = [fill, shadow, sideBorder, border, ...letters];
 
 /** Shows all that a component has of the shared properties, its text inside. `own` styles give way only to the custom CSS. */
-export function box(component: QZ_Component & { readonly text?: string }, own: StyleInfo = {}): TemplateResult {
-  const styles = aspects.map(({ key, css }) => (key in component ? css(component as never) : {}));
-  return html`<div dir="auto" style=${look(wholeBox, ...styles, own, customLook(component))}>${markup(component.text ?? '')}</div>`;
+export const box = (component: Written, own: StyleInfo = {}): TemplateResult => write(component, aspects, own);
+
+/** Shows the text alone, within a drawing that shows the rest itself. */
+export const words = (component: Written, own: StyleInfo = {}): TemplateResult => write(component, letters, own);
+
+/** The element that shows the text of a component: there it is edited. */
+export const wordsOf = ({ element }: QZ_Component): HTMLElement => element.querySelector('[data-words]') as HTMLElement;
+
+function write(component: Written, shown: typeof aspects, own: StyleInfo): TemplateResult {
+  const styles = shown.map(({ key, css }) => (key in component ? css(component as never) : {}));
+  return html`<div dir="auto" data-words style=${look(wholeBox, ...styles, own, customLook(component))}>${markup(component.text ?? '')}</div>`;
 }
 
 /** A text in the middle of a shape, also one that is too long for it. It keeps clear of the border, unless the shape is as thin as a line. */

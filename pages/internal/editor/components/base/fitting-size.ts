@@ -1,9 +1,10 @@
+import { wordsOf } from './box.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 
 /** The largest font size, from 5 to 500 pixels, at which the text of a component stays in its box; 5 when none does. */
 export function fittingSize(component: QZ_Component): number {
   component.renderNow();
-  const text = component.element.firstElementChild as HTMLElement;
+  const text = wordsOf(component);
   const fits = (size: number) => {
     text.style.fontSize = `${size}px`;
     return text.scrollWidth <= text.clientWidth && text.scrollHeight <= text.clientHeight;

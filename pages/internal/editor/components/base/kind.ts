@@ -1,10 +1,11 @@
 // All that the file of a kind is written with.
 export { html } from 'lit';
-export { dropDown, numberBox, toolButton } from '../../../common/widgets/controls.ts';
-export { box, circle, ellipse, middle } from './box.ts';
+export * from '../../../common/widgets/controls.ts';
+export { assignVisibly } from './assign-visibly.ts';
+export { box, circle, ellipse, middle, words } from './box.ts';
 export { customLook } from './custom-css.ts';
+export { outline, polygon } from './outline.ts';
 export { PropertiesPanel } from './PropertiesPanel.ts';
-export { polygon } from './polygon.ts';
 export { border, customCSS, dropShadow, fill, font, look, shadow, sideBorder, spacing, text, wholeBox } from './properties.ts';
 export { QuickToolbar } from './QuickToolbar.ts';
 export { QZ_Component, withProperties } from './QZ_Component.ts';

@@ -10,8 +10,6 @@ interface AnyBorder {
   borderWidth: number | readonly number[];
   borderRadius?: number | readonly number[];
   borderShow?: boolean;
-  /** Of kinds that are nothing without their line. */
-  readonly alwaysHasBorder?: boolean;
 }
 
 /** The sides are offered where components keep a border for each. */
@@ -27,15 +25,15 @@ export class QZ_BorderSettings extends SettingsPart<AnyBorder> {
     const side = { value: this.currentSelectedBorder, write: (side: keyof typeof sides) => this.selectSide(side) };
     const style = this.entry('borderType', index);
     const isNone = style.value === 'none' || this.value('borderShow') === false;
-    const always = this.value('alwaysHasBorder');
+    const always = this.components.some(({ alwaysHasBorder }) => alwaysHasBorder);
     const shownStyle = { ...style, value: isNone ? (always ? 'solid' : 'none') : style.value } as const;
-    const hasRadius = this.value('borderRadius') !== undefined;
+    const hasRadius = this.has('borderRadius');
     return [
-      hasSides ? choice('Side', side, sides) : '',
+      hasSides && choice('Side', side, sides),
       dropDown('Border style', shownStyle, (always ? lines : linesOrNone) as typeof linesOrNone),
       numberBox('Border width', this.entry('borderWidth', index), { icon: null, unit: 'px' }),
       colorBox('Border colour', this.entry(['borderColors', 'borderColor'], index), hasRadius ? {} : { width: 'wide' }),
-      hasRadius ? numberBox('Radius', this.entry('borderRadius', index), { icon: 'border-radius' }) : '',
+      hasRadius && numberBox('Radius', this.entry('borderRadius', index), { icon: 'border-radius' }),
     ];
   }
 

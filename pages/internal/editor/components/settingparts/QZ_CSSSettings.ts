@@ -25,7 +25,7 @@ export class QZ_CSSSettings extends SettingsPart<{ cssJson: string }> {
       },
     };
     return [
-      names.length > 1 ? choice('Part', shown, Object.fromEntries(names.map((name) => [name, name.replace('_css', '')]))) : '',
+      names.length > 1 && choice('Part', shown, Object.fromEntries(names.map((name) => [name, name.replace('_css', '')]))),
       textArea('Declarations', this.text(this.currentCSSClassName), { width: 'wide', rows: 4, placeholder: 'opacity: 0.5;' }),
     ];
   }

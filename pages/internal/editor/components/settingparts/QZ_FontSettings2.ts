@@ -22,18 +22,10 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
         ${this.toggle('Italic', this.property('fontStyle'), 'italic', 'normal', 'italic')}
         ${this.toggle('Underline', this.property('textDecoration'), 'underline', 'none', 'underline')}
       </div>`,
-      this.value('textAlign') ? choice('Align', this.property('textAlign'), aligns) : '',
-      ...this.spacing(),
-    ];
-  }
-
-  /** For kinds that are text and nothing else. */
-  private spacing(): unknown[] {
-    if (this.value('lineHeight') === undefined) return [];
-    return [
-      numberBox('Line height', this.property('lineHeight'), { icon: 'line-height', step: 0.1 }),
-      numberBox('Letter spacing', this.property('charSpace'), { icon: 'letter-spacing', min: -99 }),
-      numberBox('Padding', this.property('padding'), { icon: 'box-padding' }),
+      this.has('textAlign') && choice('Align', this.property('textAlign'), aligns),
+      this.has('lineHeight') && numberBox('Line height', this.property('lineHeight'), { icon: 'line-height', step: 0.1 }),
+      this.has('charSpace') && numberBox('Letter spacing', this.property('charSpace'), { icon: 'letter-spacing', min: -99 }),
+      this.has('padding') && numberBox('Padding', this.property('padding'), { icon: 'box-padding' }),
     ];
   }
 

@@ -32,14 +32,14 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     const { single } = this;
     // A line has end points to hold, and a whiteboard is arranged by hand.
     if (this.components.length === 0 || single?.TRANSFORM || qz_main.IDEAMODE) return [];
-    const { HRESIZE, VRESIZE, CANNOT_ROTATE } = (single ?? { CANNOT_ROTATE: true }) as Partial<Resizing>;
+    const { HRESIZE, VRESIZE, CANNOT_ROTATE } = single ?? { CANNOT_ROTATE: true };
     const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
     return [
       numberBox('X', this.side('x'), options),
       numberBox('Y', this.side('y'), options),
-      VRESIZE ? '' : numberBox('W', this.side('width'), { ...options, min: 1 }),
-      HRESIZE ? '' : numberBox('H', this.side('height'), { ...options, min: 1 }),
-      CANNOT_ROTATE ? '' : numberBox('Rotation', this.property('eangle'), { ...options, icon: 'angle', unit: '°' }),
+      !VRESIZE && numberBox('W', this.side('width'), { ...options, min: 1 }),
+      !HRESIZE && numberBox('H', this.side('height'), { ...options, min: 1 }),
+      !CANNOT_ROTATE && numberBox('Rotation', this.property('eangle'), { ...options, icon: 'angle', unit: '°' }),
     ];
   }
 
@@ -58,12 +58,4 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     const { x, y, width, height } = this.single ?? boxAround(this.settingsHolder.items.map(outerBox));
     return { x, y, width, height };
   }
-}
-
-/** How a kind may be changed. */
-interface Resizing {
-  /** Only its width, or only its height. */
-  readonly HRESIZE: boolean;
-  readonly VRESIZE: boolean;
-  readonly CANNOT_ROTATE: boolean;
 }

@@ -1,0 +1,34 @@
+import { html, type TemplateResult } from 'lit';
+import type { StyleInfo } from 'lit/directives/style-map.js';
+import { hexToRGB } from '../../../common/utils/colours.ts';
+import { middle, words } from './box.ts';
+import { type Border, dropShadow, type Fill, fill, look, type Shadow, wholeBox } from './properties.ts';
+import type { QZ_Component } from './QZ_Component.ts';
+
+type Outlined = QZ_Component & Fill & Border & Shadow & { readonly text?: string };
+
+/** A filled shape with straight edges. Its corners are given in per cent of the component's box, as in "50 0, 100 100, 0 100". */
+export function polygon(component: Outlined, corners: string): TemplateResult {
+  const { width, height } = component;
+  const inPixels = (_corner: string, x: string, y: string) => `${(Number(x) / 100) * width} ${(Number(y) / 100) * height}`;
+  return outline(component, `M${corners.replace(/([\d.]+) ([\d.]+)/g, inPixels).replaceAll(',', 'L')}Z`);
+}
+
+/** A filled shape of any outline, an SVG path in pixels. The text of the component, if it has one, stands inside: `place` says where. */
+export function outline(component: Outlined, path: string, place: StyleInfo = middle): TemplateResult {
+  const { borderColor, borderWidth, borderType, borderShow } = component;
+  const dashes = { solid: 'none', none: 'none', dashed: borderWidth * 2, dotted: borderWidth };
+  // The half of the line outside the shape is cut off, so that the border lies inside the box as it does elsewhere.
+  const line = look({
+    fill: 'none',
+    stroke: borderShow && borderType !== 'none' ? hexToRGB(borderColor) : 'none',
+    strokeWidth: `${borderWidth * 2}px`,
+    strokeDasharray: dashes[borderType],
+  });
+  return html`<div style=${look(wholeBox, dropShadow(component))}>
+    <div style=${look(wholeBox, fill.css(component), { clipPath: `path("${path}")` })}>
+      <svg width="100%" height="100%"><path d=${path} style=${line} /></svg>
+    </div>
+    ${component.text === undefined ? '' : words(component, { position: 'absolute', inset: 0, ...place })}
+  </div>`;
+}
