@@ -16,9 +16,12 @@ export interface StoredLogin {
 
 const file = join(settings.profileFolder, 'login.json');
 
+/** Empty when there is none, or when somebody has damaged it: the user signs in again. */
 export async function readStoredLogin(): Promise<StoredLogin> {
   try {
-    return JSON.parse(await readFile(file, 'utf8'));
+    const login = JSON.parse(await readFile(file, 'utf8'));
+    const record = JSON.parse(login.userObj ?? '{}');
+    return record && Object.values(login).every((value) => typeof value === 'string') ? login : {};
   } catch {
     return {};
   }
