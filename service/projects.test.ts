@@ -55,6 +55,13 @@ test('a project opens to the people whom it is shared with', async () => {
     { by: ada, userid: 'nobody@example.com', role: 'Editor', refusal: 'no account' },
   ])
     await expect(share(by, userid, role)).rejects.toThrow(refusal);
+
+  // Also out of a workspace that they do not see.
+  await spaces.create(ada.company, { id: 'inner', title: 'Inner' }, ada);
+  await projects.create(ada, { ...drawing, id: 'lent', title: 'Lent', spaceId: 'inner' });
+  await projects.addCollaborator(ada, 'lent', cara.username, 'Editor');
+  expect(await projects.listDefaultProjects(cara, 0, 9, '')).toMatchObject([{ id: 'lent', spaceId: 'default' }]);
+  expect((await accounts.getDashboardListing(cara)).spaces).toMatchObject([{ id: 'default', projectsCount: 1 }, { id: 'trash' }]);
 });
 
 test('a project keeps components; a copy of the project has them too', async () => {

@@ -28,11 +28,11 @@ export class Projects {
     return this.list(user, '$id', { id }).find(({ permissionType }) => permissionType);
   }
 
-  /** In no workspace; the last changed first. */
+  /** In no workspace of the user's; the last changed first. */
   listDefault(user: UserRow, start: number, length: number, search: string): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects JOIN projectMembers ON projectid = id
-      WHERE userid = $user AND spaceId IS NULL AND deletedon IS NULL AND instr(folded(title), folded($search))
+      WHERE userid = $user AND ${placeForUser} IS NULL AND deletedon IS NULL AND instr(folded(title), folded($search))
       ORDER BY updateDate DESC LIMIT $length OFFSET $start`;
     return this.list(user, ids, { start, length, search });
   }
@@ -54,7 +54,7 @@ export class Projects {
   /** How many projects the user can open, for each place and drawing type; `spaceId` is null for no workspace. */
   count(user: UserRow): { spaceId: string | null; drawingType: string; isDeleted: number; count: number }[] {
     return this.database.all(
-      `SELECT spaceId, drawingType, deletedon IS NOT NULL AS isDeleted, count(*) AS count
+      `SELECT ${placeForUser} AS spaceId, drawingType, deletedon IS NOT NULL AS isDeleted, count(*) AS count
        FROM projects WHERE id IN (${visible}) GROUP BY 1, 2, 3`,
       { user: user.username },
     );
@@ -135,7 +135,7 @@ export class Projects {
   #toRecord({ ownRole, spaceRole, picture, spaceId, ...row }: ProjectRow): ProjectRecord {
     return {
       ...row,
-      spaceId: spaceId ?? 'default',
+      spaceId: (spaceRole && spaceId) || 'default',
       createDate: new Date(row.createDate),
       updateDate: new Date(row.updateDate),
       collaborators: JSON.parse(row.collaborators),
@@ -172,6 +172,9 @@ const select = `
   FROM projects
   LEFT JOIN projectMembers AS own ON own.projectid = projects.id AND own.userid = $user
   LEFT JOIN spaceMembers AS shared ON shared.spaceid = projects.spaceId AND shared.userid = $user`;
+
+/** Somebody else's workspace is none to a user with whom only the project is shared. */
+const placeForUser = 'CASE WHEN spaceId IN (SELECT spaceid FROM spaceMembers WHERE userid = $user) THEN spaceId END';
 
 /** The ids of all projects that the user can open. */
 const visible = `
