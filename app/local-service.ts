@@ -24,12 +24,14 @@ export class LocalService {
     });
     this.process = service;
     const [line] = await Promise.race([once(createInterface(service.stdout), 'line'), once(service, 'exit')]);
+    if (!this.isWanted) return;
     if (typeof line !== 'string') throw new Error('The local service could not start. Local files can still be opened.');
     const { url } = JSON.parse(line);
     this.announce(url);
     service.once('exit', () => {
+      if (!this.isWanted) return;
       // One that cannot stay up for a second would end again and again.
-      if (!this.isWanted || Date.now() - started < 1000) return;
+      if (Date.now() - started < 1000) return console.error('The local service has ended. Local files can still be opened.');
       this.start(new URL(url).port)
         .catch(() => this.start())
         .catch((error) => console.error(error.message));

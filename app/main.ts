@@ -35,7 +35,7 @@ try {
 async function start(): Promise<void> {
   void removeOldProjectFolders();
   receiveScriptedAnswers();
-  shell.once('closed', () => end(0));
+  shell.once('closed', end);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0));
   // The windows hold unsaved work: a background task that fails must not close them.
   for (const failure of ['unhandledRejection', 'uncaughtException']) process.on(failure, (error) => console.error(error));
@@ -50,12 +50,18 @@ async function start(): Promise<void> {
 
 async function findService(): Promise<void> {
   try {
-    if (settings.serviceUrl) shell.bridge.share('service', { url: settings.serviceUrl });
+    if (settings.serviceUrl) shell.bridge.share('service', { url: readServiceUrl(settings.serviceUrl) });
     else await service.start();
   } catch (error) {
     // Local files and the last login work without it.
     console.error((error as Error).message);
   }
+}
+
+/** Ends with a slash, as pages expect it. */
+function readServiceUrl(text: string): string {
+  if (!URL.canParse(text) || !/^https?:/.test(text)) throw new Error(`QZ_SERVICE_URL is not the address of a service: ${text}`);
+  return new URL(text).href.replace(/\/?$/, '/');
 }
 
 function open({ files }: Launch): boolean {
@@ -66,6 +72,7 @@ function open({ files }: Launch): boolean {
 }
 
 async function end(code: number): Promise<void> {
+  if (isEnding) return;
   isEnding = true;
   await finishPictures();
   await Promise.all([shell.quit(), service.end()]);

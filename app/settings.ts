@@ -11,7 +11,7 @@ export const settings = {
   /** The Chromium that shows the windows. */
   browser: env.QZ_BROWSER || 'chromium',
   /** A running service; without it the application starts its own. */
-  serviceUrl: env.QZ_SERVICE_URL ? new URL(env.QZ_SERVICE_URL).href : undefined,
+  serviceUrl: env.QZ_SERVICE_URL,
   isHeadless: !!env.QZ_HEADLESS,
   /** False keeps the pages from every address but this machine's own. */
   isOnline: !env.QZ_LOCAL_ONLY,

@@ -12,7 +12,7 @@ const endings: { what: string; end: (app: Application) => unknown; code: number 
   { what: 'the main process is killed', code: null, end: (app) => app.process.kill('SIGKILL') },
   {
     what: 'the browser crashes',
-    code: 0,
+    code: 1,
     end: async (app) => process.kill((await processesOf(app.profileFolder)).browser as number, 'SIGKILL'),
   },
 ];
@@ -90,16 +90,25 @@ test('a file that does not exist is named in a message box', async () => {
 });
 
 const faults: { what: string; settings: Record<string, string>; sentence: string }[] = [
-  { what: 'no browser', settings: { QZ_BROWSER: '/no/such/browser' }, sentence: 'The browser "/no/such/browser" cannot be started.' },
+  {
+    what: 'no browser',
+    settings: { QZ_BROWSER: '/no/such/browser' },
+    sentence: 'The browser "/no/such/browser" cannot be started. QZ_BROWSER names another one.',
+  },
   {
     what: 'no display',
     settings: { QZ_HEADLESS: '', DISPLAY: '', WAYLAND_DISPLAY: '' },
-    sentence: 'There is no display to open a window on.',
+    sentence: 'There is no display to open a window on. Start the application in a desktop session, or with QZ_HEADLESS=1 without windows.',
+  },
+  {
+    what: 'a profile that is no folder',
+    settings: { QZ_PROFILE: import.meta.filename },
+    sentence: `The profile folder ${import.meta.filename} cannot be made (EEXIST). QZ_PROFILE names another one.`,
   },
 ];
 
 test.each(faults)('with $what the application ends with one sentence', async ({ settings, sentence }) => {
-  await expect(startApplication({ settings })).rejects.toThrow(sentence);
+  await expect(startApplication({ settings })).rejects.toThrow(new Error(`The application has ended:\n${sentence}\n`));
 });
 
 test('a profile that another browser uses is left alone', async () => {

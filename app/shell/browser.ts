@@ -30,8 +30,8 @@ export class Browser extends EventEmitter {
     const running = await startBrowser(settings, port, isHidden ? 'about:blank' : server.gateAddress(firstTicket));
     const browser = new Browser(settings, server, running);
     running.process.once('exit', (code) => {
-      for (const id of browser.windows.keys()) browser.forget(id);
       browser.emit('exit', code);
+      for (const id of browser.windows.keys()) browser.forget(id);
     });
     await browser.prepare();
     return browser;

@@ -17,7 +17,7 @@ export interface ShellSettings extends BrowserSettings {
 
 /**
  * The windows of the application and what they share. Emits `closed` when the last window that a user can see has gone,
- * however it went.
+ * with 0, or with 1 when the browser has crashed.
  */
 export class Shell extends EventEmitter {
   readonly bridge: Bridge;
@@ -45,11 +45,11 @@ export class Shell extends EventEmitter {
     const browser = await this.startBrowser('browser', this.settings);
     browser.on('exit', (code) => {
       if (code !== 0) console.error('The browser has ended unexpectedly.');
-      this.emit('closed');
+      this.emit('closed', code === 0 ? 0 : 1);
     });
     browser.on('window-closed', (window) => {
       if (window === this.mainWindow) this.mainWindow = undefined;
-      if ([...browser.windows.values()].every((window) => window.isHidden)) this.emit('closed');
+      if ([...browser.windows.values()].every((window) => window.isHidden)) this.emit('closed', 0);
     });
     this.mainWindow = await browser.firstWindow;
   }

@@ -14,9 +14,13 @@ export interface Launch {
  * the later start waits for that and takes its place.
  */
 export async function claimProfile(profileFolder: string, launch: Launch, receive: (launch: Launch) => boolean): Promise<boolean> {
-  await mkdir(profileFolder, { recursive: true, mode: 0o700 });
+  await mkdir(profileFolder, { recursive: true, mode: 0o700 }).catch(({ code }) => {
+    throw new Error(`The profile folder ${profileFolder} cannot be made (${code}). QZ_PROFILE names another one.`);
+  });
   const path = (name: string) => join(profileFolder, name);
   const own = path(`instance-${process.pid}`);
+  if (Buffer.byteLength(own) > longestSocketPath)
+    throw new Error(`The path ${profileFolder} is too long for a profile. QZ_PROFILE names another one.`);
   const server = listenFor(receive);
   await rm(own, { force: true });
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(own, resolve));
@@ -41,6 +45,9 @@ export async function claimProfile(profileFolder: string, launch: Launch, receiv
   server.close();
   return false;
 }
+
+/** The system cuts longer ones off without a word. */
+const longestSocketPath = 103;
 
 function listenFor(receive: (launch: Launch) => boolean): Server {
   return createServer({ allowHalfOpen: true }, (socket) => {
