@@ -12,6 +12,6 @@ export async function shareProject({ id, title }: QZ_Project): Promise<void> {
   const email = await askText(`Share “${title}”`, { label: 'Email of who will edit it with you', action: 'Share' });
   if (!email) return;
   await QZ_ProjectManager.addCollaborator(QZ_UserSession.getUser(), id, email, 'Editor')
-    .then(() => notice(`${email} finds the project on the dashboard.`))
+    .then(() => notice(`${email} can edit this project now, and finds it on the dashboard.`))
     .catch(tellProblem);
 }

@@ -9,11 +9,14 @@ import { blankProject, type FileKind } from './kinds.ts';
 
 /** A file, or a new project without one, comes into the window. */
 export const openingOperations = {
-  /** Opens a file that the user has chosen; asks for its password when it has one. */
+  /** Opens a file that the user has chosen; asks for its password when it has one, until it is right or the user gives up. */
   async openWireFile(path: string, password?: string): Promise<void> {
     try {
       const opened = await shell.openProjectFile(path, password);
-      if (!opened) return await (password === undefined ? this.decryptWireFile(path) : alert(unreadable, { detail: unreadableNote }));
+      if (!opened) {
+        if (password !== undefined) await alert(unreadable, { detail: unreadableNote });
+        return await this.decryptWireFile(path);
+      }
       qz_main.WIRE_ENCRYPTED = password !== undefined;
       qz_main.WIRE_ENCRYPT_KEY = password ?? 'nopass';
       this.setFilePath(path);
