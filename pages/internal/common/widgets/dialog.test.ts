@@ -43,6 +43,15 @@ test.each([
   expect(await result).toBe(answer);
 });
 
+test('a held Enter answers one question alone', async () => {
+  const first = confirm('One?');
+  void confirm('Two?');
+  await userEvent.keyboard('{Enter>20/}');
+  expect(await first).toBe(true);
+  expect(titles()).toEqual(['Two?']);
+  await userEvent.keyboard('{Escape}');
+});
+
 test('a dialog that stays ends by its own buttons alone', async () => {
   const result = openDialog<string>({
     title: 'Upload',

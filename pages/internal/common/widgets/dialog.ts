@@ -81,6 +81,7 @@ export class Dialog<Result> {
     if (this.isQuestion) this.#element.role = 'alertdialog';
     if (width) this.#element.style.width = `${width}px`;
     this.#element.addEventListener('close', () => this.#leave(), { signal: this.lifetime });
+    this.#element.addEventListener('keydown', ignoreHeldEnter, { signal: this.lifetime });
     this.#element.addEventListener('keydown', (event) => this.#pressMainButton(event), { signal: this.lifetime });
     this.#draw();
     document.body.append(this.#element);
@@ -130,4 +131,10 @@ function showNext(): void {
   if (open.length === 0) focusBefore = document.activeElement;
   open.push(dialog);
   dialog.show();
+}
+
+/** The Enter that ended one dialog does not answer the next. */
+function ignoreHeldEnter(event: KeyboardEvent): void {
+  const isPress = event.target instanceof HTMLButtonElement || event.target instanceof HTMLInputElement;
+  if (event.key === 'Enter' && event.repeat && isPress) event.preventDefault();
 }
