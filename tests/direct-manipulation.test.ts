@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { Hand } from './bench/Hand.ts';
 import { openProject } from './bench/open-project.ts';
 import { startApplication } from './bench/start-application.ts';
 
@@ -13,43 +14,6 @@ const components = [
   box('g2', 520, 300, 'groupid="g"'),
   box('locked', 100, 500, 'locked="true"'),
 ];
-
-type Place = readonly [x: number, y: number];
-
-/** The user's hand on the page: places are in page units at 100 %. Clicks may stray by 3 pixels, which a drag does not count. */
-class Hand {
-  constructor(readonly window: Page) {}
-
-  async to([x, y]: Place): Promise<void> {
-    const corner = await this.window.locator('#qzPageArea').boundingBox();
-    await this.window.mouse.move((corner?.x ?? 0) + x, (corner?.y ?? 0) + y);
-  }
-
-  async doubleClick(place: Place): Promise<void> {
-    await this.to(place);
-    for (const clickCount of [1, 2]) {
-      await this.window.mouse.down({ clickCount });
-      await this.window.mouse.up({ clickCount });
-    }
-  }
-
-  async drag(from: Place, to: Place, ...keys: string[]): Promise<void> {
-    await this.to(from);
-    await this.window.mouse.down();
-    for (const key of keys) await this.window.keyboard.down(key);
-    await this.to(to);
-    await this.window.mouse.up();
-    for (const key of keys) await this.window.keyboard.up(key);
-  }
-
-  async click(place: Place): Promise<void> {
-    await this.drag(place, place);
-  }
-
-  async press(...keys: string[]): Promise<void> {
-    for (const key of keys) await this.window.keyboard.press(key);
-  }
-}
 
 /** What each gesture leaves elsewhere than before: place, size and angle of the changed components. */
 const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Record<string, string>; steps?: number }[] = [
