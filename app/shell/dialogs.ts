@@ -44,7 +44,7 @@ export class Dialogs {
   }
 
   private async askSavePath(parent: AppWindow, dialog: SaveDialog): Promise<string | undefined> {
-    const native = this.isHeadless ? undefined : await whileBlocked(parent, () => askWithZenity(dialog));
+    const native = this.isHeadless ? undefined : await whileBlocked(parent, () => askWithZenity(dialog, lifetimeOf(parent)));
     if (native) return native.path;
     return this.showPage(parent, 'save-dialog.html', 250, dialog, (given, window) =>
       readSavePath(given as GivenSavePath, async (name) => {
@@ -82,6 +82,12 @@ const centre = (size: { width: number; height: number }, { left, top, width, hei
   left: Math.round(left + (width - size.width) / 2),
   top: Math.round(top + (height - size.height) / 3),
 });
+
+function lifetimeOf(window: AppWindow): AbortSignal {
+  const lifetime = new AbortController();
+  window.once('closed', () => lifetime.abort());
+  return lifetime.signal;
+}
 
 async function whileBlocked<Result>(parent: AppWindow | undefined, ask: () => Promise<Result>): Promise<Result> {
   await parent?.setInputIgnored(true);
