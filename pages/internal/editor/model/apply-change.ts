@@ -2,12 +2,14 @@ import type { Change, ChangeFields, CopiedItem } from '../../../../contract/room
 import { createComponent, loadKinds } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
 import type { QZ_Page } from './QZ_Page.ts';
+import { toFormOf } from './values.ts';
 
 type Appliers = { [Type in keyof ChangeFields]?: (page: QZ_Page, change: ChangeFields[Type]) => void | Promise<void> };
 
 const applyProperty = (page: QZ_Page, { eid, cid, propName, propValue }: ChangeFields['propSingle' | 'propArray' | 'propObject']) => {
   const component = page.getComponentByCID(cid) ?? page.getComponentByID(eid);
-  component?.e2xml.setProperty(propName, propValue);
+  const value = component && toFormOf(Reflect.get(component.defaults, propName), propValue);
+  if (value !== undefined) component?.e2xml.setProperty(propName, value);
 };
 
 /** How a co-editor's change reaches the model: with no undo entry, and without being sent on. A new type of change adds a line. */

@@ -1,6 +1,6 @@
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { outerText, writeAttributes } from './markup.ts';
-import { readProperty, writeProperty } from './values.ts';
+import { readProperty, toFormOf, writeProperty } from './values.ts';
 
 /** What a stored component held that the model does not understand. It is written back as it came. */
 export interface Unread {
@@ -8,7 +8,7 @@ export interface Unread {
   /** Elements among the properties, and beside `settings`. */
   settings: string;
   elements: string;
-  /** Broken properties. Each stays until its property gets another value than it had when the element was read. */
+  /** Properties of which something was not understood. Each stays until its property gets another value than it had when the element was read. */
   properties: Map<string, { text: string; value: unknown }>;
 }
 
@@ -42,7 +42,7 @@ export function readComponent(element: Element, component: QZ_Component): Unread
 
   for (const child of element.children) {
     if (child.localName !== 'settings') unread.elements += outerText(child);
-    else for (const setting of child.children) readSetting(setting, properties, unread);
+    else for (const setting of child.children) readSetting(setting, component, unread);
   }
   return unread.attributes || unread.settings || unread.elements || unread.properties.size > 0 ? unread : null;
 }
@@ -66,12 +66,17 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
   return `<component${writeAttributes(attributes)}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
 }
 
-function readSetting(setting: Element, properties: Record<string, unknown>, unread: Unread): void {
+function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread: Unread): void {
+  const { properties } = e2xml.settings;
   const name = setting.localName === 'property' && setting.getAttribute('name');
-  const value = name ? readProperty(setting) : undefined;
-  if (!name) unread.settings += outerText(setting);
-  else if (value === undefined) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
-  if (name) properties[name] = value === undefined ? properties[name] : value;
+  if (!name || name === '__proto__') {
+    unread.settings += outerText(setting);
+    return;
+  }
+  const value = toFormOf(Reflect.get(defaults, name), readProperty(setting));
+  properties[name] = value === undefined ? properties[name] : value;
+  const isUnderstood = value !== undefined && setting.attributes.length <= 2;
+  if (!isUnderstood) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
 }
 
 function toNumber(text: string | undefined, missing: number): number {

@@ -44,6 +44,7 @@ const flags = { primary: 'primary', hide: 'HIDE', locked: 'locked', size: 'size'
 
 /** Gives a group what the element holds, all but the id. */
 export function applyGroup(element: Element, group: QZ_Group): void {
+  group.unread = '';
   for (const { name, value } of element.attributes) {
     const key = name.toLowerCase();
     if (Object.hasOwn(texts, key)) group.e2xml.setProperty(texts[key as keyof typeof texts], value);

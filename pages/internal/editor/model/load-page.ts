@@ -6,9 +6,10 @@ import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
-/** Fills a page from its saved form, once the code of the kinds that it uses is there. */
+/** Fills a page from its saved form, once the code of the kinds that it uses is there. Rejects a text that is no page, so that no save replaces it. */
 export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   const root = parseMarkup(text);
+  if (root.childElementCount === 0 && text.trim()) throw new Error('What is stored of this page cannot be read');
   await loadKinds(root);
   readPage(page, root, createComponent);
   // Nobody can reach them, but they were stored.

@@ -1,19 +1,25 @@
 import { hvoEscapeXMLAttr } from '../../common/utils/escaping.ts';
 
-/**
- * What the HTML parser, four times as fast as the XML parser, would not give back as it came: elements that may mean something
- * to it, and names with capitals. Names that the model reads itself are exempt; one that is missing here only costs time.
- */
-const foreign =
-  /<(?!\/?(?:component|settings|property|array|val|obj|prop|children|qzgroup|qzGroupList|linkedGroups|linkgid|latticocopy|mindcovecopy|library)[\s>])|\s(?!(?:interactJson|startX|startY|endX|endY|overrideBackground|backgroundColor)=)[\w:-]*[A-Z][\w:-]*=["']/;
+/** Elements that the model reads itself. One that is missing here only costs time. */
+const own =
+  'component|settings|property|array|val|obj|prop|children|qzgroup|qzGroupList|linkedGroups|linkgid|latticocopy|mindcovecopy|library';
+
+/** What the HTML parser, four times as fast as the XML parser, would not give back as it came: other elements, and names with capitals. */
+const foreign = new RegExp(
+  `<(?!/?(?:${own})[\\s>])|\\s(?!(?:interactJson|startX|startY|endX|endY|overrideBackground|backgroundColor)=)[\\w:-]*[A-Z][\\w:-]*=["']`,
+);
+
+/** HTML knows no `<settings/>`: what follows would come to lie in it. */
+const empty = new RegExp(`<(${own})((?:\\s+[\\w:-]+=(?:"[^"]*"|'[^']*'))*)\\s*/>`, 'gi');
 
 /** Stored text as elements. What is not well-formed is read as HTML, which takes everything. Nothing in it runs or loads. */
 export function parseMarkup(text: string): Element {
-  if (foreign.test(text)) {
-    const root = new DOMParser().parseFromString(`<qzroot>${text}</qzroot>`, 'application/xml').documentElement;
+  const markup = text.includes('/>') ? text.replace(empty, '<$1$2></$1>') : text;
+  if (foreign.test(markup)) {
+    const root = new DOMParser().parseFromString(`<qzroot>${markup}</qzroot>`, 'application/xml').documentElement;
     if (root.localName === 'qzroot' && root.firstElementChild?.localName !== 'parsererror') return root;
   }
-  return new DOMParser().parseFromString(text, 'text/html').body;
+  return new DOMParser().parseFromString(markup, 'text/html').body;
 }
 
 /** Attributes as they stand in a tag. */
@@ -23,7 +29,7 @@ export function writeAttributes(attributes: object): string {
     .join('');
 }
 
-/** An element as text that both parsers read alike: HTML knows no `<settings/>`. */
+/** An element as text that both parsers read alike. */
 export function outerText(element: Element): string {
   return element.outerHTML.replace(/<([^\s<>/]+)([^<>]*)\/>/g, '<$1$2></$1>');
 }

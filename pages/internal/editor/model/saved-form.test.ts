@@ -69,6 +69,28 @@ test('a page writes back what it does not understand, and the rest still loads',
   expect(again.formXML()).toBe(written);
 });
 
+test.each([
+  ['fontSize', 'String', '20', 20],
+  ['fontSize', 'String', 'large', 14],
+  ['borderShow', 'String', 'false', false],
+  ['text', 'Number', '7', '7'],
+  ['ecoordinates', 'String', 'far away', { x: 5, y: 0 }],
+  ['fillColors', 'String', 'red', ['#FFFFFF', '#FFFFFF']],
+  ['borderWidth', 'Array', '<array type="String"><val>1</val><val>2</val></array>', [1, 2]],
+  ['__proto__', 'Object', '<obj><prop name="text" type="String">x</prop></obj>', Object.prototype],
+])('%s, stored as %s "%s", is %o, and nothing is lost', (name, type, text, value) => {
+  const component = new QZ_Rectangle2();
+  const stored = `<property name="${name}" type="${type}">${text}</property>`;
+  component.e2xml.applySettings(parseMarkup(`<component x="5"><settings>${stored}</settings></component>`).firstElementChild as Element);
+  expect(Reflect.get(component.e2xml.settings.properties, name)).toEqual(value);
+  const isUnderstood = typeof value !== 'object' && String(value) === text;
+  if (!isUnderstood && name !== 'borderWidth') expect(component.e2xml.formXML()).toContain(stored);
+});
+
+test('a page that is no markup at all is refused, so that no save replaces it', async () => {
+  await expect(loadPage(new QZ_Page(), '{"encrypted":1}')).rejects.toThrow('cannot be read');
+});
+
 test('a broken property stays until it gets another value', () => {
   const component = new QZ_Rectangle2();
   const broken = '<property name="fontSize" type="Number">large</property>';
@@ -90,6 +112,18 @@ test.each(['<library version="1.0">', '<component type="Page" w="100">', ''])('c
   const page = new QZ_Page();
   await loadPage(page, `${start}<component type="QZ_Rectangle2" eid="a" cid="a"></component>${start.replace(/<(\w+).*/, '</$1>')}`);
   expect(page.getComponentByCID('a')?.NAME).toBe('QZ_Rectangle2');
+});
+
+test('what is closed in its own tag holds nothing of what follows', async () => {
+  const page = new QZ_Page();
+  await loadPage(
+    page,
+    saved(
+      '<component type="QZ_Rectangle2" eid="a" cid="a" groupid="g"/><component type="QZ_Circle" eid="b" cid="b"/>',
+      '<qzgroup id="g"/><br>',
+    ),
+  );
+  expect([page.childComponents.size(), page.groupManager.groups.length]).toEqual([2, 1]);
 });
 
 test('a text that is no XML still loads', async () => {

@@ -27,6 +27,25 @@ export function isSame(one: unknown, other: unknown): boolean {
   return ones.length === others.length && ones.every(([name, value]) => isSame(value, Reflect.get(other, name)));
 }
 
+/**
+ * A value from outside in the form that its property has, or nothing when it cannot have that: components rely on it. `first` is
+ * the first value of the property; one that the component does not know takes any value.
+ */
+export function toFormOf(first: unknown, value: unknown): unknown {
+  if (value === undefined || first === undefined || first === null) return value;
+  if (typeof first !== 'object') {
+    if (typeof first === typeof value) return value;
+    return typeof value === 'object' ? undefined : setType(getType(first), String(value));
+  }
+  if (typeof value !== 'object' || value === null || Array.isArray(first) !== Array.isArray(value)) return undefined;
+  if (Array.isArray(value)) {
+    const items = value.map((item) => toFormOf((first as unknown[])[0], item));
+    return items.includes(undefined) ? undefined : items;
+  }
+  const known = Object.entries(first).map(([key, item]) => [key, toFormOf(item, Reflect.get(value, key))] as const);
+  return known.some(([, item]) => item === undefined) ? undefined : { ...value, ...Object.fromEntries(known) };
+}
+
 /** The value of a stored text, or nothing when the text is broken. */
 export function setType(type: string | null, text: string): unknown {
   if (type === 'String') return text;
