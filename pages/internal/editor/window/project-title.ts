@@ -1,26 +1,19 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
+import { logo } from '../../common/logo.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The way back to the dashboard, and the project with its menu. A long title is cut; its tooltip has the whole and the page. */
 export function projectTitle({ projectObj, page }: EditorController): unknown {
+  const leave = () => void qz_main.openDashboard?.();
   const menu = ({ currentTarget }: Event) =>
     openMenu(currentTarget as HTMLElement, [
       ...(qz_main.protectionItems?.() ?? []),
       'line',
-      { label: 'Back to the dashboard', icon: 'home', run: () => qz_main.openDashboard?.() },
+      { label: 'Back to the dashboard', icon: 'home', run: leave },
     ]);
-  return html`<svg class="qz-mark" viewBox="0 0 20 20" role="img" aria-label="Quazel">
-      <path
-        d="M10.5 17H5.5A2.5 2.5 0 0 1 3 14.5v-9A2.5 2.5 0 0 1 5.5 3h9A2.5 2.5 0 0 1 17 5.5v5"
-        fill="none"
-        stroke="currentColor"
-        stroke-width="2.4"
-        stroke-linecap="round"
-      />
-      <rect class="handle" x="13" y="13" width="5.6" height="5.6" rx="1.4" />
-    </svg>
+  return html`<button class="qz-tool" aria-label="Back to the dashboard" @click=${leave}>${logo}</button>
     ${
       projectObj
         ? html`<button class="qz-btn is-plain" title="${projectObj.title} / ${page?.pageName}" aria-haspopup="menu" @click=${menu}>
