@@ -171,6 +171,17 @@ test('a group that is an instance of a symbol becomes an ordinary one; its membe
   expect(editor.currentGroupEdit).toBe('g');
 });
 
+test('larger letters make the box of a text higher, in the same step', async () => {
+  const { Component } = await loadKind('QZ_Text');
+  const text = Object.assign(new Component(), { eid: 't', cid: 't', text: 'Create your account' }) as QZ_Text;
+  editor.page?.addComponent(text);
+  editor.openSetting([text]);
+  await type('Font size', '20');
+  expect([text.fontSize, text.height]).toEqual([20, 52]);
+  QZ_ChangeManager.execUndo();
+  expect([text.fontSize, text.height]).toEqual([14, 24]);
+});
+
 test('a text fits its box; AI is asked for another', async () => {
   const { Component } = await loadKind('QZ_Text');
   const text = Object.assign(new Component(), { eid: 't', cid: 't', text: 'One line', width: 300, height: 60 }) as QZ_Text;

@@ -4,6 +4,7 @@ import { gradientBox, type Property } from '../../../common/widgets/controls.ts'
 import type { EditorController } from '../../EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { assignVisibly } from './assign-visibly.ts';
+import { growToText } from './fitting-size.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { Drawn } from './render-queue.ts';
 
@@ -91,6 +92,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     const assign = (value: Value) => (component: C) => {
       const name = names.find((name) => name in component) as string | undefined;
       if (name) assignVisibly(component, name, change(value, Reflect.get(component, name)));
+      growToText(component);
     };
     return { value, write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
   }

@@ -18,3 +18,11 @@ export function fittingSize(component: QZ_Component): number {
   text.style.fontSize = `${smallest}px`;
   return smallest;
 }
+
+/** A text whose letters have become larger gets the height that it needs now. */
+export function growToText(component: QZ_Component): void {
+  if (!component.growsWithText) return;
+  component.renderNow();
+  const { scrollHeight } = wordsOf(component);
+  if (scrollHeight > component.height) component.height = scrollHeight;
+}
