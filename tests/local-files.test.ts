@@ -1,3 +1,4 @@
+import { symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
@@ -37,12 +38,16 @@ test('a local file opens, is saved under a password, and opens again only with i
   await folder.write('images/logo', Buffer.from(onePixel, 'base64'));
   await folder.write('images/page.html', '<script>parent.hasRun = true</script>');
   await folder.save(path);
-  app.answer('showOpenDialog', [path]);
+  const link = join(app.profileFolder, 'Link.wire');
+  await symlink(path, link);
+  app.answer('showOpenDialog', [path, link]);
   await app.ask(dashboard, 'showOpenDialog');
 
   const editor = await openFile(app, path);
   await expect.poll(() => texts(editor), patience).toEqual(['0', '1']);
-  await expect(app.ask(dashboard, 'openProjectFile', path)).rejects.toThrow('Another window has this project file open.');
+  for (const name of [path, link]) {
+    await expect(app.ask(dashboard, 'openProjectFile', name)).rejects.toThrow('Another window has this project file open.');
+  }
   expect(await editor.evaluate(showFiles)).toEqual({ width: 1, hasRun: false });
   await editor.evaluate(() => {
     Object.assign(qz_main, { WIRE_ENCRYPTED: true, WIRE_ENCRYPT_KEY: 'open sesame' });
@@ -54,16 +59,12 @@ test('a local file opens, is saved under a password, and opens again only with i
   await editor.close();
   expect(await folder.open(path)).toBe(false);
 
-  const wrong = await openFile(app, path);
-  await wrong.getByLabel('If file is encrypted').fill('wrong');
-  await wrong.getByRole('button', { name: 'Open file' }).click();
-  await wrong.getByText('the file is corrupted').waitFor();
-  const closed = wrong.waitForEvent('close');
-  await wrong.getByRole('button', { name: 'OK' }).click();
-  await closed;
-
-  const right = await openFile(app, path);
-  await right.getByLabel('If file is encrypted').fill('open sesame');
-  await right.keyboard.press('Enter');
-  await expect.poll(() => texts(right), patience).toEqual(['new', '1']);
+  const protectedEditor = await openFile(app, path);
+  await protectedEditor.getByLabel('If file is encrypted').fill('wrong');
+  await protectedEditor.getByRole('button', { name: 'Open file' }).click();
+  await protectedEditor.getByText('the file is corrupted').waitFor();
+  await protectedEditor.getByRole('button', { name: 'OK' }).click();
+  await protectedEditor.getByLabel('If file is encrypted').fill('open sesame');
+  await protectedEditor.keyboard.press('Enter');
+  await expect.poll(() => texts(protectedEditor), patience).toEqual(['new', '1']);
 });

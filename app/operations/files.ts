@@ -1,3 +1,4 @@
+import { realpath } from 'node:fs/promises';
 import type { FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
 import { createProjectFolder, projectFolderOf, refuseOpenFile } from '../files/project-folders.ts';
@@ -66,9 +67,11 @@ function allowed(name: string, ...kinds: RegExp[]): string {
   return name;
 }
 
+/** A link and its file are one file, which only one window may have open. */
 async function projectFile(asker: Asker, path: string): Promise<string> {
-  await refuseOpenFile(chosen(asker, path), asker.window);
-  return path;
+  const file = await realpath(chosen(asker, path)).catch(() => path);
+  await refuseOpenFile(file, asker.window);
+  return file;
 }
 
 function chosen({ shell }: Asker, path: string): string {
