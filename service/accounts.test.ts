@@ -37,6 +37,7 @@ test('sign-up refuses what cannot be an account', async () => {
   const refusals = [
     [{ username: 'bert' }, 'Invalid E-mail address'],
     [{ firstName: ' ' }, 'First name is required'],
+    [{ firstName: 'B'.repeat(101) }, 'This name is too long'],
     [{ password: 'short' }, 'A password needs at least 8 characters'],
   ] as const;
   for (const [change, message] of refusals) {

@@ -11,8 +11,10 @@ export function addAccountForms(server: FastifyInstance, { accounts }: Service):
     if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(username) || username.length > 254) throw new Refusal('Invalid E-mail address');
     const firstName = read(body, 'firstName');
     if (!firstName) throw new Refusal('First name is required');
+    const lastName = read(body, 'lastName');
+    if (Math.max(firstName.length, lastName.length) > 100) throw new Refusal('This name is too long');
     const password = readNewPassword(body);
-    if (!(await accounts.signUp({ username, firstName, lastName: read(body, 'lastName'), password }))) {
+    if (!(await accounts.signUp({ username, firstName, lastName, password }))) {
       throw new Refusal('There is an account with this email already: sign in, or ask for a new password there.');
     }
     return reply.code(204).send();
