@@ -101,8 +101,14 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
   const editor = services().editorController;
   const page = openPage();
   if (!page || editor?.compMode || editor?.VIEWER || editor?.SPECMODE) return undefined;
-  const entry = page[from].pop();
-  if (!entry) return null;
+  // What a co-editor has deleted meanwhile leaves nothing to put back: then it is the turn of the entry before.
+  for (let entry = page[from].pop(); entry; entry = page[from].pop()) if (replay(entry, from, page[to])) return entry;
+  return null;
+}
+
+/** False when the replay changes nothing. */
+function replay(entry: QZ_UndoDAO, from: 'undo' | 'redo', opposite: QZ_UndoDAO[]): boolean {
+  let hasChanged = false;
   action = entry instanceof QZ_MetaUndo ? 'metaundo' : from;
   try {
     gather(
@@ -110,13 +116,14 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
       (inverse) => {
         shareStep(inverse);
         const reselect = entry instanceof QZ_MetaUndo && entry.reselectMeta;
-        if (inverse.length > 0) push(page[to], asOne(inverse, reselect));
+        hasChanged = inverse.length > 0;
+        if (hasChanged) push(opposite, asOne(inverse, reselect));
       },
     );
   } finally {
     action = null;
   }
-  return entry;
+  return hasChanged;
 }
 
 /** A code editor that hosts the window shows the state too. */

@@ -56,7 +56,7 @@ export const QZ_PagePool = {
   getMap: (): PageItem[] => formSiteMap(QZ_PagePool.getPageMapCollection()),
 };
 
-export function formSiteMap(entries: Iterable<QZ_Page>): PageItem[] {
+function formSiteMap(entries: Iterable<QZ_Page>): PageItem[] {
   return Array.from(entries, (page) => ({
     id: page.eid,
     label: page.pageName,

@@ -16,7 +16,7 @@ export function randomNumbers(seed: number) {
   return { next, pick };
 }
 
-export type Random = ReturnType<typeof randomNumbers>;
+type Random = ReturnType<typeof randomNumbers>;
 
 /** A value of the same type as `old`. */
 function otherValue(old: unknown, random: Random): unknown {

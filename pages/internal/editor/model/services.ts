@@ -3,7 +3,7 @@ import type { Owner } from './PropertyStore.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
 /** What the model asks of the editor controller that shows it. */
-export interface EditorServices {
+interface EditorServices {
   /** The open page; edits are recorded on its undo stack. */
   readonly page?: QZ_Page | null;
   readonly VIEWER?: boolean;
@@ -23,7 +23,7 @@ export interface EditorServices {
 }
 
 /** What the model asks of the project's room. */
-export interface RoomServices {
+interface RoomServices {
   changeSync(change: Change, page: QZ_Page): void;
   editorSync?(command: 'lockEditing' | 'unlockEditing', page: QZ_Page): void;
 }

@@ -4,7 +4,7 @@ import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../common/utils/escaping.
 type ValueType = 'Boolean' | 'Number' | 'String' | 'Array' | 'Object' | 'JSON';
 
 /** The type name that stands beside a stored value. */
-export function getType(value: unknown): ValueType {
+function getType(value: unknown): ValueType {
   if (typeof value === 'string') return unwritable.test(value) ? 'JSON' : 'String';
   if (typeof value === 'number') return 'Number';
   if (typeof value === 'boolean') return 'Boolean';
@@ -47,7 +47,7 @@ export function toFormOf(first: unknown, value: unknown): unknown {
 }
 
 /** The value of a stored text, or nothing when the text is broken. */
-export function setType(type: string | null, text: string): unknown {
+function setType(type: string | null, text: string): unknown {
   if (type === 'String') return text;
   if (type === 'Boolean') return text === 'true' ? true : text === 'false' ? false : undefined;
   if (type === 'Number') return text.trim() === '' || (Number.isNaN(Number(text)) && text !== 'NaN') ? undefined : Number(text);
@@ -70,7 +70,7 @@ export function readProperty(property: Element): unknown {
   return setType(type, property.firstElementChild ? property.innerHTML : property.textContent);
 }
 
-export function encodeObjectXML(object: object): string {
+function encodeObjectXML(object: object): string {
   const prop = ([key, value]: [string, unknown]) => {
     const type = getType(value);
     return value === undefined ? '' : `<prop name="${hvoEscapeXMLAttr(key)}" type="${type}">${writeText(type, value)}</prop>`;
@@ -79,7 +79,7 @@ export function encodeObjectXML(object: object): string {
 }
 
 /** The object that the `prop` elements beneath `xml` describe, or null when there are none. */
-export function decodeObjectXML(xml: Element): Record<string, unknown> | null {
+function decodeObjectXML(xml: Element): Record<string, unknown> | null {
   const props = [...xml.getElementsByTagName('prop')];
   if (props.length === 0) return null;
   return Object.fromEntries(props.map((prop) => [prop.getAttribute('name') ?? '', setType(prop.getAttribute('type'), prop.textContent)]));

@@ -5,7 +5,7 @@ import type { ComponentList } from './ComponentList.ts';
 import type { Placeable } from './Placeable.ts';
 
 /** Where new content goes on the page, in page units. */
-export interface Placement {
+interface Placement {
   readonly offsetXPos: number;
   readonly offsetYPos: number;
 }

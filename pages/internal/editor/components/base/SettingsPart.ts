@@ -7,7 +7,7 @@ import { Settings, type SettingsHolder } from './Settings.ts';
 import { isOpen } from './sections.ts';
 
 /** A component that has the properties of `Group`. */
-export type Having<Group> = QZ_Component & Group & { readonly defaults: Group };
+type Having<Group> = QZ_Component & Group & { readonly defaults: Group };
 
 /** A part of whatever group. */
 export type AnyPart = Pick<SettingsPart, 'isNeeded' | 'section' | 'button'>;

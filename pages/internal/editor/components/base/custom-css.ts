@@ -4,7 +4,7 @@ import type { QZ_Component } from './QZ_Component.ts';
 export type Declarations = Readonly<Record<string, string>>;
 
 /** What stands in `cssJson`: the user's declarations for each part of a component's drawing. */
-export type StyledParts = Readonly<Record<string, Declarations>>;
+type StyledParts = Readonly<Record<string, Declarations>>;
 
 interface Styled {
   readonly cssJson?: string;
