@@ -50,7 +50,7 @@ export class AtelionProjectController {
     this.opening.add(project.id);
     try {
       const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
-      await (open ? shell.focusWindow(open.windowid) : shell.openWindow(address));
+      await (open ? shell.focusWindow(open.windowid) : shell.openWindow(address, { state: 'maximized' }));
     } finally {
       this.opening.delete(project.id);
     }

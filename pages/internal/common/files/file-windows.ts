@@ -8,7 +8,7 @@ export async function openFileWindow(path: string): Promise<void> {
   if (!/\.wire$/i.test(path)) return alert('This file cannot be opened in this version', { detail: path });
   const page = `editor.html?${new URLSearchParams({ file: path })}`;
   const open = (await shell.listWindows()).find((window) => window.page === page);
-  await (open ? shell.focusWindow(open.id) : shell.openWindow(page));
+  await (open ? shell.focusWindow(open.id) : shell.openWindow(page, { state: 'maximized' }));
 }
 
 /** Lets the user choose project files, and opens them. */
