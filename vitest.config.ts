@@ -6,7 +6,7 @@ import { findBrowser } from './scripts/browser.mjs';
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'node', testTimeout: 30_000, include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
+      { test: { name: 'node', testTimeout: 30_000, hookTimeout: 30_000, include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
       {
         test: {
           name: 'pages',

@@ -35,6 +35,8 @@ export async function startService({ data, port, pages, report }: ServiceOptions
   service.rooms = new Rooms(service, server.server, ({ headers }) => isKnownHost(headers) && isKnownOrigin(headers));
   server.addHook('preClose', async () => service.rooms.close());
   server.addHook('onClose', () => service.close());
+  // Everything comes as a form.
+  server.removeAllContentTypeParsers();
   server.addContentTypeParser(
     'application/x-www-form-urlencoded',
     { parseAs: 'string' },
