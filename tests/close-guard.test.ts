@@ -8,10 +8,9 @@ test('a page with unsaved changes closes or reloads only when the user agrees', 
   // Playwright would answer the browser's own question.
   editor.on('dialog', () => {});
   const browser = await editor.context().newCDPSession(editor);
-  await editor.evaluate(() => {
-    Object.assign(globalThis, { isFirstDocument: true });
-    qz_main.setUnSaveState?.();
-  });
+  const draw = () => editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
+  await editor.evaluate(() => void Object.assign(globalThis, { isFirstDocument: true }));
+  await draw();
   const question = editor.getByText('Project is not saved.');
 
   void browser.send('Page.close');
@@ -25,7 +24,7 @@ test('a page with unsaved changes closes or reloads only when the user agrees', 
   await editor.getByRole('button', { name: 'Close' }).click();
   await editor.waitForFunction(() => !('isFirstDocument' in globalThis) && qz_main.editorController?.pageloaded);
 
-  await editor.evaluate(() => qz_main.setUnSaveState?.());
+  await draw();
   void browser.send('Page.close');
   await question.waitFor();
   await editor.getByRole('button', { name: 'Close' }).click();

@@ -1,4 +1,4 @@
-import type { MemberRecord } from '../records/ProjectRecord.ts';
+import type { MemberRecord, Role } from '../records/ProjectRecord.ts';
 import type { NumberedEdit } from './edits.ts';
 
 /** Every message of a window, sent as `sendmsg`. The service writes the session and the sender that it knows into it. */
@@ -26,6 +26,9 @@ export interface Presence {
   sessions: string[];
 }
 
+/** What the user may do in the project, or why not even join. */
+export type JoinReply = { role: Role } | { refused: string };
+
 /** What the service answers a message that it takes; an edit has its number, unless the service had it already. */
 export type MessageReply = { seq?: number } | { refused: string };
 
@@ -37,7 +40,7 @@ export interface MissedEdits {
 
 /** The events that the service answers. */
 export interface ClientEvents {
-  adduser(joinString: string, answer?: (reply: { refused?: string }) => void): void;
+  adduser(joinString: string, answer?: (reply: JoinReply) => void): void;
   sendmsg(message: RoomMessage, answer?: (reply: MessageReply) => void): void;
   /** Asks for the edits after `seq`; from now on the service knows the writer of this connection. */
   missededits(seq: number, writer: string, answer: (missed: MissedEdits | { refused: string }) => void): void;

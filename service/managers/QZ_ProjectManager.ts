@@ -21,9 +21,10 @@ export const QZ_ProjectManager: Implementation<Contract> = {
   updateCategory: (caller, projectId, _company, category) =>
     caller.service.projects.setCategory(caller.project(projectId, 'Editor'), category),
   addCollaborator(caller, projectId, userid, role) {
-    const { projects, accounts } = caller.service;
+    const { projects, accounts, rooms } = caller.service;
     const project = caller.project(projectId, role === 'Admin' ? 'Owner' : 'Admin');
     projects.addMember(project, accounts.username(userid), role);
+    rooms.tellPresence(projectId);
     return 'success';
   },
   async duplicateSharedProject(caller, _company, { id }) {

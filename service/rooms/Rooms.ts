@@ -1,8 +1,10 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { Server, type Socket } from 'socket.io';
+import type { Role } from '../../contract/records/ProjectRecord.ts';
 import type { Edit, SavedPosition } from '../../contract/rooms/edits.ts';
 import {
   type ClientEvents,
+  type JoinReply,
   joinString,
   largestMessage,
   type MessageReply,
@@ -23,6 +25,8 @@ export interface Connection {
   limit: MessageLimit;
   /** Empty until it has joined the room of a project. */
   projectId: string;
+  /** What the user could do there when the connection joined. */
+  role: Role;
   sessionID: string;
   /** The window, as it signs its edits. */
   writer: string;
@@ -91,7 +95,7 @@ export class Rooms {
       const caller = Caller.check(this.service, credentials);
       const isSame = ({ data }: { data: Connection }) => data.caller.user.username === caller.user.username;
       if ([...this.server.sockets.sockets.values()].filter(isSame).length >= mostConnections) return new Error('rate_limited');
-      socket.data = { caller, credentials, limit: new MessageLimit(), projectId: '', sessionID: '', writer: '' };
+      socket.data = { caller, credentials, limit: new MessageLimit(), projectId: '', role: 'Reviewer', sessionID: '', writer: '' };
       return undefined;
     } catch (error) {
       return new Error(error instanceof Refusal ? 'auth_invalid' : 'auth_error');
@@ -117,21 +121,21 @@ export class Rooms {
     socket.on('disconnect', () => this.tellPresence(socket.data.projectId));
   }
 
-  private join(socket: RoomSocket, name: string): object {
+  private join(socket: RoomSocket, name: string): JoinReply {
     const { caller } = socket.data;
     const [sessionID = ''] = String(name).split('#--__--#');
     const projectId = String(name).slice(String(name).lastIndexOf('/') + 1);
     if (!sessionID || name !== joinString(sessionID, caller.user.username, projectId)) throw new Refusal('You can only join as yourself.');
-    caller.project(projectId);
+    const { permissionType: role } = caller.project(projectId);
     const { projectId: before } = socket.data;
     if (before && before !== projectId) {
       void socket.leave(before);
       this.tellPresence(before);
     }
-    Object.assign(socket.data, { sessionID, projectId });
+    Object.assign(socket.data, { sessionID, projectId, role });
     void socket.join(projectId);
     this.tellPresence(projectId);
-    return {};
+    return { role };
   }
 
   private take(socket: RoomSocket, given: RoomMessage): MessageReply {
@@ -144,7 +148,8 @@ export class Rooms {
     return command.take(this, socket, message) ?? {};
   }
 
-  private tellPresence(projectId: string): void {
+  /** Tells all in a room who is there, and who could be. */
+  tellPresence(projectId: string): void {
     const sockets = this.socketsOf(projectId);
     const [first] = sockets;
     const project = first && this.service.projects.find(first.data.caller.user, projectId);
@@ -164,16 +169,19 @@ export class Rooms {
     return [...ids].flatMap((id) => this.server.sockets.sockets.get(id) ?? []);
   }
 
-  /** Whoever was signed out, or has lost the right to the project, leaves. */
+  /** Whoever was signed out, or may do more or less than before, has to join again. */
   private checkRights(): void {
     for (const socket of this.server.sockets.sockets.values()) {
-      const { credentials, projectId } = socket.data;
-      try {
-        const caller = Caller.check(this.service, credentials);
-        if (projectId) caller.project(projectId);
-      } catch {
-        socket.disconnect(true);
-      }
+      if (!this.isUpToDate(socket.data)) socket.disconnect(true);
+    }
+  }
+
+  private isUpToDate({ credentials, projectId, role }: Connection): boolean {
+    try {
+      const caller = Caller.check(this.service, credentials);
+      return !projectId || caller.project(projectId).permissionType === role;
+    } catch {
+      return false;
     }
   }
 }

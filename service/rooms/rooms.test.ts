@@ -30,7 +30,7 @@ async function join(user: UserRecord, project: string) {
   const heard: Record<string, unknown>[] = [];
   socket.on('updatemsg', (name, message) => heard.push({ name, ...message }));
   const session = crypto.randomUUID();
-  expect(await socket.emitWithAck('adduser', joinString(session, user.username, project))).toEqual({});
+  expect(await socket.emitWithAck('adduser', joinString(session, user.username, project))).toHaveProperty('role');
   const writer = `${user.username}/${session}`;
   await socket.emitWithAck('missededits', 0, writer);
   let number = 0;

@@ -1,6 +1,5 @@
 import { guardClose, shell } from '../../common/shell.ts';
 import { alert, confirm } from '../../common/widgets/questions.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** Armed while there is something to lose. */
@@ -23,6 +22,7 @@ export const closingOperations = {
   /** Further requests to close, while the question is on the screen, change nothing. */
   async mayClose(): Promise<boolean> {
     if (isClosePromptShown) return false;
+    if (!this.editorController.hasWorkToLose) return true;
     isClosePromptShown = true;
     const closes = await confirm('Project is not saved. Do you want to close window?', { action: 'Close', danger: true });
     isClosePromptShown = false;
@@ -34,7 +34,7 @@ export const closingOperations = {
   async openDashboard(): Promise<void> {
     const editor = this.editorController;
     if (qz_main.saveProgress) return alert('Saving in progress... Please wait');
-    const isChanged = QZ_ChangeManager.getCHANGED();
+    const isChanged = editor.hasWorkToLose;
     const question = editor.imageController?.fileUploadInProgress
       ? 'Image uploading in progress. Exit project?'
       : isChanged && 'Exit project with unsaved changes?';

@@ -1,5 +1,6 @@
 import type { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
 
 const revisionTime = 15_000;
 const autoSaveTime = 150_000;
@@ -31,8 +32,12 @@ export const autoSaveOperations = {
 
   /** Puts the unsaved pages aside on this machine; they are back when the project opens again. */
   async keepDrafts(): Promise<void> {
-    const pages = this.changedPages.filter(({ eid }) => !qz_main.rtc?.isKept(eid));
-    await Promise.all(pages.map((page) => this.drafts?.keep(page, page.formXML())));
+    const keep = (page: QZ_Page) => {
+      // What was put aside before the service had it is old now.
+      if (qz_main.rtc?.isKept(page.eid)) return this.drafts?.forget(page.eid);
+      return this.drafts?.keep(page, page.formXML());
+    };
+    await Promise.all(this.changedPages.map(keep));
   },
 
   /** After the user chose to lose what is not saved. */

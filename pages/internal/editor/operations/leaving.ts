@@ -1,8 +1,16 @@
 import type { EditorController } from '../EditorController.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 
 const longestGeneration = 15 * 60 * 1000;
 
 export const leavingOperations = {
+  /** Whether the window must not close unasked. What co-editors have heard of, the service keeps, though it is not saved. */
+  get hasWorkToLose(): boolean {
+    if (this.imageController?.fileUploadInProgress) return true;
+    const documents = ['', ...this.changedPages.map(({ eid }) => eid)];
+    return QZ_ChangeManager.getCHANGED() && !documents.every((document) => qz_main.rtc?.isKept(document));
+  },
+
   /** Why leaving the project now would lose something; empty when it loses nothing. */
   leaveWarning(): string {
     const { hvoController: assistant, rtc } = qz_main;

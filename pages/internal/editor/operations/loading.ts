@@ -1,12 +1,10 @@
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { Role } from '../../../../contract/records/ProjectRecord.ts';
 import type { EditorController } from '../EditorController.ts';
 import { loadPage } from '../model/load-page.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PageData } from '../model/QZ_PageData.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { readProjectXML } from '../project-xml.ts';
-import { openDrafts } from '../store/Drafts.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
 
 /** Requests under way, one for each page. */
@@ -17,11 +15,10 @@ export const loadingOperations = {
   async openProject(store: ProjectStore): Promise<void> {
     this.store = store;
     this.projectObj = await store.open();
-    this.takeRole(this.projectObj);
+    this.takeRole(this.projectObj.permissionType);
     this.loadProjectXML(this.projectObj.data ?? '');
     qz_main.rtc?.followTree(this.projectObj.unsaved);
-    // What a password protects is not put aside in the clear.
-    if (this.EDITOR && !qz_main.WIRE_ENCRYPTED) this.drafts = await openDrafts(QZ_UserSession.getUser().username, this.projectObj.id);
+    await this.takeDrafts(this.projectObj.id);
     const isEmpty = QZ_PagePool.getPages().size() === 0;
     if (isEmpty) await this.recoverPages();
     await this.viewPage(this.get1stPage());
@@ -29,10 +26,10 @@ export const loadingOperations = {
   },
 
   /** Reviewers look at the project, as everybody does in a window that only shows. */
-  takeRole({ permissionType }: QZ_Project): void {
-    qz_main.PERMISSION = permissionType || 'Owner';
+  takeRole(role: Role | ''): void {
+    qz_main.PERMISSION = role || 'Owner';
     this.RENDER = qz_main.RENDER ?? false;
-    this.VIEWER = qz_main.VIEWER || permissionType === 'Reviewer';
+    this.VIEWER = qz_main.VIEWER || role === 'Reviewer';
     this.EDITOR = !this.VIEWER;
   },
 

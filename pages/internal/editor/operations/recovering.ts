@@ -1,13 +1,26 @@
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import { confirm } from '../../common/widgets/questions.ts';
 import type { EditorController } from '../EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
-import { digest } from '../store/Drafts.ts';
+import { digest, openDrafts } from '../store/Drafts.ts';
 
 /** What an outage, a crash or a lost project XML left behind comes back. */
 export const recoveringOperations = {
+  /** Another window of the user with the same project keeps the drafts until it closes. */
+  async takeDrafts(projectId: string): Promise<void> {
+    // What a password protects is not put aside in the clear.
+    if (!this.EDITOR || qz_main.WIRE_ENCRYPTED) return;
+    const { username } = QZ_UserSession.getUser();
+    this.drafts = await openDrafts(username, projectId);
+    if (this.drafts) return;
+    void openDrafts(username, projectId, true).then((drafts) => {
+      if (!qz_main.WIRE_ENCRYPTED) this.drafts = drafts;
+    });
+  },
+
   /** Pages that were saved, or put aside unsaved, but that the project does not list. */
   async recoverPages(): Promise<void> {
     if (!this.EDITOR) return;

@@ -7,12 +7,14 @@ import { followingOperations } from './following.ts';
 import { lockOperations } from './locks.ts';
 import { presenceOperations } from './presence.ts';
 import { RoomState } from './RoomState.ts';
+import { roleOperations } from './roles.ts';
 
 /** The window's place in the room of its project, `qz_main.rtc`. Each topic is one file beside this. */
 export class RoomController extends withOperations(
   RoomState,
   connectingOperations,
   presenceOperations,
+  roleOperations,
   followingOperations,
   fetchingOperations,
   editOperations,

@@ -45,6 +45,8 @@ export class RoomState {
   banner: 'offline' | 'online' | null = null;
   /** The service refused the handshake. */
   authRejected = false;
+  /** Why the user may not be in the room any more. */
+  refusal = '';
   /** The sessions that this window had when it went offline, the oldest first. */
   readonly offlineSessionID: string[] = [];
 

@@ -32,9 +32,13 @@ export const connectingOperations = {
   connectUser(): void {
     const { socket, editor } = this;
     const { username } = QZ_UserSession.getUser();
-    socket?.emit('adduser', joinString(this.sessionID, username, editor.projectObj?.id ?? ''), ({ refused }) => {
-      if (refused) socket.disconnect();
-      else this.catchUp();
+    socket?.emit('adduser', joinString(this.sessionID, username, editor.projectObj?.id ?? ''), (reply) => {
+      if ('refused' in reply) {
+        this.loseAccess(reply.refused);
+        return;
+      }
+      this.followRole(reply.role);
+      this.catchUp();
     });
   },
 

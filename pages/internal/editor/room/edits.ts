@@ -50,9 +50,9 @@ export const editOperations = {
     return this.isInStep && this.sessionCount > 1;
   },
 
-  /** Whether the service has all that this window has done to a page, though it is not saved. */
+  /** Whether the service has all that this window has done to a page, or to the list of pages, though it is not saved. */
   isKept(document: string): boolean {
-    return this.newRealtime && this.isShared && this.own.of(document).length === 0 && !this.replacing.has(document);
+    return this.newRealtime && this.isSharing && this.own.of(document).length === 0 && !this.replacing.has(document);
   },
 
   share(edit: NewEdit, document: string): void {
@@ -73,7 +73,11 @@ export const editOperations = {
   /** The service does not take an edit: it is not allowed, or it is in what was saved. The page shows what the others see. */
   takeBack(document: string, number: number, reason: string): void {
     if (this.own.confirm(document, number).length === 0) return;
-    if (reason) display_ActionIndicator(reason);
+    if (reason) {
+      display_ActionIndicator(reason);
+      // The user may have another role than before: joining again tells.
+      this.connectUser();
+    }
     const page = QZ_PagePool.getPage(document);
     if (page) void this.fetchPage(page);
     else void this.fetchTree();

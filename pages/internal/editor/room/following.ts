@@ -40,6 +40,7 @@ export const followingOperations = {
       void this.inTurn(() => {
         this.isInStep = true;
         this.sendOwn();
+        this.editor.redraw();
       });
     });
   },

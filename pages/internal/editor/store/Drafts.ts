@@ -53,10 +53,10 @@ export class Drafts {
   }
 }
 
-/** Null while another window has the same project: that one keeps the drafts. */
-export async function openDrafts(username: string, projectId: string): Promise<Drafts | null> {
+/** Null while another window has the same project: that one keeps the drafts. With `waits`, answers when it has closed. */
+export async function openDrafts(username: string, projectId: string, waits = false): Promise<Drafts | null> {
   const name = fileName(`${username} ${projectId}`);
-  if (!(await hold(`drafts of ${name}`))) return null;
+  if (!(await hold(`drafts of ${name}`, waits))) return null;
   const all = await (await navigator.storage.getDirectory()).getDirectoryHandle('drafts', { create: true });
   return new Drafts(await all.getDirectoryHandle(name, { create: true }));
 }
@@ -68,9 +68,9 @@ export async function digest(text: string): Promise<string> {
 const fileName = encodeURIComponent;
 
 /** Takes a lock for as long as the window lives. */
-function hold(name: string): Promise<boolean> {
+function hold(name: string, waits: boolean): Promise<boolean> {
   return new Promise((answer) => {
-    void navigator.locks.request(name, { ifAvailable: true }, (lock) => {
+    void navigator.locks.request(name, { ifAvailable: !waits }, (lock) => {
       answer(lock !== null);
       return lock && new Promise(() => {});
     });

@@ -1,12 +1,13 @@
 import { nothing } from 'lit';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { avatars } from '../../common/widgets/avatar.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** The members who are here now; the user alone is no group to show. */
+/** The others who are here now. */
 export function members(_editor: EditorController): unknown {
   const { rtc } = qz_main;
-  const people = rtc?.isInStep ? rtc.memberCollection.data.filter(({ online }) => online) : [];
-  return people.length > 1
-    ? avatars(people.map(({ userid, uname, profileImage }) => ({ id: userid, name: uname, picture: profileImage })))
+  const others = rtc?.isInStep ? rtc.memberCollection.data.filter(({ online, userid }) => online && !QZ_UserSession.isUser(userid)) : [];
+  return others.length > 0
+    ? avatars(others.map(({ userid, uname, profileImage }) => ({ id: userid, name: uname, picture: profileImage })))
     : nothing;
 }

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { logo } from '../../common/logo.ts';
+import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -19,7 +20,13 @@ export function projectTitle({ projectObj, page }: EditorController): unknown {
         ? html`<button class="qz-btn is-plain" title="${projectObj.title} / ${page?.pageName}" aria-haspopup="menu" @click=${menu}>
               <span class="qz-clip editor-title">${qz_main.REVISION ? 'Revision Preview' : projectObj.title}</span>${icon('chevron-down')}
             </button>
-            ${projectObj.share || qz_main.FILEMODE ? nothing : html`<span class="qz-tag">${icon('lock')} Private board</span>`}`
+            ${isPrivate(projectObj) ? html`<span class="qz-tag" title="Only you can open this project">${icon('lock')} Private</span>` : nothing}`
         : nothing
     }`;
+}
+
+/** In a workspace its members see it. The room hears of those who were invited since the window opened. */
+function isPrivate({ share, spaceId, collaborators }: QZ_Project): boolean {
+  const others = qz_main.rtc?.memberCollection.data ?? [];
+  return !qz_main.FILEMODE && !share && (!spaceId || spaceId === 'default') && Math.max(collaborators.length, others.length) < 2;
 }

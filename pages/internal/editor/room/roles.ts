@@ -1,0 +1,35 @@
+import type { Role } from '../../../../contract/records/ProjectRecord.ts';
+import { notice } from '../../common/widgets/notice.ts';
+import type { RoomController } from './RoomController.ts';
+
+/** What the user may do in the project can change while the window is open. */
+export const roleOperations = {
+  /** The service tells the role at each join. */
+  followRole(role: Role): void {
+    const { editor } = this;
+    if (role === qz_main.PERMISSION || !editor.projectObj) return;
+    const couldEdit = editor.EDITOR;
+    editor.projectObj.permissionType = role;
+    editor.takeRole(role);
+    if (couldEdit && !editor.EDITOR) this.endEditing();
+    if (couldEdit !== editor.EDITOR) notice(editor.EDITOR ? 'You can edit this project now.' : 'You can only look at this project now.');
+    editor.redraw();
+  },
+
+  /** The user has no right to the project any more. What the window shows stays, so that nothing vanishes under the user's eyes. */
+  loseAccess(reason: string): void {
+    this.refusal = reason;
+    this.socket?.disconnect();
+    // Should the right come back, so does the unsaved work.
+    void this.editor.keepDrafts();
+    this.editor.takeRole('Reviewer');
+    this.endEditing();
+    this.editor.redraw();
+  },
+
+  /** Nothing that is unsaved could be saved: the window closes unasked. */
+  endEditing(): void {
+    this.editor.clearSelection();
+    qz_main.setSaveState?.();
+  },
+} satisfies ThisType<RoomController>;
