@@ -1,6 +1,6 @@
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { outerText, writeAttributes } from './markup.ts';
-import { readProperty, toFormOf, writeProperty } from './values.ts';
+import { isSame, readProperty, toFormOf, writeProperty } from './values.ts';
 
 /** What a stored component held that the model does not understand. It is written back as it came. */
 export interface Unread {
@@ -60,11 +60,22 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
   const propertyTexts = Object.entries(component.e2xml.settings.properties).map(([name, value]) => {
     const broken = unread?.properties.get(name);
     if (broken?.value === value) return broken?.text;
-    return value === undefined || placing.has(name) ? '' : writeProperty(name, value);
+    return value === undefined || placing.has(name) ? '' : writeQuickly(component.defaults, name, value);
   });
   const settings = propertyTexts.join('') + (unread?.settings ?? '');
   return `<component${writeAttributes(attributes)}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
 }
+
+/** Most properties have their first value, whose text is always the same. */
+function writeQuickly(defaults: object, name: string, value: unknown): string {
+  if (Reflect.get(defaults, name) !== value) return writeProperty(name, value);
+  const texts = firstTexts.get(defaults) ?? new Map<string, string>();
+  const text = texts.get(name) ?? writeProperty(name, value);
+  firstTexts.set(defaults, texts.set(name, text));
+  return text;
+}
+
+const firstTexts = new WeakMap<object, Map<string, string>>();
 
 function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread: Unread): void {
   const { properties } = e2xml.settings;
@@ -73,8 +84,9 @@ function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread
     unread.settings += outerText(setting);
     return;
   }
-  const value = toFormOf(Reflect.get(defaults, name), readProperty(setting));
-  properties[name] = value === undefined ? properties[name] : value;
+  const first = Reflect.get(defaults, name);
+  const value = toFormOf(first, readProperty(setting));
+  if (value !== undefined) properties[name] = isSame(value, first) ? first : value;
   const isUnderstood = value !== undefined && setting.attributes.length <= 2;
   if (!isUnderstood) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
 }
