@@ -86,7 +86,9 @@ function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread
   }
   const first = Reflect.get(defaults, name);
   const value = toFormOf(first, readProperty(setting));
-  if (value !== undefined) properties[name] = isSame(value, first) ? first : value;
+  const present = value === undefined ? properties[name] : value;
+  // What was not understood keeps its place among the others.
+  properties[name] = isSame(present, first) ? first : present;
   const isUnderstood = value !== undefined && setting.attributes.length <= 2;
   if (!isUnderstood) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
 }
