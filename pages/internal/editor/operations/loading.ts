@@ -27,6 +27,7 @@ export const loadingOperations = {
 
   /** Reviewers look at the project, as everybody does in a window that only shows. */
   takeRole(role: Role | ''): void {
+    if (this.projectObj) this.projectObj.permissionType = role;
     qz_main.PERMISSION = role || 'Owner';
     this.RENDER = qz_main.RENDER ?? false;
     this.VIEWER = qz_main.VIEWER || role === 'Reviewer';

@@ -7,9 +7,8 @@ export const roleOperations = {
   /** The service tells the role at each join. */
   followRole(role: Role): void {
     const { editor } = this;
-    if (role === qz_main.PERMISSION || !editor.projectObj) return;
+    if (role === qz_main.PERMISSION) return;
     const couldEdit = editor.EDITOR;
-    editor.projectObj.permissionType = role;
     editor.takeRole(role);
     if (couldEdit && !editor.EDITOR) this.endEditing();
     if (couldEdit !== editor.EDITOR) notice(editor.EDITOR ? 'You can edit this project now.' : 'You can only look at this project now.');

@@ -4,11 +4,11 @@ import type { EditorController } from '../EditorController.ts';
 
 const comfort = 'What you do now is kept, and goes to the others when the connection is back.';
 
-/** Says that the window does not hear of the others, or never will. When saving fails too, that is said in its place. */
+/** Says that the window does not hear of the others, or never will; nothing while the failed saving or the banner over the canvas says so. */
 export function connectionState({ failedSaves }: EditorController): unknown {
-  const { refusal, socketDisconnected } = qz_main.rtc ?? {};
+  const { refusal, socketDisconnected, banner } = qz_main.rtc ?? {};
   if (refusal) return problem('lock', refusal);
-  return socketDisconnected && failedSaves === 0 ? problem('wifi-off', 'Connection lost', comfort) : nothing;
+  return socketDisconnected && failedSaves === 0 && !banner ? problem('wifi-off', 'Connection lost', comfort) : nothing;
 }
 
 const problem = (name: IconName, text: string, detail = '') =>
