@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { type Browser, type CDPSession, chromium } from 'playwright';
+import { type Browser, type BrowserContext, type CDPSession, chromium } from 'playwright';
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '../../scripts/browser.mjs';
@@ -13,6 +13,8 @@ const root = join(import.meta.dirname, '../..');
 const names = readdirSync(join(import.meta.dirname, 'sections')).map((file) => basename(file, '.ts'));
 let server: ViteDevServer;
 let browser: Browser;
+/** All sections share one cache. */
+let context: BrowserContext;
 
 beforeAll(async () => {
   mkdirSync(pictures, { recursive: true });
@@ -26,6 +28,7 @@ beforeAll(async () => {
   });
   await server.listen();
   browser = await chromium.launch({ executablePath: findBrowser() });
+  context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
 });
 
 afterAll(async () => {
@@ -33,28 +36,30 @@ afterAll(async () => {
   await server?.close();
 });
 
-const cases = names.flatMap((name) => ['light', 'dark'].map((theme) => ({ name, theme })));
-
-test.each(cases)('$name in $theme: no error, readable texts, a name for every control', async ({ name, theme }) => {
-  const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
+test.each(names)('%s: no error, readable texts in both themes, a name for every control', async (name) => {
+  const page = await context.newPage();
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.message));
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
-  await page.goto(`${server.resolvedUrls?.local[0]}tests/gallery/gallery.html?theme=${theme}#${name}`);
+  await page.goto(`${server.resolvedUrls?.local[0]}tests/gallery/gallery.html#${name}`);
   await page.locator('main section').first().waitFor();
   await page.evaluate(() => document.fonts.ready);
   const height = await page.locator('.qz-parts').evaluate((parts) => parts.scrollHeight);
   await page.setViewportSize({ width: 1440, height: Math.max(500, height + 60) });
-  const protocol = await page.context().newCDPSession(page);
+  const protocol = await context.newCDPSession(page);
   await forceStates(protocol);
-  // Opening pop-ups fade in; text is measured once they stand.
-  await page.waitForTimeout(400);
-  await page.screenshot({ path: join(pictures, `${name}-${theme}.png`) });
+  const weak: string[] = [];
+  for (const theme of ['light', 'dark']) {
+    await page.evaluate((theme) => Object.assign(document.documentElement.dataset, { theme }), theme);
+    // Pop-ups and colours fade in; text is measured once they stand.
+    await page.waitForTimeout(400);
+    await page.screenshot({ path: join(pictures, `${name}-${theme}.png`) });
+    weak.push(...(await page.evaluate(weakTexts)).map((text) => `${theme}: ${text}`));
+  }
   const tree = (await protocol.send('Accessibility.getFullAXTree')).nodes;
   const nameless = tree.filter(({ ignored, role, name }) => !ignored && controls.has(role?.value) && !name?.value);
-  const found = { errors, weak: await page.evaluate(weakTexts), nameless: nameless.map(({ role }) => role?.value) };
   await page.close();
-  expect(found).toEqual({ errors: [], weak: [], nameless: [] });
+  expect({ errors, weak, nameless: nameless.map(({ role }) => role?.value) }).toEqual({ errors: [], weak: [], nameless: [] });
 });
 
 const forcedStates = {
