@@ -152,7 +152,7 @@ test('a saved selection is listed with its look, placed as a copy with its group
   editor.editManager.groupComponents();
   const saving = list.openAddComponentHandler();
   await userEvent.fill(await vi.waitFor(() => dialogPart('input')), 'Card');
-  dialogPart('.is-main').click();
+  await userEvent.click(dialogPart('.is-main'));
   await saving;
   await nextFrame();
   expect(items()).toEqual(['Card']);
