@@ -23,4 +23,10 @@ test('what one writes shows at the other, and what both write while the service 
   await one.getByText('Connection lost').waitFor({ state: 'detached' });
   const xml = (editor: Page) => editor.evaluate(() => qz_main.editorController?.page?.formXML());
   await vi.waitFor(async () => expect(await xml(one)).toBe(await xml(two)));
+
+  // The service has all of it: nothing is lost, and nobody asked.
+  await one.getByRole('button', { name: 'Save Changes' }).waitFor();
+  const browser = await one.context().newCDPSession(one);
+  void browser.send('Page.close');
+  await vi.waitFor(() => expect(one.isClosed()).toBe(true));
 });

@@ -7,6 +7,7 @@ import type { NewProject, ProjectRecord, Role } from '../../contract/records/Pro
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { connectToService } from '../../service/connectToService.ts';
 import { type RunningService, startService } from '../../service/server.ts';
+import { Database } from '../../service/store/Database.ts';
 import type { Stage } from './Stage.ts';
 
 /** Editor windows of one project, which a test guides by their `hands`, with a service that can end and come back. */
@@ -42,6 +43,14 @@ export class Windows {
     const user = await this.managers.signUp(username);
     await this.projects.addCollaborator(this.user, this.project.id, username, role);
     return user;
+  }
+
+  /** The owner gives a member another role, or none. */
+  setRole(username: string, role: Role | null): void {
+    const database = new Database(join(this.data, 'service.db'), () => {});
+    if (role) database.run('UPDATE projectMembers SET type = ? WHERE userid = ?', role, username);
+    else database.run('DELETE FROM projectMembers WHERE userid = ?', username);
+    database.close();
   }
 
   /** A window of the project, each with a browser profile of its own. */

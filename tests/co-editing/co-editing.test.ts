@@ -65,6 +65,47 @@ test('where pages are locked, one edits and the other sees it when it is saved',
   await expect.poll(async () => (await windows.states())[1]?.[0]).toContain('x="123"');
 });
 
+test('a window follows what its user may do: edit, then only look, then nothing', { timeout: 200_000 }, async () => {
+  const windows = await startWindows();
+  const grace = await windows.addMember('grace@example.com', 'Editor');
+  const [, two] = [await windows.open(1), await windows.open(2, grace)];
+  windows.setRole(grace.username, 'Reviewer');
+  await two.evaluate(() => hands.moveTo(123));
+  await two.getByText('You can only look at this project now.').waitFor();
+  await windows.quiet();
+  const [shown, other] = await windows.states();
+  expect(other).toEqual(shown);
+  windows.setRole(grace.username, null);
+  await two.evaluate(() => hands.loseConnection(0));
+  await two.getByText('You have no access to this project.').waitFor();
+});
+
+test('who types in a group goes on typing when another dissolves it', { timeout: 200_000 }, async () => {
+  const windows = await startWindows();
+  const [one, two] = [await windows.open(1), await windows.open(2)];
+  await one.evaluate(() => {
+    const { editorController: editor } = hands.main;
+    editor.selectItems(editor.page?.childComponents.data.filter((component) => 'text' in component).slice(0, 2) ?? []);
+    editor.editManager.groupComponents();
+  });
+  await windows.quiet();
+  await two.evaluate(() => {
+    const { editorController: editor } = hands.main;
+    const member = editor.page?.childComponents.data.find((component) => 'text' in component && component.GROUPID);
+    if (!member) return;
+    editor.performGroupEditing(member.GROUPID);
+    editor.selectItems([member]);
+    editor.editText();
+  });
+  await one.evaluate(() => hands.main.editorController.editManager.ungroupComponents());
+  await windows.quiet();
+  const state = await two.evaluate(() => {
+    const { currentGroupEdit, selectedItems, textEditor } = hands.main.editorController;
+    return { currentGroupEdit, isTyping: textEditor !== null, isSelected: selectedItems[0] === textEditor?.component };
+  });
+  expect(state).toEqual({ currentGroupEdit: null, isTyping: true, isSelected: true });
+});
+
 async function startWindows(project = {}): Promise<Windows> {
   const windows = await Windows.start(stage, project);
   onTestFinished(() => windows.end());

@@ -2,6 +2,7 @@ import { html, render } from 'lit';
 import { type Follower, followers } from '../components/base/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { outerBox, QZ_Selector } from '../frames/QZ_Selector.ts';
+import type { Owner } from '../model/PropertyStore.ts';
 import type { QZ_Group } from '../model/QZ_Group.ts';
 
 /** Editing the members of a group one by one, while all outside it rests. */
@@ -18,14 +19,14 @@ export const groupEditingOperations = {
     return true;
   },
 
-  /** The group is selected as a whole again. */
-  closeGroupEditing(): void {
+  /** The group is selected as a whole again, unless something else shall be. */
+  closeGroupEditing(next?: readonly Owner[]): void {
     const { currentGroupEdit, page } = this;
     if (!currentGroupEdit) return;
     this.currentGroupEdit = null;
     closeGroupFrame?.abort();
     const group = page?.groupManager.getGroupByID(currentGroupEdit);
-    this.selectItems(group ? [group] : []);
+    this.selectItems(next ?? (group ? [group] : []));
   },
 
   /** A press outside the group leaves it. */

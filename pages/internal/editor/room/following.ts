@@ -1,3 +1,4 @@
+import type { Change } from '../../../../contract/rooms/changes.ts';
 import type { Edit, NumberedEdit } from '../../../../contract/rooms/edits.ts';
 import { isGroup } from '../model/PropertyStore.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -102,23 +103,26 @@ export const followingOperations = {
       return;
     }
     await shared.take(edit);
-    if (edit.cmd === 'changesync' && !isProperty(edit.changeobj)) this.keepSelection(page);
+    if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
     // Whoever saves also saves what the others have done.
     page.changed = true;
     if (edit.cmd === 'bgsync') this.editor.resizePage();
   },
 
-  /** What is no longer there cannot stay selected; what has come anew takes its place. */
+  /** What is no longer there cannot stay selected; what has come anew, or the group that it lies in now, takes its place. */
   keepSelection(page: QZ_Page): void {
     const { editor } = this;
     const { groupManager } = page;
     if (editor.page !== page) return;
-    if (editor.currentGroupEdit && !groupManager.getGroupByID(editor.currentGroupEdit)) editor.closeGroupEditing();
     const selected = editor.selectedItems;
     const there = selected.flatMap(
       (item) => (isGroup(item) ? groupManager.getGroupByID(item.GROUPID) : page.getComponentByCID(item.cid)) ?? [],
     );
-    if (selected.some((item, index) => item !== there[index])) editor.selectItems(there);
+    // Whoever types goes on.
+    const isGrouped = !editor.textEditor && there.some((item) => !isGroup(item) && editor.itemOf(item) !== item);
+    const isGroupGone = editor.currentGroupEdit && !groupManager.getGroupByID(editor.currentGroupEdit);
+    if (isGroupGone) editor.closeGroupEditing(there);
+    else if (isGrouped || selected.some((item, index) => item !== there[index])) editor.selectItems(there);
   },
 
   /** A page that does not show is fetched again when it next does. */
@@ -128,3 +132,6 @@ export const followingOperations = {
     void this.editor.drafts?.forget(page.eid);
   },
 } satisfies ThisType<RoomController>;
+
+/** A change that moves nothing on or off the page, or from one group to another. */
+const isValue = (change: Change) => isProperty(change) && change.propName !== 'GROUPID';
