@@ -1,4 +1,5 @@
 import { withOperations } from '../../common/with-operations.ts';
+import { aligningOperations } from './aligning.ts';
 import { copyingOperations } from './copying.ts';
 import { EditState } from './EditState.ts';
 import { groupingOperations } from './grouping.ts';
@@ -14,6 +15,7 @@ export class EditManager extends withOperations(
   repeatingOperations,
   groupingOperations,
   stackingOperations,
+  aligningOperations,
   lockingOperations,
   stylingOperations,
 ) {}

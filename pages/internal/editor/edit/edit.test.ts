@@ -42,6 +42,24 @@ test.each([
   expect(texts(page.childComponents)).toBe(order);
 });
 
+// The group `g` is 140 wide; its members keep their places in it.
+test.each([
+  { does: 'Left', act: (edit: EditManager) => edit.align('left'), places: '0,0 100,0 0,0 0,50' },
+  { does: 'Center', act: (edit: EditManager) => edit.align('center'), places: '130,0 230,0 180,0 180,50' },
+  { does: 'Right', act: (edit: EditManager) => edit.align('right'), places: '260,0 360,0 360,0 360,50' },
+  { does: 'Bottom', act: (edit: EditManager) => edit.align('bottom'), places: '0,50 100,50 200,50 360,50' },
+  { does: 'Horizontally', act: (edit: EditManager) => edit.distribute('x'), places: '0,0 100,0 230,0 360,50' },
+])('$does: items come in line as one step', async ({ act, places }) => {
+  const { page, edit, find, select } = await open();
+  Object.assign(find('d'), { x: 360, y: 50 });
+  select('d', 'g', 'c');
+  const shown = () => ['a', 'b', 'c', 'd'].map((id) => `${Reflect.get(find(id), 'x')},${Reflect.get(find(id), 'y')}`).join(' ');
+  act(edit);
+  expect([shown(), page.undo.length]).toEqual([places, 1]);
+  QZ_ChangeManager.execUndo();
+  expect(shown()).toBe('0,0 100,0 200,0 360,50');
+});
+
 test.each([
   { what: 'a duplicate', act: (edit: EditManager) => edit.duplicateComponent(), places: ['c 210,10'] },
   { what: 'a paste in place', act: (edit: EditManager) => edit.copyComponent() ?? edit.pasteComponent(true), places: ['c 200,0'] },

@@ -26,6 +26,8 @@ export const contextMenuOperations = {
 function selectionItems(editor: EditorController): MenuItem[] {
   const { editManager: edit } = editor;
   return [
+    ...(editor.selectedItems.length > 1 ? alignmentItems(editor) : []),
+    'line',
     { label: 'Duplicate', shortcut: ctrl('D'), run: () => edit.duplicateComponent() },
     { label: 'Copy', shortcut: ctrl('C'), run: () => edit.copyComponent() },
     { label: 'Copy Styles', shortcut: ctrl('SHIFT+C'), run: () => edit.copyStyles() },
@@ -43,6 +45,19 @@ function selectionItems(editor: EditorController): MenuItem[] {
     { label: 'Send Backward', shortcut: ctrl('Dn'), run: () => edit.sendBackward() },
     { label: 'Bring Front', shortcut: ctrl('SHIFT+Up'), run: () => edit.sendFront() },
     { label: 'Send Back', shortcut: ctrl('SHIFT+Dn'), run: () => edit.sendBack() },
+  ];
+}
+
+function alignmentItems({ editManager: edit }: EditorController): MenuItem[] {
+  return [
+    { label: 'Align Left', run: () => edit.align('left') },
+    { label: 'Align Center', run: () => edit.align('center') },
+    { label: 'Align Right', run: () => edit.align('right') },
+    { label: 'Align Top', run: () => edit.align('top') },
+    { label: 'Align Middle', run: () => edit.align('middle') },
+    { label: 'Align Bottom', run: () => edit.align('bottom') },
+    { label: 'Distribute Horizontally', run: () => edit.distribute('x') },
+    { label: 'Distribute Vertically', run: () => edit.distribute('y') },
   ];
 }
 
