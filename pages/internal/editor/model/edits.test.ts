@@ -91,6 +91,15 @@ test('undoing skips a component that a co-editor has deleted', () => {
   expect(rectangles.map(({ text }) => text)).toEqual(['new', 'new', 'new']);
 });
 
+test('undoing passes over an edit of which a co-editor has left nothing', () => {
+  const [first, second] = rectangles as [QZ_Rectangle2, QZ_Rectangle2];
+  first.e2xml.addPropSingle('text', 'first');
+  second.e2xml.addPropSingle('text', 'second');
+  page.removeComponent('b');
+  QZ_ChangeManager.execUndo();
+  expect([first.text, ...stacks()]).toEqual(['', 0, 1]);
+});
+
 test('a stack holds 101 entries, and an edit after an undo empties the redo stack', () => {
   const [first] = rectangles as [QZ_Rectangle2];
   for (let size = 1; size <= 103; size++) first.e2xml.addPropSingle('fontSize', size);

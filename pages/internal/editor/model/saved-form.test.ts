@@ -70,21 +70,21 @@ test('a page writes back what it does not understand, and the rest still loads',
 });
 
 test.each([
-  ['fontSize', 'String', '20', 20],
-  ['fontSize', 'String', 'large', 14],
-  ['borderShow', 'String', 'false', false],
-  ['text', 'Number', '7', '7'],
-  ['ecoordinates', 'String', 'far away', { x: 5, y: 0 }],
-  ['fillColors', 'String', 'red', ['#FFFFFF', '#FFFFFF']],
-  ['borderWidth', 'Array', '<array type="String"><val>1</val><val>2</val></array>', [1, 2]],
-  ['__proto__', 'Object', '<obj><prop name="text" type="String">x</prop></obj>', Object.prototype],
-])('%s, stored as %s "%s", is %o, and nothing is lost', (name, type, text, value) => {
+  { name: 'fontSize', type: 'String', text: '20', value: 20 },
+  { name: 'text', type: 'Number', text: '7', value: '7' },
+  { name: 'borderShow', type: 'String', text: 'false', value: false },
+  { name: 'borderWidth', type: 'Array', text: '<array type="String"><val>1</val><val>2</val></array>', value: [1, 2] },
+  { name: 'esize', type: 'Object', text: '<obj><prop name="width" type="String">7</prop></obj>', value: { width: 7, height: 100 } },
+  { name: 'fontSize', type: 'String', text: 'large', value: 14, isKept: true },
+  { name: 'fillColors', type: 'String', text: 'red', value: ['#FFFFFF', '#FFFFFF'], isKept: true },
+  { name: 'ecoordinates', type: 'String', text: 'far away', value: { x: 5, y: 0 }, isKept: true },
+  { name: '__proto__', type: 'Object', text: '<obj><prop name="text" type="String">x</prop></obj>', value: Object.prototype, isKept: true },
+])('$name, stored as $type "$text", is $value', ({ name, type, text, value, isKept = false }) => {
   const component = new QZ_Rectangle2();
   const stored = `<property name="${name}" type="${type}">${text}</property>`;
   component.e2xml.applySettings(parseMarkup(`<component x="5"><settings>${stored}</settings></component>`).firstElementChild as Element);
   expect(Reflect.get(component.e2xml.settings.properties, name)).toEqual(value);
-  const isUnderstood = typeof value !== 'object' && String(value) === text;
-  if (!isUnderstood && name !== 'borderWidth') expect(component.e2xml.formXML()).toContain(stored);
+  expect(component.e2xml.formXML().includes(stored)).toBe(isKept);
 });
 
 test('a page that is no markup at all is refused, so that no save replaces it', async () => {

@@ -42,8 +42,9 @@ export function toFormOf(first: unknown, value: unknown): unknown {
     const items = value.map((item) => toFormOf((first as unknown[])[0], item));
     return items.includes(undefined) ? undefined : items;
   }
-  const known = Object.entries(first).map(([key, item]) => [key, toFormOf(item, Reflect.get(value, key))] as const);
-  return known.some(([, item]) => item === undefined) ? undefined : { ...value, ...Object.fromEntries(known) };
+  // An older version may not have had all of its entries.
+  const known = Object.entries({ ...first, ...value }).map(([key, item]) => [key, toFormOf(Reflect.get(first, key), item)] as const);
+  return known.some(([, item]) => item === undefined) ? undefined : Object.fromEntries(known);
 }
 
 /** The value of a stored text, or nothing when the text is broken. */
