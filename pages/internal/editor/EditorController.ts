@@ -25,6 +25,7 @@ import { savingOperations } from './operations/saving.ts';
 import { selectionOperations } from './operations/selection.ts';
 import { shortcutOperations } from './operations/shortcuts.ts';
 import { sidePanelOperations } from './operations/side-panels.ts';
+import { sightOperations } from './operations/sight.ts';
 import { symbolOperations } from './operations/symbols.ts';
 import { textEditingOperations } from './operations/text-editing.ts';
 import { zoomOperations } from './operations/zoom.ts';
@@ -56,6 +57,7 @@ export class EditorController extends withOperations(
   groupEditingOperations,
   textEditingOperations,
   zoomOperations,
+  sightOperations,
   keyboardOperations,
   contextMenuOperations,
   shortcutOperations,
@@ -72,6 +74,7 @@ export class EditorController extends withOperations(
     this.followContextMenu();
     this.followWheel();
     this.followSides();
+    this.followSight();
     this.followKeys();
   }
 }

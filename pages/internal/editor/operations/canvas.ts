@@ -23,6 +23,7 @@ export const canvasOperations = {
   resizePage(): void {
     this.changeBackgroundColor();
     this.resizeEditor();
+    this.showNear(true);
   },
 
   /** In page units. A page without a fixed size grows with its content. */

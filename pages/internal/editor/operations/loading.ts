@@ -73,12 +73,15 @@ export const loadingOperations = {
   },
 
   showLoadedPages(): void {
+    this.pageloaded = true;
+    // Once the view has its place, only what lies near it is drawn.
+    this.canvas.pages.replaceChildren();
+    this.resizePage();
+    this.showPageStart();
+    this.showNear(true);
     const layers = this.loadedPages.map((page) => page.element);
     for (const [index, layer] of layers.entries()) layer.inert = index > 0;
     this.canvas.pages.replaceChildren(...layers.reverse());
-    this.pageloaded = true;
-    this.resizePage();
-    this.showPageStart();
   },
 
   /** Fetches a page that is not loaded, with the code of its components. Rejects when that fails; it can then be asked for again. */

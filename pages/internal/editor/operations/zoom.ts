@@ -50,6 +50,7 @@ export const zoomOperations = {
   /** Shows the page at the scale that `SCALE` has been set to. */
   zoomPage(): void {
     this.resizeEditor();
+    this.showNear();
     for (const follower of followers) renderSoon(follower);
     this.redraw();
   },

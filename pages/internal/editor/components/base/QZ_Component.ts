@@ -94,6 +94,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   private canvasElement: HTMLElement | null = null;
   /** Where a component lay that is being dragged. */
   private heldFrom: Box | null = null;
+  /** Whether the element shows what the component is. Far from the view it does not. */
+  isDrawn = true;
   /** The size that the content was last drawn for; empty when it is out of date. */
   private drawnSize = '';
 
@@ -162,8 +164,15 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     const element = Object.assign(document.createElement('div'), { id: this.eid, className: 'qzWFCompCls' });
     element.style.position = 'absolute';
     this.canvasElement = element;
-    renderGuarded(this);
+    if (this.isDrawn) renderGuarded(this);
+    else this.leaveOut();
     return element;
+  }
+
+  /** Takes the element out of layout and painting, until the component is drawn again. */
+  leaveOut(): void {
+    this.isDrawn = false;
+    if (this.canvasElement) this.canvasElement.style.display = 'none';
   }
 
   /** Redraws the element in the next frame, however often it is asked. When only the place changed, the content stays. */
@@ -187,6 +196,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Redraws at once, for code that goes on to measure the element. */
   renderNow(): void {
     const element = this.canvasElement;
+    if (element && !this.isDrawn) element.style.display = '';
+    // Also while there is no element yet: it is made as this says.
+    this.isDrawn = true;
     if (!element) return;
     const { x, y, width, height, angle } = this;
     const size = `${width} ${height}`;
