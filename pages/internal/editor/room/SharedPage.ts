@@ -60,6 +60,7 @@ export class SharedPage {
     this.order = reorder(this.order, reordering);
     this.restack();
   }
+
   /** New copies from others lack what this window has written since. */
   private writeAgain(cids: ReadonlySet<string>): void {
     for (const edit of this.own.of(this.page.eid)) {

@@ -1,5 +1,6 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import type { Edit, NumberedEdit } from '../../../../contract/rooms/edits.ts';
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import { isGroup } from '../model/PropertyStore.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
@@ -70,7 +71,10 @@ export const followingOperations = {
     }
     tree.take(edit);
     editor.pageController?.setGridChanged();
-    if (editor.page && !QZ_PagePool.getPage(editor.page.eid)) void editor.viewPage(editor.get1stPage(), true);
+    if (editor.page && !QZ_PagePool.getPage(editor.page.eid)) {
+      display_ActionIndicator(`Somebody else has deleted “${editor.page.pageName}”`);
+      void editor.viewPage(editor.get1stPage(), true);
+    }
     editor.redraw();
   },
 
