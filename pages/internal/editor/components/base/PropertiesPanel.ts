@@ -36,7 +36,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     const own = this.content;
     render(
       html`<header class="qz-side-head">
-          <h2 class="qz-heading qz-grow">${this.title}</h2>
+          <h2 class="qz-heading qz-grow qz-clip" title=${this.title}>${this.title}</h2>
           ${this.components.length > 0 ? toggleButton('Mark as annotation', this.property('ANNOTATION'), 'note') : ''}
           ${toggleButton('Lock', { value: isAllLocked, write: this.lock }, isAllLocked ? 'lock' : 'lock-open')}
           <button class="qz-tool" aria-label=${toggleLabel} @click=${() => editor.toggleSettingSections()}>
