@@ -21,14 +21,25 @@ export const zoomOperations = {
     this.canvas.holder.addEventListener('pointerleave', () => track(), { signal: this.lifetime });
   },
 
-  /** The page stays where it is on the screen when a panel opens to the left of it. */
+  /**
+   * The page stays where it is on the screen when a panel opens to the left of it. In a window of another size, what was in the middle
+   * of the canvas is there again.
+   */
   followSides(): void {
-    const { holder } = this.canvas;
-    let left = holder.getBoundingClientRect().left;
+    const { holder, area } = this.canvas;
+    const measure = () => ({
+      window: `${innerWidth} ${innerHeight}`,
+      left: holder.getBoundingClientRect().left,
+      fromMiddle: { x: area.offsetLeft - holder.clientWidth / 2, y: area.offsetTop - holder.clientHeight / 2 },
+    });
+    let last = measure();
     const sides = new ResizeObserver(() => {
-      const now = holder.getBoundingClientRect().left;
-      holder.scrollBy({ left: now - left, behavior: 'instant' });
-      left = now;
+      const now = measure();
+      const { x, y } = last.fromMiddle;
+      const isSameWindow = now.window === last.window;
+      const moved = isSameWindow ? { left: now.left - last.left } : { left: now.fromMiddle.x - x, top: now.fromMiddle.y - y };
+      holder.scrollBy({ ...moved, behavior: 'instant' });
+      last = now;
     });
     sides.observe(holder);
     this.lifetime.addEventListener('abort', () => sides.disconnect());
