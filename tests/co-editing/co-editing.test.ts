@@ -106,6 +106,32 @@ test('who types in a group goes on typing when another dissolves it', { timeout:
   expect(state).toEqual({ currentGroupEdit: null, isTyping: true, isSelected: true });
 });
 
+test('an added page stays open for the other while the list of pages is fetched anew, and gives way when it is deleted', {
+  timeout: 200_000,
+}, async () => {
+  const windows = await startWindows();
+  const [one, two] = [await windows.open(1), await windows.open(2)];
+  await one.evaluate(async () => {
+    const { pageController, page } = hands.main.editorController;
+    if (page) await pageController.duplicatePage(page);
+  });
+  await windows.quiet();
+  await two.getByRole('button', { name: 'Pages', exact: true }).click();
+  await two.getByRole('treeitem').last().click();
+  await two.evaluate(() => hands.main.rtc?.fetchTree());
+  await one.evaluate(() => hands.moveTo(77));
+  await windows.quiet();
+  const [shown, other] = await windows.states();
+  expect(other).toEqual(shown);
+  await one.evaluate(() => {
+    const { pageController, page } = hands.main.editorController;
+    if (page) pageController.deletePageServer(page);
+  });
+  await two.getByText('Somebody else has deleted').waitFor();
+  await windows.quiet();
+  expect((await windows.states())[1]).toEqual((await windows.states())[0]);
+});
+
 async function startWindows(project = {}): Promise<Windows> {
   const windows = await Windows.start(stage, project);
   onTestFinished(() => windows.end());

@@ -74,13 +74,16 @@ export const fetchingOperations = {
     QZ_PagePool.setPages(new OrderedList());
     editor.projectSections.clear();
     editor.loadProjectXML(project.data ?? '');
+    Object.assign(editor.projectObj, { title: project.title, data: project.data });
+    this.followTree(project.unsaved);
+    // A page that was here before keeps what it holds.
     const pages = QZ_PagePool.getPages().data.map((page) => {
       const { pageName, parentPage, masterPage, navHide, folder, updatedSymbols } = page;
       return Object.assign(known.get(page.eid) ?? page, { pageName, parentPage, masterPage, navHide, folder, updatedSymbols });
     });
     QZ_PagePool.setPages(new OrderedList(pages));
-    Object.assign(editor.projectObj, { title: project.title, data: project.data });
-    this.followTree(project.unsaved);
+    QZ_PagePool.mapPages();
+    this.leaveDeletedPage();
     editor.redraw();
   },
 

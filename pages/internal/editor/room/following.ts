@@ -71,11 +71,17 @@ export const followingOperations = {
     }
     tree.take(edit);
     editor.pageController?.setGridChanged();
-    if (editor.page && !QZ_PagePool.getPage(editor.page.eid)) {
-      display_ActionIndicator(`Somebody else has deleted “${editor.page.pageName}”`);
-      void editor.viewPage(editor.get1stPage(), true);
-    }
+    this.leaveDeletedPage();
     editor.redraw();
+  },
+
+  /** When the open page is not in the project any more, another one opens. */
+  leaveDeletedPage(): void {
+    const { editor } = this;
+    const { page } = editor;
+    if (!page || QZ_PagePool.getPage(page.eid)) return;
+    display_ActionIndicator(`Somebody else has deleted “${page.pageName}”`);
+    void editor.viewPage(editor.get1stPage(), true);
   },
 
   async showOnPage(edit: NumberedEdit, confirmed?: readonly Edit[]): Promise<void> {
@@ -107,10 +113,18 @@ export const followingOperations = {
       return;
     }
     await shared.take(edit);
+    if (this.isBeingWritten(edit)) display_ActionIndicator('Somebody else has just changed this text');
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
     // Whoever saves also saves what the others have done.
     page.changed = true;
     if (edit.cmd === 'bgsync') this.editor.resizePage();
+  },
+
+  /** Whether an edit changes the text that the user is writing, which will take its place. */
+  isBeingWritten(edit: NumberedEdit): boolean {
+    const { textEditor } = this.editor;
+    if (!textEditor || edit.cmd !== 'changesync' || !isProperty(edit.changeobj)) return false;
+    return edit.changeobj.cid === textEditor.component.cid && edit.changeobj.propName === 'text';
   },
 
   /** What is no longer there cannot stay selected; what has come anew, or the group that it lies in now, takes its place. */
