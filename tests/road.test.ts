@@ -46,6 +46,7 @@ test('a new user draws a screen, finds it again, and edits it with a colleague',
   await dashboard.getByRole('main').getByRole('button', { name: 'Untitled wireframe', exact: true }).click();
   editor = await openedEditor(ada);
   expect(await shown(editor)).toEqual(aligned);
+  expect(await editor.locator('#qzPageArea .qzWFCompCls:visible').count()).toBe(aligned.length);
 
   const grace = await startApplication({ serviceUrl: await ada.serviceUrl() });
   const hers = await signUp(grace, 'Grace');
