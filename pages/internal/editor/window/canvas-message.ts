@@ -7,12 +7,14 @@ import type { EditorController } from '../EditorController.ts';
 export function canvasMessage(editor: EditorController): unknown {
   const { page, loadingProblem } = editor;
   if (!loadingProblem) return nothing;
+  const isUnanswered = loadingProblem === incompleteReply;
   const again = () => (page ? editor.viewPage(page, true) : location.reload());
+  const leave = html`<button class="qz-btn" @click=${() => qz_main.openDashboard?.()}>Back to the dashboard</button>`;
   return html`<div class="editor-message">
     ${emptyState(`This ${page ? 'page' : 'project'} could not be opened`, {
-      icon: 'wifi-off',
-      text: loadingProblem === incompleteReply ? 'The service does not answer.' : loadingProblem,
-      actions: html`<button class="qz-btn is-main" @click=${again}>Try again</button>`,
+      icon: isUnanswered ? 'wifi-off' : 'alert-triangle',
+      text: isUnanswered ? 'The service does not answer.' : loadingProblem,
+      actions: html`${page ? nothing : leave} <button class="qz-btn is-main" @click=${again}>Try again</button>`,
     })}
   </div>`;
 }

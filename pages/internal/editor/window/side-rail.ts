@@ -12,7 +12,8 @@ export function sideRail(editor: EditorController): TemplateResult {
     html`<button id=${panel.id} class="qz-tool" aria-label=${panel.title} aria-pressed=${panel === open} @click=${() => toggle(panel)}>
       ${icon(panel.icon)}
     </button>`;
-  return html`<aside class="qz-side is-railed">
+  const isWithoutProject = !editor.projectObj && editor.loadingProblem !== '';
+  return html`<aside class="qz-side is-railed" ?hidden=${isWithoutProject}>
     <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}</nav>
     ${open ? panelOf(open, editor) : nothing}
   </aside>`;
