@@ -2,6 +2,8 @@ import { QZ_Global } from '../../common/QZ_Global.ts';
 import { shell } from '../../common/shell.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
+let lastCheck = 0;
+
 /** Whether the service can be reached, and what the page does about it. */
 export const networkOperations = {
   followNetwork(): void {
@@ -12,7 +14,10 @@ export const networkOperations = {
 
   /** A service on this machine works without a network, and one elsewhere may be down with one. */
   async checkNetwork(): Promise<void> {
-    this.applyNetworkState(await doesServiceAnswer());
+    const check = ++lastCheck;
+    const isOnline = await doesServiceAnswer();
+    // An earlier check may answer later, and tells what no longer holds.
+    if (check === lastCheck) this.applyNetworkState(isOnline);
   },
 
   applyNetworkState(online: boolean): void {
