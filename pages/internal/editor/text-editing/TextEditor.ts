@@ -29,6 +29,8 @@ export class TextEditor {
   private readonly end = new AbortController();
   private readonly before: Readonly<Pick<TextComponent, 'text' | 'esize'>>;
   private readonly start: string;
+  /** What was written when it was last stored. */
+  private stored: string;
   /** The undo step of what is stored so far. */
   private step?: QZ_UndoDAO;
   private timer = 0;
@@ -46,7 +48,7 @@ export class TextEditor {
     this.before = { text: component.text, esize: component.esize };
     const { field, drawn } = this;
     field.innerHTML = sanitise(component.text);
-    this.start = field.innerHTML;
+    this.start = this.stored = field.innerHTML;
     field.contentEditable = 'true';
     field.role = 'textbox';
     field.ariaMultiLine = 'true';
@@ -180,8 +182,9 @@ export class TextEditor {
   private store(): void {
     const { component, field, before, editor } = this;
     const undo = editor.page?.undo;
-    const isUntouched = !this.step && field.innerHTML === this.start;
-    if (isUntouched || !undo || !isPresent(component)) return;
+    // A co-editor may have written since: whoever only leaves the text changes nothing.
+    if (field.innerHTML === this.stored || !undo || !isPresent(component)) return;
+    this.stored = field.innerHTML;
     const last = undo.at(-1);
     const text = field.innerHTML === this.start ? before.text : isEmpty(field) ? '' : field.innerHTML;
     QZ_ChangeManager.edit([component], () => {

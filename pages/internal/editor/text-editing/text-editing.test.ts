@@ -167,3 +167,11 @@ test('a text does not move when its editing starts or ends, and its box grows wi
   expect(places().slice(0, 5)).toEqual(shown.slice(0, 5));
   expect(text.height).toBeGreaterThan(80);
 });
+
+test('whoever leaves a text without another letter leaves what a co-editor has written since', async () => {
+  await press('mine');
+  await expect.poll(() => text.text).toBe('mine');
+  text.e2xml.setProperty('text', 'theirs');
+  await press('{Escape}');
+  expect([editor.textEditor, text.text]).toEqual([null, 'theirs']);
+});
