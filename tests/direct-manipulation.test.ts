@@ -13,6 +13,7 @@ const components = [
   box('g1', 400, 300, 'groupid="g"'),
   box('g2', 520, 300, 'groupid="g"'),
   box('locked', 100, 500, 'locked="true"'),
+  box('thin', 251, 517).replace('h="60"', 'h="6"'),
 ];
 
 /** What each gesture leaves elsewhere than before: place, size and angle of the changed components. */
@@ -77,6 +78,28 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
       await hand.press('Escape');
     },
     gives: { g1: '400,340 100x60 0' },
+  },
+  {
+    does: 'something thin is moved by its middle, also when it has its handles',
+    async act(hand) {
+      await hand.click([301, 520]);
+      await hand.drag([301, 520], [307, 560], 'Alt');
+    },
+    gives: { thin: '257,554 100x6 0' },
+  },
+  {
+    does: 'the wheel scrolls the page beneath a drag',
+    async act(hand) {
+      await hand.to([150, 130]);
+      await hand.window.keyboard.down('Alt');
+      await hand.window.mouse.down();
+      await hand.to([153, 130]);
+      await hand.window.mouse.wheel(0, 40);
+      await hand.window.waitForTimeout(100);
+      await hand.window.mouse.up();
+      await hand.window.keyboard.up('Alt');
+    },
+    gives: { a: '100,140 100x60 0' },
   },
   { does: 'what is locked stays', act: (hand) => hand.drag([150, 530], [200, 560]), gives: {}, steps: 0 },
   {

@@ -73,6 +73,7 @@ export class EditorController extends withOperations(
     this.followPointer();
     this.followContextMenu();
     this.followWheel();
+    this.showFirstPage();
     this.followSides();
     this.followSight();
     this.followKeys();

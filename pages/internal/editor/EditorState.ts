@@ -2,7 +2,8 @@ import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import { Canvas } from './Canvas.ts';
 import type { PropertiesPanel } from './components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from './components/base/QuickToolbar.ts';
-import type { QZ_Component, SelectionFrame } from './components/base/QZ_Component.ts';
+import type { QZ_Component } from './components/base/QZ_Component.ts';
+import type { QZ_Selector } from './frames/QZ_Selector.ts';
 import type { ScreenPoint } from './frames/run-gesture.ts';
 import type { QZ_Page } from './model/QZ_Page.ts';
 import type { Drafts } from './store/Drafts.ts';
@@ -68,9 +69,9 @@ export class EditorState {
   CURRENTMODE: '' | 'comment' | 'docs' | 'build' = '';
 
   // The selection
-  componentSelect: SelectionFrame[] = [];
+  componentSelect: QZ_Selector[] = [];
   /** The frame around several selected components. */
-  globalselect: SelectionFrame | null = null;
+  globalselect: QZ_Selector | null = null;
   /** The group whose members are edited one by one. */
   currentGroupEdit: string | null = null;
   lastTextEditComp: QZ_Component | null = null;

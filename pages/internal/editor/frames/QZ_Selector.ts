@@ -1,13 +1,13 @@
 import { type Box, getRotatedSize } from '../../common/utils/geometry.ts';
 import { boxAround } from '../components/base/box-around.ts';
-import type { QZ_Component, SelectionFrame } from '../components/base/QZ_Component.ts';
+import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { isGroup, isLocked, type Owner } from '../model/PropertyStore.ts';
 
 /** A box in page units, turned about its middle by `angle` degrees. */
 export type TurnedBox = Readonly<Box> & { readonly angle: number };
 
 /** The frame around a component or a group, or around several of them. */
-export class QZ_Selector implements SelectionFrame {
+export class QZ_Selector {
   readonly element = Object.assign(document.createElement('div'), { className: 'qz-selection' });
 
   constructor(readonly items: readonly Owner[]) {}
@@ -34,9 +34,6 @@ export class QZ_Selector implements SelectionFrame {
     if (this.component) return turnedBox(this.component);
     return { ...boxAround(this.items.map(outerBox)), angle: 0 };
   }
-
-  /** The frame is drawn after all that it follows, not after each component. */
-  transform(): void {}
 
   draw(scale: number): void {
     const { x, y, width, height, angle } = this.box;

@@ -70,9 +70,14 @@ export class QZ_SelectorResize implements Follower {
     const size = `${Math.round(width)} × ${Math.round(height)}`;
     // Writing the same text again would lay it out again.
     if (this.size.textContent !== size) this.size.textContent = size;
-    this.size.style.transform = `translate(${(x + outer.width / 2) * SCALE}px, ${(y + outer.height) * SCALE}px) translateX(-50%)`;
+    // Beneath the handles, which stand apart from something small.
+    const below = (y + outer.height / 2) * SCALE + Math.max(outer.height * SCALE, smallestHandled) / 2;
+    this.size.style.transform = `translate(${(x + outer.width / 2) * SCALE}px, ${below}px) translateX(-50%)`;
   }
 }
+
+/** The handles lie at least so far apart, in screen pixels: `.editor-handles`. */
+const smallestHandled = 28;
 
 const isOnPage = (item: Owner) => (isGroup(item) ? item.components.length > 0 : item.onPage !== null);
 

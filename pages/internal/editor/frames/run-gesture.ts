@@ -56,6 +56,8 @@ export function runGesture(press: PointerEvent, lifetime: AbortSignal, start: (f
     else if (gesture && modifiers.has(event.key)) gesture.move(withKeys(last, event));
   };
   addEventListener('pointermove', move, options);
+  // The page has moved away beneath the pointer.
+  addEventListener('scroll', () => gesture?.move(last), options);
   addEventListener('pointerup', () => finish('end'), options);
   addEventListener('pointercancel', () => finish('cancel'), options);
   addEventListener('blur', ({ target }) => target === window && finish('cancel'), options);

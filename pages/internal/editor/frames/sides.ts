@@ -15,7 +15,6 @@ export function directionOf(side: Side): { readonly across: number; readonly dow
 export function shownSides(selector: QZ_Selector, scale: number): Side[] {
   const { HRESIZE, VRESIZE } = selector.component ?? {};
   const [width, height] = [selector.box.width * scale, selector.box.height * scale];
-  if (width < 16 && height < 16) return [];
   return sides.filter((side) => {
     const { across, down } = directionOf(side);
     if ((HRESIZE && down !== 0) || (VRESIZE && across !== 0)) return false;

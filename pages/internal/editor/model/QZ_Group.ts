@@ -1,6 +1,6 @@
 import { type Box, getRotatedSize } from '../../common/utils/geometry.ts';
 import { boxAround } from '../components/base/box-around.ts';
-import { type QZ_Component, type SelectionFrame, withProperties } from '../components/base/QZ_Component.ts';
+import { type QZ_Component, withProperties } from '../components/base/QZ_Component.ts';
 import type { OrderedList } from './OrderedList.ts';
 import { isGroup, type Owner, PropertyStore } from './PropertyStore.ts';
 import type { QZ_GroupManager } from './QZ_GroupManager.ts';
@@ -30,7 +30,6 @@ export class QZ_Group extends withProperties(StoredGroup, {
   link: '',
 }) {
   readonly GROUPOBJ = true;
-  selector: SelectionFrame | null = null;
   /** Attributes that the model does not understand. They are written back as they came. */
   unread = '';
 

@@ -32,11 +32,11 @@ export const canvasOperations = {
     const width = page?.width || projectObj?.origWidth || 0;
     const height = page?.height || projectObj?.origHeight || 0;
     const isFixed = width > 0 && height > 0 && projectObj?.sizeType !== 'sizeless' && !page?.autoResize;
-    if (isFixed || !page) return { width: width || smallest.width, height: height || smallest.height };
+    if (isFixed || !page) return { width: width || smallestPage.width, height: height || smallestPage.height };
     const content = contentBox(page);
     return {
-      width: Math.max(smallest.width, width, content.x + content.width + roomBeside),
-      height: Math.max(smallest.height, height, content.y + content.height + roomBeside),
+      width: Math.max(smallestPage.width, width, content.x + content.width + roomBeside),
+      height: Math.max(smallestPage.height, height, content.y + content.height + roomBeside),
     };
   },
 
@@ -53,7 +53,7 @@ export const canvasOperations = {
 } satisfies ThisType<EditorController>;
 
 /** Of a page without a fixed size, in page units. */
-const smallest = { width: 1200, height: 800 };
+export const smallestPage = { width: 1200, height: 800 };
 const roomBeside = 100;
 
 /** The box around all components of a page; without any it has no size. */

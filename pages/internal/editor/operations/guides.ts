@@ -5,7 +5,7 @@ import { outerBox } from '../frames/QZ_Selector.ts';
 import { Snapping } from '../frames/Snapping.ts';
 
 /** How near something must come, in screen pixels, to be attracted. */
-const reach = 5;
+export const reach = 5;
 
 export const guideOperations = {
   /** What is selected lines up with what lies around it, or with the page grid, as the project has it. */

@@ -7,6 +7,10 @@ import type { Gesture, ScreenPoint } from '../frames/run-gesture.ts';
 import { allParts } from '../frames/Snapping.ts';
 import { isLocked } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { reach } from './guides.ts';
+
+/** How often the properties panel follows a drag, in milliseconds: with each frame it would have the whole window painted again. */
+const panelPause = 120;
 
 /** What arrow keys have moved since they were pressed. */
 let nudged: { components: readonly QZ_Component[]; dx: number; dy: number } | null = null;
@@ -27,7 +31,13 @@ export const movingOperations = {
       const isAlong = !event.shiftKey || Math.abs(dx) >= Math.abs(dy);
       const isDown = !event.shiftKey || !isAlong;
       const moved = { ...box, x: box.x + (isAlong ? dx : 0), y: box.y + (isDown ? dy : 0) };
-      const snap = guides.snap(moved, event, { x: isAlong ? allParts : [], y: isDown ? allParts : [] });
+      const parts = { x: isAlong ? allParts : [], y: isDown ? allParts : [] };
+      let snap = guides.snap(moved, event, parts);
+      // With the first pixels nothing jumps: it is drawn back to its first place, but not beyond, nor ahead of the pointer.
+      const isJump = (way: number, pull: number | null) =>
+        pull !== null && Math.abs(way) * this.SCALE < reach && Math.abs(way / 2 + pull) > Math.abs(way / 2);
+      const [jumpsAlong, jumpsDown] = [isJump(dx, snap.x), isJump(dy, snap.y)];
+      if (jumpsAlong || jumpsDown) snap = guides.snap(moved, event, { x: jumpsAlong ? [] : parts.x, y: jumpsDown ? [] : parts.y });
       // What nothing attracts comes to lie on whole units.
       dx = isAlong ? (snap.x === null ? Math.round(dx) + toWhole.x : dx + snap.x) : 0;
       dy = isDown ? (snap.y === null ? Math.round(dy) + toWhole.y : dy + snap.y) : 0;
@@ -66,7 +76,10 @@ export const movingOperations = {
     const { classList } = this.canvas.frames;
     classList.add('is-changing');
     for (const component of components) component.hold();
+    this.lastSetting?.close();
+    const panel = setInterval(() => this.updateFullSettings(), panelPause);
     const finish = () => {
+      clearInterval(panel);
       classList.remove('is-changing');
       for (const component of components) component.release();
       guides.remove();

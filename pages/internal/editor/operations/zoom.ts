@@ -2,6 +2,7 @@ import type { Point } from '../../common/utils/geometry.ts';
 import { followers, renderSoon } from '../components/base/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '../frames/run-gesture.ts';
+import { smallestPage } from './canvas.ts';
 
 const smallest = 0.1;
 const largest = 3;
@@ -12,8 +13,13 @@ const [perPinch, perNotch] = [0.01, 0.001];
 /** Zooming and scrolling the canvas. */
 export const zoomOperations = {
   followWheel(): void {
-    const zoom = (event: WheelEvent) => this.pinchToZoom(event);
-    addEventListener('wheel', zoom, { signal: this.lifetime, passive: false });
+    const turn = (event: WheelEvent) => {
+      const isDragging = (event.target as Element).matches('.editor-shield');
+      if (isDragging && !event.ctrlKey && !event.metaKey)
+        this.canvas.holder.scrollBy({ left: event.deltaX, top: event.deltaY, behavior: 'instant' });
+      else this.pinchToZoom(event);
+    };
+    addEventListener('wheel', turn, { signal: this.lifetime, passive: false });
     const track = (place?: ScreenPoint) => {
       this.currentMousePosition = place;
     };
@@ -85,6 +91,15 @@ export const zoomOperations = {
     const edge = this.pageAreaPadding;
     const ratio = Math.min(1, (clientWidth - edge) / width, (clientHeight - edge) / height);
     this.SCALE = Math.max(smallest, Math.round(ratio * 100) / 100);
+    this.zoomPage();
+    this.showPageStart();
+  },
+
+  /** In a window narrower than an ordinary page it opens smaller, down to a half: most of it is in sight. */
+  showFirstPage(): void {
+    const { clientWidth } = this.canvas.holder;
+    const width = Math.min(this.pageSize.width, smallestPage.width);
+    if (innerWidth < width) this.SCALE = Math.max(0.5, Math.floor(((clientWidth - this.pageAreaPadding / 2) / width) * 100) / 100);
     this.zoomPage();
     this.showPageStart();
   },

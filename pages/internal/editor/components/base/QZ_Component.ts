@@ -1,15 +1,8 @@
 import { render } from 'lit';
-import type { Owner, PropertyStore } from '../../model/PropertyStore.ts';
+import type { PropertyStore } from '../../model/PropertyStore.ts';
 import { QZ_ComponentXML } from '../../model/QZ_ComponentXML.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
-
-/** What the model asks of the selection frame of a component or a group. */
-export interface SelectionFrame {
-  readonly item: Owner;
-  /** Takes over the component's box, angle and lock. */
-  transform(component: QZ_Component): void;
-}
 
 type Box = { readonly x: number; readonly y: number };
 type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
@@ -89,7 +82,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   lid = '';
   /** Edits of a generated component cannot be undone, and co-editors never hear of them. */
   GENONLY = false;
-  selector: SelectionFrame | null = null;
   onPage: QZ_Page | null = null;
   private canvasElement: HTMLElement | null = null;
   /** Where a component lay that is being dragged. */
@@ -214,6 +206,5 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
       render(this.draw(), element);
       this.drawnSize = size;
     }
-    this.selector?.transform(this);
   }
 }
