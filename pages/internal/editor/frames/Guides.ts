@@ -14,6 +14,8 @@ export interface Snap {
 export class Guides implements Drawn {
   private readonly element = Object.assign(document.createElement('div'), { className: 'editor-guides' });
   private matches: readonly [across: Match, down: Match] = [nothing, nothing];
+  /** Since when the box has kept to its lines on each axis. */
+  private readonly held = [nothing, nothing].map((match) => ({ match, since: 0 }));
 
   constructor(
     private readonly editor: EditorController,
@@ -53,7 +55,14 @@ export class Guides implements Drawn {
       const place = `translate(${x * SCALE}px, ${y * SCALE}px)`;
       return html`<i class=${kind} style="transform: ${place}; width: ${width * SCALE}px; height: ${height * SCALE}px"></i>`;
     };
-    const [first, second] = this.matches;
+    const now = performance.now();
+    const [first, second] = this.matches.map((match, axis) => {
+      const before = this.held[axis];
+      const since = before && isSameLine(match, before.match) ? before.since : now;
+      this.held[axis] = { match, since };
+      return now - since < calm ? nothing : match;
+    }) as [Match, Match];
+    if (first !== this.matches[0] || second !== this.matches[1]) renderSoon(this);
     render(
       [
         first.guides.map(({ at, from, to }) => draw('is-line', at, from, 0, to - from)),
@@ -72,6 +81,10 @@ export class Guides implements Drawn {
     return Math.round(edge / this.step) * this.step - edge;
   }
 }
+
+/** How long the box must keep to a line before that shows, in milliseconds: what it only passes by would flicker. */
+const calm = 80;
+const isSameLine = (one: Match, other: Match) => one.guides[0]?.at === other.guides[0]?.at && one.gaps.length === other.gaps.length;
 
 const nothing: Match = { offset: null, guides: [], gaps: [] };
 const whole = { x: allParts, y: allParts };
