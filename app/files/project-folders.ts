@@ -41,8 +41,22 @@ export function projectFolderOf(window: AppWindow, shell: Shell): Promise<Served
   return served;
 }
 
-/** Two windows with the same file would each undo what the other saves. */
-export async function refuseOpenFile(path: string, window: AppWindow): Promise<void> {
+/** The windows that are about to open or save a file. */
+const takers = new Map<string, AppWindow>();
+
+/** Runs `work` unless another window has the file, or is just taking it: each would undo what the other saves. */
+export async function withFile<Result>(path: string, window: AppWindow, work: () => Promise<Result>): Promise<Result> {
+  if ((takers.get(path) ?? window) !== window) throw new ProjectFileError('busy');
+  takers.set(path, window);
+  try {
+    await refuseOpenFile(path, window);
+    return await work();
+  } finally {
+    takers.delete(path);
+  }
+}
+
+async function refuseOpenFile(path: string, window: AppWindow): Promise<void> {
   for (const [other, served] of folders) {
     if (other === window || (await served).folder.file !== path) continue;
     if (!other.isClosed) throw new ProjectFileError('busy');

@@ -1,13 +1,14 @@
 import { realpath } from 'node:fs/promises';
 import type { FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
-import { createProjectFolder, projectFolderOf, refuseOpenFile } from '../files/project-folders.ts';
+import { createProjectFolder, projectFolderOf, withFile } from '../files/project-folders.ts';
 import type { Asker, Implementation } from './asker.ts';
 
 export const fileOperations: Implementation<FileOperations> = {
   async openProjectFile(asker, path, password) {
     const { folder } = await folderOf(asker);
-    return (await folder.open(await projectFile(asker, path), password)) ? describe(asker) : undefined;
+    const isOpen = await withProjectFile(asker, path, (file) => folder.open(file, password));
+    return isOpen ? describe(asker) : undefined;
   },
   async createProject(asker, id, texts) {
     const { folder } = await folderOf(asker);
@@ -18,14 +19,14 @@ export const fileOperations: Implementation<FileOperations> = {
     const folder = await createProjectFolder();
     try {
       await startProject(folder, id, texts);
-      await folder.save(await projectFile(asker, path));
+      await withProjectFile(asker, path, (file) => folder.save(file));
     } finally {
       await folder.close();
     }
   },
   async saveProjectFile(asker, path, password) {
     const { folder } = await folderOf(asker);
-    await folder.save(await projectFile(asker, path), password);
+    await withProjectFile(asker, path, (file) => folder.save(file, password));
   },
   async readProjectText(asker, name) {
     const { folder } = await folderOf(asker);
@@ -68,10 +69,9 @@ function allowed(name: string, ...kinds: RegExp[]): string {
 }
 
 /** A link and its file are one file, which only one window may have open. */
-async function projectFile(asker: Asker, path: string): Promise<string> {
+async function withProjectFile<Result>(asker: Asker, path: string, work: (file: string) => Promise<Result>): Promise<Result> {
   const file = await realpath(chosen(asker, path)).catch(() => path);
-  await refuseOpenFile(file, asker.window);
-  return file;
+  return withFile(file, asker.window, () => work(file));
 }
 
 function chosen({ shell }: Asker, path: string): string {
