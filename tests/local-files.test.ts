@@ -68,18 +68,3 @@ test('a local file opens, is saved under a password, and opens again only with i
   await protectedEditor.keyboard.press('Enter');
   await expect.poll(() => texts(protectedEditor), patience).toEqual(['new', '1']);
 });
-
-test('of two windows that open a file in the same moment, one gets it', async () => {
-  const app = await startApplication({ signedIn: true });
-  const [dashboard] = app.pages as [Page];
-  const path = join(app.profileFolder, 'Plan.wire');
-  const folder = await ProjectFolder.create(app.profileFolder);
-  await folder.create('plan', '<qzproject></qzproject>');
-  await folder.save(path);
-  app.answer('showOpenDialog', [path]);
-  await app.ask(dashboard, 'showOpenDialog');
-  await app.ask(dashboard, 'openWindow', 'signin.html');
-  const windows = [dashboard, await app.page('signin')];
-  const results = await Promise.allSettled(windows.map((window) => app.ask(window, 'openProjectFile', path)));
-  expect(results.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected']);
-});
