@@ -148,9 +148,11 @@ test('a group moves as a whole, its flags can be undone, and its members keep th
   expect(values('fontSize')).toEqual([14, 14, 30]);
 
   editor.openSetting([group]);
+  const box = panel.getByLabelText('Primary group');
+  // The panel of another kind is there in the next frame.
+  await expect.element(box).toBeVisible();
   await type('X', '10');
   expect(values('x')).toEqual([10, 160, 300]);
-  const box = panel.getByLabelText('Primary group');
   await box.click();
   expect(group.primary).toBe(true);
   QZ_ChangeManager.execUndo();
