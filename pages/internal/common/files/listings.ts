@@ -41,7 +41,7 @@ export const listingOperations = {
     const palette = qz_main.componentList;
     if (text) palette?.loadSortPacks(text);
     const [category = ''] = text.split('--||--');
-    const shown = text && palette ? palette.switch2TradeloftPack(category) : category;
+    const shown = (text && palette?.switch2TradeloftPack?.(category)) || category;
     const project = qz_main.editorController?.projectObj;
     if (project && shown) project.category = shown;
     void palette?.addComponents(shown || 'featured');
@@ -57,7 +57,8 @@ declare global {
   /** What common code asks of the palette; its controller merges its class. */
   interface QZ_ComponentList {
     loadSortPacks(text: string): void;
-    switch2TradeloftPack(category: string): string;
+    /** The pack from the store that takes the place of a built-in category. */
+    switch2TradeloftPack?(category: string): string;
     addComponents(category: string): Promise<void>;
   }
 }

@@ -8,6 +8,10 @@ export interface Box extends Point {
   height: number;
 }
 
+/** Boxes that only touch do not overlap. */
+export const areOverlapping = (one: Readonly<Box>, other: Readonly<Box>): boolean =>
+  one.x < other.x + other.width && one.x + one.width > other.x && one.y < other.y + other.height && one.y + one.height > other.y;
+
 /** The corner of its box at which a line starts; it ends at the opposite one. */
 export type StartType = 'topLeft' | 'topRight' | 'bottomLeft' | 'bottomRight';
 

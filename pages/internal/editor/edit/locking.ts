@@ -1,5 +1,5 @@
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { isGroup, type Owner } from '../model/PropertyStore.ts';
+import { isGroup, type Owner, setLocked } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { EditManager } from './EditManager.ts';
 
@@ -21,10 +21,7 @@ export const lockingOperations = {
   },
 
   setLock(items: readonly Owner[], isLocked: boolean): void {
-    QZ_ChangeManager.edit(items, (item) => {
-      if (isGroup(item)) item.locked = isLocked;
-      else item.transformLock = isLocked;
-    });
+    QZ_ChangeManager.edit(items, (item) => setLocked(item, isLocked));
     this.editor.selectItems([]);
   },
 

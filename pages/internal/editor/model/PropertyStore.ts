@@ -11,6 +11,11 @@ export const isGroup = (item: Owner): item is QZ_Group => 'GROUPOBJ' in item;
 /** Locked against moving and resizing. */
 export const isLocked = (item: Owner): boolean => (isGroup(item) ? item.locked : item.transformLock);
 
+export function setLocked(item: Owner, isLocked: boolean): void {
+  if (isGroup(item)) item.locked = isLocked;
+  else item.transformLock = isLocked;
+}
+
 /** Whether it is still there: it may have been deleted, also by an undo or a co-editor, and of a group all that lay in it. */
 export const isPresent = (item: Owner): boolean => (isGroup(item) ? item.children.size() > 0 : item.onPage !== null);
 

@@ -36,7 +36,6 @@ export class QZ_Page {
   loaded = false;
   changed = false;
   revisionChanged = false;
-  assignedEvents = false;
   /** The user who holds the page, where only one may edit it at a time. */
   rtcEditor: string | null = null;
   rtcEditorName: string | null = null;
@@ -117,7 +116,7 @@ export class QZ_Page {
 
   /** Back to the unloaded state: the page will be fetched again when it is next shown. */
   remove(): void {
-    Object.assign(this, { loaded: false, changed: false, assignedEvents: false, revisionChanged: false });
+    Object.assign(this, { loaded: false, changed: false, revisionChanged: false });
     for (const component of this.childComponents) component.onPage = null;
     for (const list of [this.children.data, this.childComponents.data, this.undo, this.redo]) list.length = 0;
     this.byEid.clear();

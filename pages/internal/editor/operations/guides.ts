@@ -1,4 +1,4 @@
-import type { Box } from '../../common/utils/geometry.ts';
+import { areOverlapping, type Box } from '../../common/utils/geometry.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Guides } from '../frames/Guides.ts';
 import { outerBox } from '../frames/QZ_Selector.ts';
@@ -18,13 +18,10 @@ export const guideOperations = {
   /** The boxes of all in sight that is not selected. A group stands for what lies in it. */
   get guidelineReferences(): Box[] {
     const selected = new Set(this.selectedItems);
-    const { left, top, right, bottom } = this.canvas.holder.getBoundingClientRect();
-    const start = this.canvas.toPage({ clientX: left, clientY: top }, this.SCALE);
-    const end = this.canvas.toPage({ clientX: right, clientY: bottom }, this.SCALE);
-    const isInSight = ({ x, y, width, height }: Box) => x < end.x && y < end.y && x + width > start.x && y + height > start.y;
+    const seen = this.areaAround(0);
     return this.shownItems
       .filter((item) => !selected.has(item))
       .map(outerBox)
-      .filter(isInSight);
+      .filter((box) => areOverlapping(box, seen));
   },
 } satisfies ThisType<EditorController>;

@@ -86,8 +86,10 @@ export const loadingOperations = {
 
   /** Fetches a page that is not loaded, with the code of its components. Rejects when that fails; it can then be asked for again. */
   loadPage(page: QZ_Page): Promise<void> {
-    if (page.loaded) return Promise.resolve();
-    const request = requests.get(page) ?? this.fetchPage(page).finally(() => requests.delete(page));
+    const underWay = requests.get(page);
+    // Its components are there a moment before the changes of symbols and co-editors.
+    if (underWay || page.loaded) return underWay ?? Promise.resolve();
+    const request = this.fetchPage(page).finally(() => requests.delete(page));
     requests.set(page, request);
     return request;
   },

@@ -1,4 +1,4 @@
-import type { Box } from '../../common/utils/geometry.ts';
+import { areOverlapping, type Box } from '../../common/utils/geometry.ts';
 import { renderGuarded } from '../components/base/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { uprightBox } from '../frames/QZ_Selector.ts';
@@ -28,7 +28,7 @@ export const sightOperations = {
     chosenFor = this.areaAround(margin);
     for (const page of this.loadedPages) {
       for (const component of page.childComponents) {
-        const isNear = overlap(uprightBox(component), chosenFor);
+        const isNear = areOverlapping(uprightBox(component), chosenFor);
         if (isNear === component.isDrawn) continue;
         if (isNear) renderGuarded(component);
         else component.leaveOut();
@@ -43,9 +43,6 @@ export const sightOperations = {
     return { x, y, width: (width + 2 * pixels) / this.SCALE, height: (height + 2 * pixels) / this.SCALE };
   },
 } satisfies ThisType<EditorController>;
-
-const overlap = (one: Box, other: Box) =>
-  one.x < other.x + other.width && one.y < other.y + other.height && one.x + one.width > other.x && one.y + one.height > other.y;
 
 const isWithin = (one: Box, other: Box) =>
   one.x >= other.x && one.y >= other.y && one.x + one.width <= other.x + other.width && one.y + one.height <= other.y + other.height;

@@ -76,9 +76,4 @@ export const categoryOperations = {
   unloadSortPacks(): string {
     return Array.from(this.sortPacks, (entry) => entry.join('--||--')).join('--__--');
   },
-
-  /** The pack from the store that takes the place of a built-in category; without one, the category itself. */
-  switch2TradeloftPack(category: string): string {
-    return category;
-  },
 } satisfies ThisType<ComponentList>;

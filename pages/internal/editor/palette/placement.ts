@@ -1,4 +1,4 @@
-import type { Box, Point } from '../../common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '../../common/utils/geometry.ts';
 import { boxAround } from '../components/base/box-around.ts';
 import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import type { ComponentList } from './ComponentList.ts';
@@ -40,14 +40,14 @@ export const placementOperations = {
 
   /** The place nearest to `start` where a box of this size is in view and covers nothing. */
   findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number): Placement | null {
-    const { x, y, width: seenWidth, height: seenHeight } = this.visiblePart;
-    const taken = (this.editor.page?.childComponents.data ?? []).filter((component) => isOverlapping(component, this.visiblePart));
+    const seen = this.visiblePart;
+    const taken = (this.editor.page?.childComponents.data ?? []).filter((component) => areOverlapping(component, seen));
     const gap = step / this.editor.SCALE;
-    const across = placesAround(offsetXPos, x, x + seenWidth - width, gap);
-    const down = placesAround(offsetYPos, y, y + seenHeight - height, gap);
+    const across = placesAround(offsetXPos, seen.x, seen.x + seen.width - width, gap);
+    const down = placesAround(offsetYPos, seen.y, seen.y + seen.height - height, gap);
     const distance = (place: Point) => Math.hypot(place.x - offsetXPos, place.y - offsetYPos);
     const places = across.flatMap((x) => down.map((y) => ({ x, y }))).sort((one, other) => distance(one) - distance(other));
-    const free = places.find((place) => !taken.some((component) => isOverlapping(component, { ...place, width, height })));
+    const free = places.find((place) => !taken.some((component) => areOverlapping(component, { ...place, width, height })));
     return free ? { offsetXPos: free.x, offsetYPos: free.y } : null;
   },
 
@@ -94,9 +94,6 @@ export const placementOperations = {
 
 const isBeside = (one: Pick<Box, 'y' | 'height'>, other: Pick<Box, 'y' | 'height'>) =>
   one.y < other.y + other.height && one.y + one.height > other.y;
-
-const isOverlapping = (one: Readonly<Box>, other: Readonly<Box>) =>
-  one.x < other.x + other.width && one.x + one.width > other.x && isBeside(one, other);
 
 /** Places at equal distances from `start`, from the first to the last one allowed. */
 function placesAround(start: number, first: number, last: number, gap: number): number[] {

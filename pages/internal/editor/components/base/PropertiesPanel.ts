@@ -3,7 +3,7 @@ import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { toggleButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../EditorController.ts';
-import { isGroup, isLocked } from '../../model/PropertyStore.ts';
+import { isGroup, isLocked, setLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { panelParts } from '../settingparts/index.ts';
 import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
@@ -52,9 +52,5 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     );
   }
 
-  private readonly lock = (locks: boolean): void =>
-    QZ_ChangeManager.edit(this.items, (item) => {
-      if (isGroup(item)) item.locked = locks;
-      else item.transformLock = locks;
-    });
+  private readonly lock = (locks: boolean): void => QZ_ChangeManager.edit(this.items, (item) => setLocked(item, locks));
 }
