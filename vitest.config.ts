@@ -25,7 +25,7 @@ export default defineConfig({
         test: {
           name: 'application',
           include: ['tests/**/*.test.ts'],
-          globalSetup: 'tests/bench/build.ts',
+          globalSetup: 'tests/harness/build.ts',
           testTimeout: 120_000,
           hookTimeout: 120_000,
           // Each of these tests starts programs of its own: they wait for the others, and a few run at once.

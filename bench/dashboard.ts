@@ -8,7 +8,7 @@ import { chromium } from 'playwright';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
-import { connectToService } from '../service/connectToService.ts';
+import { connectTestClient } from '../service/connectTestClient.ts';
 import type { Benchmark } from './benchmark.ts';
 
 const profile = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
@@ -19,7 +19,7 @@ const program = spawn(process.execPath, [join(process.env.QZ_BUILD as string, 'n
 });
 process.once('exit', () => program.kill());
 const page = await findPage();
-const service = connectToService(await page.evaluate(() => Reflect.get(globalThis, 'shared').service.url));
+const service = connectTestClient(await page.evaluate(() => Reflect.get(globalThis, 'shared').service.url));
 const [many, few] = [await signUp('many@example.com', 300, 5000), await signUp('few@example.com', 1, 10)];
 
 /** The dashboard of 300 workspaces and 5,000 projects, against one of a workspace and ten projects. */

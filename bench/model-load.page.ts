@@ -1,4 +1,4 @@
-import { QZ_Rectangle2 } from '../pages/internal/editor/components/QZ_Rectangle2.ts';
+import { QZ_Rectangle2 } from '../pages/internal/editor/components/shapes/QZ_Rectangle2.ts';
 import { loadPage } from '../pages/internal/editor/model/load-page.ts';
 import { QZ_Page } from '../pages/internal/editor/model/QZ_Page.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';

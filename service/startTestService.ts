@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { connectToService } from './connectToService.ts';
+import { connectTestClient } from './connectTestClient.ts';
 import { startService } from './server.ts';
 
 /** For tests: a service of its own with an empty data folder, and the managers as a page sees them. */
@@ -10,7 +10,7 @@ export async function startTestService() {
   const report = (sentence: string) => sentence.startsWith('Mail') || console.error(sentence);
   const { url, close } = await startService({ data, port: 0, report });
   return {
-    ...connectToService(url),
+    ...connectTestClient(url),
     url,
     data,
     async close() {

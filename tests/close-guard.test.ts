@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { openProject } from './bench/open-project.ts';
-import { startApplication } from './bench/start-application.ts';
+import { openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
 
 test('a page with unsaved changes closes or reloads only when the user agrees', async () => {
   const app = await startApplication();

@@ -3,8 +3,8 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { openDashboard } from './bench/open-dashboard.ts';
-import { startApplication } from './bench/start-application.ts';
+import { openDashboard } from './harness/open-dashboard.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const drawing = { projectType: 'uidrawing', drawingType: 'wireframe' };
 

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { Hand } from './bench/Hand.ts';
-import { openProject } from './bench/open-project.ts';
-import { startApplication } from './bench/start-application.ts';
+import { Hand } from './harness/Hand.ts';
+import { openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const box = (id: string, x: number, y: number, more = '') =>
   `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" x="${x}" y="${y}" w="100" h="60" ${more}><settings></settings></component>`;

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { type Application, startApplication } from './bench/start-application.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
 
 const components = (editor: Page) => editor.locator('.qzWFCompCls').count();
 const draw = (editor: Page) => editor.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40));

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
-import { openEditor, openProject } from './bench/open-project.ts';
-import { startApplication } from './bench/start-application.ts';
+import { openEditor, openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const kinds = (editor: Page) =>
   editor.evaluate(() => globalThis.qz_main?.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { openEditor, openProject, rectangles } from './bench/open-project.ts';
-import { startApplication } from './bench/start-application.ts';
+import { openEditor, openProject, rectangles } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const texts = (editor: Page) => editor.locator('.qzWFCompCls').allTextContents();
 const write = (editor: Page, text: string) =>

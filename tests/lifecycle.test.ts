@@ -4,8 +4,8 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { processesOf } from './bench/processes.ts';
-import { type Application, startApplication } from './bench/start-application.ts';
+import { processesOf } from './harness/processes.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
 
 const endings: { what: string; end: (app: Application) => unknown; code: number | null }[] = [
   { what: 'the user closes the last window', code: 0, end: async (app) => (await app.page('signin')).close() },

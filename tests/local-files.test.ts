@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { ProjectFolder } from '../app/files/ProjectFolder.ts';
-import { pageXML, rectangles } from './bench/open-project.ts';
-import { type Application, startApplication } from './bench/start-application.ts';
+import { pageXML, rectangles } from './harness/open-project.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
 
 const onePixel = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 const patience = { timeout: 20_000 };

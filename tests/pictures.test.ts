@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { openProject } from './bench/open-project.ts';
-import { startApplication } from './bench/start-application.ts';
+import { openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const wall = '<component type="QZ_Rectangle2" eid="wall" cid="wall" x="0" y="0" w="1100" h="700"><settings></settings></component>';
 

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
-import { Hand } from './bench/Hand.ts';
-import { type Application, startApplication } from './bench/start-application.ts';
+import { Hand } from './harness/Hand.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
 
 /** What the user sees at each station, in light and dark, for those who work on the look. */
 const pictures = join(tmpdir(), 'quazel-road');

@@ -4,8 +4,8 @@ import type { Page } from 'playwright';
 import { describe, expect, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
-import { type Application, startApplication } from './bench/start-application.ts';
-import { canHaveKeyring, startKeyring } from './bench/start-keyring.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
+import { canHaveKeyring, startKeyring } from './harness/start-keyring.ts';
 
 test('a new user signs up, is told that there is no keyring, and finds the email filled in at the next start', async () => {
   const app = await startApplication();

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
-import { openEditor, openProject, rectangles } from './bench/open-project.ts';
-import { processesOf } from './bench/processes.ts';
-import { startApplication } from './bench/start-application.ts';
+import { openEditor, openProject, rectangles } from './harness/open-project.ts';
+import { processesOf } from './harness/processes.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const write = (editor: Page, text: string) =>
   editor.evaluate((text) => qz_main.editorController?.getComponentById('r0')?.e2xml.addPropSingle('text', text), text);

@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { startApplication } from './bench/start-application.ts';
+import { startApplication } from './harness/start-application.ts';
 
 test('pages open, describe, place and close windows', async () => {
   const app = await startApplication();

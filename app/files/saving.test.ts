@@ -70,7 +70,7 @@ test('a save that is killed at any moment loses no saved state', async () => {
   await build({
     configFile: false,
     logLevel: 'error',
-    build: { ssr: join(import.meta.dirname, 'save-forever.ts'), outDir: join(place, 'program'), target: 'node20' },
+    build: { ssr: join(import.meta.dirname, 'save-forever.fixture.ts'), outDir: join(place, 'program'), target: 'node20' },
   });
   const fiveRounds = async (_: unknown, lane: number) => {
     for (let round = 0; round < 5; round++) await killWhileSaving(join(place, `killed-${lane}-${round}.wire`));
@@ -80,7 +80,7 @@ test('a save that is killed at any moment loses no saved state', async () => {
 
 async function killWhileSaving(file: string): Promise<void> {
   let saved = 0;
-  const program = fork(join(place, 'program', 'save-forever.js'), [file, join(place, 'windows')]);
+  const program = fork(join(place, 'program', 'save-forever.fixture.js'), [file, join(place, 'windows')]);
   program.on('message', (state: number) => {
     saved = state;
   });

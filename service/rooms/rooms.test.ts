@@ -3,7 +3,7 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '../../contract/rooms/room.ts';
-import { connectToService } from '../connectToService.ts';
+import { connectTestClient } from '../connectTestClient.ts';
 import { startService } from '../server.ts';
 import { startTestService } from '../startTestService.ts';
 
@@ -92,7 +92,7 @@ test('an edit that is sent again is taken once; what was missed is told, and a s
   const second = await startService({ data: service.data, port: 0, report: () => {} });
   onTestFinished(() => second.close());
   const { unsaved } =
-    (await connectToService(second.url).manager<QZ_ProjectManager>('QZ_ProjectManager').getPageData(ada, 'saved', '', 'page')) ?? {};
+    (await connectTestClient(second.url).manager<QZ_ProjectManager>('QZ_ProjectManager').getPageData(ada, 'saved', '', 'page')) ?? {};
   expect(texts(unsaved as MissedEdits)).toEqual(['once', 'twice']);
 });
 

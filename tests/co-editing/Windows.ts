@@ -5,7 +5,7 @@ import type { Page } from 'playwright';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { NewProject, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { connectToService } from '../../service/connectToService.ts';
+import { connectTestClient } from '../../service/connectTestClient.ts';
 import { type RunningService, startService } from '../../service/server.ts';
 import { Database } from '../../service/store/Database.ts';
 import type { Stage } from './Stage.ts';
@@ -31,7 +31,7 @@ export class Windows {
   }
 
   get managers() {
-    return connectToService(this.service.url);
+    return connectTestClient(this.service.url);
   }
 
   get projects(): QZ_ProjectManager {

@@ -3,8 +3,8 @@ import { shared } from '../../pages/internal/common/shell.ts';
 import { QZ_Main } from '../../pages/internal/editor/main/QZ_Main.ts';
 import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
 import { QZ_PagePool } from '../../pages/internal/editor/model/QZ_PagePool.ts';
-import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../pages/internal/editor/model/random-edits.ts';
 import { ServiceStore } from '../../pages/internal/editor/store/ServiceStore.ts';
+import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
 
 /** An editor window as `editor.ts` opens it, with hands that a test can guide. */
 const given = new URLSearchParams(location.search);

@@ -1,6 +1,6 @@
 import type { Role } from '../../../../contract/records/ProjectRecord.ts';
-import { EditorController } from '../EditorController.ts';
-import { ComponentList } from '../palette/ComponentList.ts';
+import { EditorController } from '../canvas/EditorController.ts';
+import { ComponentList } from '../features/palette/ComponentList.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
 /** What the boot of an editor window sets, and what its topics share. */

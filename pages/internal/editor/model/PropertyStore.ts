@@ -1,4 +1,4 @@
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import { noteProperty } from './step.ts';
 import { isSame } from './values.ts';

@@ -1,5 +1,5 @@
 import type { ReplayAction } from '../../../../contract/rooms/changes.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_MetaUndo } from './QZ_MetaUndo.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';

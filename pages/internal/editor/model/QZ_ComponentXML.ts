@@ -1,8 +1,8 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { readComponent, type Unread, writeComponent } from './component-element.ts';
 import { PropertyStore } from './PropertyStore.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import { openPage, services } from './services.ts';
 import { getArrayType } from './values.ts';
 

@@ -1,8 +1,8 @@
 import { type Box, getRotatedSize } from '../../common/utils/geometry.ts';
-import { boxAround } from '../components/base/box-around.ts';
-import { type QZ_Component, withProperties } from '../components/base/QZ_Component.ts';
+import { boxAround } from './box-around.ts';
 import type { OrderedList } from './OrderedList.ts';
 import { isGroup, type Owner, PropertyStore } from './PropertyStore.ts';
+import { type QZ_Component, withProperties } from './QZ_Component.ts';
 import type { QZ_GroupManager } from './QZ_GroupManager.ts';
 import { openPage, services } from './services.ts';
 

@@ -1,6 +1,6 @@
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { OrderedList } from './OrderedList.ts';
 import { isGroup, type Owner } from './PropertyStore.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 

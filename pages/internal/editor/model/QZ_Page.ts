@@ -1,12 +1,12 @@
 import { assetURL } from '../../common/records/asset-addresses.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
-import { renderSoon } from '../components/base/render-queue.ts';
 import { OrderedList } from './OrderedList.ts';
 import { writePage } from './page-element.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_GroupManager } from './QZ_GroupManager.ts';
 import { QZ_PageData } from './QZ_PageData.ts';
 import { QZ_PositionUndo } from './QZ_PositionUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+import { renderSoon } from './render-queue.ts';
 import { openPage, services } from './services.ts';
 import { joinStep } from './step.ts';
 

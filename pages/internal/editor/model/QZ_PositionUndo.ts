@@ -1,4 +1,4 @@
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { openPage } from './services.ts';
 

@@ -1,5 +1,5 @@
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { outerText, writeAttributes } from './markup.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import { isSame, readProperty, toFormOf, writeProperty } from './values.ts';
 
 /** What a stored component held that the model does not understand. It is written back as it came. */

@@ -1,9 +1,9 @@
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
 import { createComponent, loadKinds } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
 import { newId, renewIds, renewReferences } from './new-ids.ts';
 import type { Owner } from './PropertyStore.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_GroupManager } from './QZ_GroupManager.ts';
 import type { QZ_Page } from './QZ_Page.ts';

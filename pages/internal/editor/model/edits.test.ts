@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { QZ_Rectangle2 } from '../components/QZ_Rectangle2.ts';
+import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { applyChange } from './apply-change.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import { QZ_Page } from './QZ_Page.ts';

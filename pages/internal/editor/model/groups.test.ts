@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { QZ_Rectangle2 } from '../components/QZ_Rectangle2.ts';
+import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { loadPage } from './load-page.ts';
 import { isGroup } from './PropertyStore.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';

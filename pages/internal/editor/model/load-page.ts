@@ -1,10 +1,10 @@
 import { loadedKinds, loadKind } from '../components/base/kinds.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
-import { UnknownComponent } from '../components/base/UnknownComponent.ts';
 import { writeGroup } from './group-element.ts';
 import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
+import { UnknownComponent } from './UnknownComponent.ts';
 
 /** Fills a page from its saved form, once the code of the kinds that it uses is there. Rejects a text that is no page, so that no save replaces it. */
 export async function loadPage(page: QZ_Page, text: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { guidGenerator } from '../../common/utils/ids.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import type { Owner } from './PropertyStore.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import { isSame } from './values.ts';
 
 /** New ids by those that the copied components and groups had. */

@@ -1,6 +1,6 @@
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { readGroup, writeGroups } from './group-element.ts';
 import { outerText, writeAttributes } from './markup.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
 /** Fills a page from its saved form, whichever elements stand around the components; `create` makes the component of an element. */

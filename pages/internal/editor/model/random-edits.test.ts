@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Change } from '../../../../contract/rooms/changes.ts';
+import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../testing/random-edits.ts';
 import { applyChange } from './apply-change.ts';
 import { loadPage } from './load-page.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import { QZ_Page } from './QZ_Page.ts';
-import { editAtRandom, pageOfSomeKinds, randomNumbers } from './random-edits.ts';
 
 const seeds = Array.from({ length: 8 }, (_, index) => index + 1);
 

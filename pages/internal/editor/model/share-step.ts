@@ -1,6 +1,6 @@
 import type { CopiedItem } from '../../../../contract/rooms/changes.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
 import { isGroup } from './PropertyStore.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { QZ_PositionUndo } from './QZ_PositionUndo.ts';

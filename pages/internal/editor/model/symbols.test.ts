@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { QZ_Rectangle2 } from '../components/QZ_Rectangle2.ts';
+import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { type Copy, readCopy, writeCopy, writeLibrary } from './copy-document.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Group } from './QZ_Group.ts';

@@ -1,7 +1,7 @@
-import { boxAround } from '../components/base/box-around.ts';
-import type { QZ_Component } from '../components/base/QZ_Component.ts';
+import { boxAround } from './box-around.ts';
 import { type Copy, writeLibrary } from './copy-document.ts';
 import { unusedID } from './page-element.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 

@@ -2,7 +2,7 @@ import type { PictureRequest } from '../../../../contract/main/pictures.ts';
 import { loadFonts } from '../../common/local-fonts.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';

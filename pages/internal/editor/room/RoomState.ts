@@ -4,7 +4,7 @@ import type { NumberedEdit } from '../../../../contract/rooms/edits.ts';
 import type { ClientEvents, ServerEvents } from '../../../../contract/rooms/room.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { OwnEdits } from './OwnEdits.ts';

@@ -1,5 +1,5 @@
 import { html, render } from 'lit';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { canvasMessage } from './canvas-message.ts';
 import { propertiesSide } from './properties-side.ts';

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import { incompleteReply } from '../../common/remote.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 
 /** Stands in the place of what could not be fetched. */
 export function canvasMessage(editor: EditorController): unknown {

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { type IconName, icon } from '../../common/icons.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 
 const comfort = 'What you do now is kept, and goes to the others when the connection is back.';
 

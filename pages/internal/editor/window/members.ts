@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { avatars } from '../../common/widgets/avatar.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 
 /** The others who are here now. */
 export function members(_editor: EditorController): unknown {

@@ -3,7 +3,7 @@ import { icon } from '../../common/icons.ts';
 import { logo } from '../../common/logo.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 
 /** The way back to the dashboard, and the project with its menu. A long title is cut; its tooltip has the whole and the page. */
 export function projectTitle({ projectObj, page }: EditorController): unknown {

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 
 /** Shows the element of the open properties panel, and gives its room to the canvas when there is none. */
 export function propertiesSide({ lastSetting }: EditorController): TemplateResult {

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { avatar } from '../../common/widgets/avatar.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 
 /** What lies over the canvas while the machine is offline, or while a co-editor holds the page. */
 export function roomCovers(editor: EditorController): unknown {

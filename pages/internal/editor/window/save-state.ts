@@ -2,7 +2,7 @@ import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { incompleteReply } from '../../common/remote.ts';
 import { IsMacPlatform } from '../../common/utils/platform.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 
 const tooltip = IsMacPlatform() ? 'Save changes ⌘+S' : 'Save Changes Ctrl+S';

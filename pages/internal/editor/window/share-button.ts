@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { mayShare, shareProject } from '../../common/share-project.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 
 /** A project of the service can be opened to others. */
 export function shareButton({ projectObj }: EditorController): unknown {

@@ -1,7 +1,7 @@
 import type { IconName } from '../../common/icons.ts';
-import type { EditorController } from '../EditorController.ts';
-import { pagesPanel } from '../pages-panel/panel.ts';
-import { palettePanel } from '../palette/panel.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import { pagesPanel } from '../features/pages/panel.ts';
+import { palettePanel } from '../features/palette/panel.ts';
 
 /** One panel of the side rail. */
 export interface SidePanel {

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 import { type SidePanel, sidePanels } from './side-panels.ts';
 
 /** The rail of panel buttons, and beside it the open panel. */

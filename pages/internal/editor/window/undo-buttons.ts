@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 
 export function undoButtons({ page, EDITOR }: EditorController): unknown {

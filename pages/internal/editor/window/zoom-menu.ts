@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
-import type { EditorController } from '../EditorController.ts';
-import { ctrl } from '../operations/context-menu.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import { ctrl } from '../canvas/input/context-menu.ts';
 
 /** Shows the scale of the page, and changes it. */
 export function zoomMenu(editor: EditorController): unknown {

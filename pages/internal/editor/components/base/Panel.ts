@@ -1,6 +1,6 @@
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
-import type { QZ_Component } from './QZ_Component.ts';
-import { type Drawn, type Follower, followers } from './render-queue.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
 import { Settings } from './Settings.ts';
 import type { AnyPart } from './SettingsPart.ts';
 

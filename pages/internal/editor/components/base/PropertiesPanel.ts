@@ -2,13 +2,13 @@ import './panels.css';
 import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { toggleButton } from '../../../common/widgets/controls.ts';
-import type { EditorController } from '../../EditorController.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, isLocked, setLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { panelParts } from '../settingparts/index.ts';
 import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
 import { Panel } from './Panel.ts';
-import type { QZ_Component } from './QZ_Component.ts';
 import type { AnyPart } from './SettingsPart.ts';
 
 /** The full panel: place and size, the kind's own controls, then a section for each aspect that the selected components have. */

@@ -1,14 +1,14 @@
 import { html, render } from 'lit';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
-import type { EditorController } from '../../EditorController.ts';
-import { outerBox } from '../../frames/QZ_Selector.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { outerBox } from '../../canvas/selection/QZ_Selector.ts';
+import { textToolbar } from '../../canvas/text-editing/text-toolbar.ts';
+import { boxAround } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
-import { textToolbar } from '../../text-editing/text-toolbar.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { toolbarParts } from '../settingparts/index.ts';
-import { boxAround } from './box-around.ts';
 import { Panel } from './Panel.ts';
-import type { QZ_Component } from './QZ_Component.ts';
 import type { AnyPart } from './SettingsPart.ts';
 
 /** Floats beside the selected components, with a button for each part. */

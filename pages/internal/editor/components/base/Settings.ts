@@ -1,12 +1,12 @@
 import { nothing, type TemplateResult } from 'lit';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { gradientBox, type Property } from '../../../common/widgets/controls.ts';
-import type { EditorController } from '../../EditorController.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { Drawn } from '../../model/render-queue.ts';
 import { assignVisibly } from './assign-visibly.ts';
 import { growToText } from './fitting-size.ts';
-import type { QZ_Component } from './QZ_Component.ts';
-import type { Drawn } from './render-queue.ts';
 
 type Values<C extends QZ_Component> = C['defaults'];
 type EntryOf<List> = List extends readonly (infer Entry)[] ? Entry : NonNullable<List>;

@@ -1,6 +1,6 @@
 import { hexToRGB, hexToRGB2 } from '../../../common/utils/colours.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { cssClassesOf, parseCustomCSS } from './custom-css.ts';
-import type { QZ_Component } from './QZ_Component.ts';
 
 /** The custom CSS that would hide the new value of a property. */
 const covering: Readonly<Record<string, readonly string[]>> = {

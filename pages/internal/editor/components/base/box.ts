@@ -2,9 +2,9 @@ import './rich-text.css';
 import { html, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { markup } from '../../../common/templates.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { customLook } from './custom-css.ts';
 import { border, fill, font, look, shadow, sideBorder, spacing, wholeBox } from './properties.ts';
-import type { QZ_Component } from './QZ_Component.ts';
 
 type Written = QZ_Component & { readonly text?: string };
 

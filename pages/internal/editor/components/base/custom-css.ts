@@ -1,4 +1,4 @@
-import type { QZ_Component } from './QZ_Component.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 /** CSS property names with their values, in the order written. */
 export type Declarations = Readonly<Record<string, string>>;

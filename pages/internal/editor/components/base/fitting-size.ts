@@ -1,5 +1,5 @@
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { wordsOf } from './box.ts';
-import type { QZ_Component } from './QZ_Component.ts';
 
 /** The largest font size, from 5 to 500 pixels, at which the text of a component stays in its box; 5 when none does. */
 export function fittingSize(component: QZ_Component): number {

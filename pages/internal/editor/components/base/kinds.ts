@@ -1,7 +1,7 @@
-import type { EditorController } from '../../EditorController.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { PropertiesPanel } from './PropertiesPanel.ts';
 import type { QuickToolbar } from './QuickToolbar.ts';
-import type { QZ_Component } from './QZ_Component.ts';
 
 export interface Kind {
   Component: new () => QZ_Component;
@@ -9,8 +9,9 @@ export interface Kind {
   QuickSettings?: new (editor: EditorController) => QuickToolbar;
 }
 
-const files = import.meta.glob<Record<string, { name: string }>>(['../QZ_*.ts', '!../*.test.ts']);
-export const kindNames = Object.keys(files).map((path) => path.slice(3, -3));
+const paths = import.meta.glob<Record<string, { name: string }>>(['../*/**/QZ_*.ts', '!**/{base,settingparts}/**', '!**/*.test.ts']);
+const files = new Map(Object.entries(paths).map(([path, load]) => [path.slice(path.lastIndexOf('/') + 1, -3), load]));
+export const kindNames = [...files.keys()];
 
 /** The kinds whose code has loaded, by name. */
 export const loadedKinds = new Map<string, Kind>();
@@ -19,7 +20,7 @@ export const loadedKinds = new Map<string, Kind>();
 export async function loadKind(name: string): Promise<Kind> {
   const known = loadedKinds.get(name);
   if (known) return known;
-  const classes = (await files[`../${name}.ts`]?.()) ?? {};
+  const classes = (await files.get(name)?.()) ?? {};
   const Component = classes[name];
   if (Component?.name !== name) throw new Error(`There is no kind ${name}, or the build did not keep class names`);
   const extended = extendedBy(Component);

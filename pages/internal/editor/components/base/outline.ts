@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { hexToRGB } from '../../../common/utils/colours.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { middle, words } from './box.ts';
 import { type Border, dropShadow, type Fill, fill, look, type Shadow, wholeBox } from './properties.ts';
-import type { QZ_Component } from './QZ_Component.ts';
 
 type Outlined = QZ_Component & Fill & Border & Shadow & { readonly text?: string };
 

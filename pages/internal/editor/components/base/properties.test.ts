@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { parseMarkup } from '../../model/markup.ts';
-import { QZ_Rectangle2 } from '../QZ_Rectangle2.ts';
+import { QZ_Rectangle2 } from '../shapes/QZ_Rectangle2.ts';
 import { kindNames, loadKind } from './kinds.ts';
 
 beforeEach(() => {

@@ -1,5 +1,5 @@
 import type { Property } from '../../../common/widgets/controls.ts';
-import type { EditorController } from '../../EditorController.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
 
 type Memory = Pick<EditorController, 'rememberToggleSettings' | 'toggleSettingSectionState'>;
 

@@ -1,11 +1,11 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import { numberBox, type Property } from '../../../common/widgets/controls.ts';
-import { outerBox } from '../../frames/QZ_Selector.ts';
+import { outerBox } from '../../canvas/selection/QZ_Selector.ts';
+import { boxAround } from '../../model/box-around.ts';
+import { fit } from '../../model/fit.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
-import { boxAround } from '../base/box-around.ts';
-import { fit } from '../base/fit.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Panel } from '../base/Panel.ts';
-import type { QZ_Component } from '../base/QZ_Component.ts';
 import { Settings } from '../base/Settings.ts';
 
 /** Place, size and rotation, in page units at every zoom. Several components, and those of a group, move and grow together. */

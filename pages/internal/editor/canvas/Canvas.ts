@@ -1,0 +1,31 @@
+import type { Point } from '../../common/utils/geometry.ts';
+
+/** The scrolling area with the drawn pages, and the layers that lie over them. */
+export class Canvas {
+  /** Scrolls. */
+  readonly holder = layer('qzEditorHolder', 'editor-holder');
+  /** As large as the page appears at the present zoom. */
+  readonly area = layer('qzPageArea', 'editor-area');
+  /** The name of the page, above its corner. */
+  readonly label = layer('qzPageLabel', 'qz-page-label editor-page-label');
+  /** Holds the layer of each shown page, in page units: the zoom scales it. */
+  readonly pages = layer('qzPageContainer', 'editor-pages');
+  /** Frames, handles and guides, in screen pixels from the page's corner: they are as large at every zoom. */
+  readonly frames = layer('qzFrames', 'editor-frames');
+  /** Bars that float over the canvas and do not scroll with it. */
+  readonly floats = layer('qzFloats', 'editor-floats');
+
+  constructor() {
+    this.pages.dataset.theme = 'light';
+    this.area.append(this.label, this.pages, this.frames);
+    this.holder.append(this.area);
+  }
+
+  /** The place on the page, in page units, under a point of the window, such as a pointer event. */
+  toPage({ clientX, clientY }: { readonly clientX: number; readonly clientY: number }, scale: number): Point {
+    const { left, top } = this.area.getBoundingClientRect();
+    return { x: (clientX - left) / scale, y: (clientY - top) / scale };
+  }
+}
+
+const layer = (id: string, className: string) => Object.assign(document.createElement('div'), { id, className });

@@ -1,0 +1,85 @@
+import { withOperations } from '../../common/with-operations.ts';
+import { PageController } from '../features/pages/PageController.ts';
+import { EditorState } from './EditorState.ts';
+import { EditManager } from './edit/EditManager.ts';
+import { contextMenuOperations } from './input/context-menu.ts';
+import { drawingOperations } from './input/drawing.ts';
+import { keyboardOperations } from './input/keyboard.ts';
+import { pointerOperations } from './input/pointer.ts';
+import { shortcutOperations } from './input/shortcuts.ts';
+import { addingOperations } from './project/adding.ts';
+import { autoSaveOperations } from './project/autosave.ts';
+import { findingOperations } from './project/finding.ts';
+import { fontOperations } from './project/fonts.ts';
+import { leavingOperations } from './project/leaving.ts';
+import { loadingOperations } from './project/loading.ts';
+import { pictureOperations } from './project/pictures.ts';
+import { recoveringOperations } from './project/recovering.ts';
+import { savingOperations } from './project/saving.ts';
+import { symbolOperations } from './project/symbols.ts';
+import { groupEditingOperations } from './selection/group-editing.ts';
+import { guideOperations } from './selection/guiding.ts';
+import { movingOperations } from './selection/moving.ts';
+import { QZ_SelectorResize } from './selection/QZ_SelectorResize.ts';
+import { resizingOperations } from './selection/resizing.ts';
+import { rubberBandOperations } from './selection/rubber-band.ts';
+import { selectionOperations } from './selection/selection.ts';
+import { textEditingOperations } from './text-editing/text-editing.ts';
+import { canvasOperations } from './view/canvas.ts';
+import { panelOperations } from './view/panels.ts';
+import { sidePanelOperations } from './view/side-panels.ts';
+import { sightOperations } from './view/sight.ts';
+import { zoomOperations } from './view/zoom.ts';
+
+/** Runs the canvas of an editor window. Each topic is one file of `operations/`. */
+export class EditorController extends withOperations(
+  EditorState,
+  loadingOperations,
+  recoveringOperations,
+  savingOperations,
+  autoSaveOperations,
+  leavingOperations,
+  addingOperations,
+  findingOperations,
+  fontOperations,
+  pictureOperations,
+  symbolOperations,
+  canvasOperations,
+  panelOperations,
+  sidePanelOperations,
+  selectionOperations,
+  pointerOperations,
+  movingOperations,
+  drawingOperations,
+  guideOperations,
+  resizingOperations,
+  rubberBandOperations,
+  groupEditingOperations,
+  textEditingOperations,
+  zoomOperations,
+  sightOperations,
+  keyboardOperations,
+  contextMenuOperations,
+  shortcutOperations,
+) {
+  readonly editManager = new EditManager(this);
+  readonly selectorResize = new QZ_SelectorResize(this);
+  readonly pageController = new PageController(this);
+
+  /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */
+  start(): void {
+    this.startAutoSave();
+    this.followFocus();
+    this.followPointer();
+    this.followContextMenu();
+    this.followWheel();
+    this.showFirstPage();
+    this.followSides();
+    this.followSight();
+    this.followKeys();
+  }
+}
+
+declare global {
+  interface QZ_EditorController extends EditorController {}
+}

@@ -1,0 +1,122 @@
+import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
+import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import type { Drafts } from '../store/Drafts.ts';
+import type { ProjectStore } from '../store/ProjectStore.ts';
+import { Canvas } from './Canvas.ts';
+import type { ScreenPoint } from './input/run-gesture.ts';
+import type { QZ_Selector } from './selection/QZ_Selector.ts';
+import type { TextEditor } from './text-editing/TextEditor.ts';
+
+/** What the topics of the editor share. A value that only one topic reads stays in that topic's file. */
+export class EditorState {
+  readonly canvas = new Canvas();
+  /** The bars and panels around the canvas; `redraw()` asks for a new frame of them. */
+  view: { renderNow(): void } | null = null;
+
+  // The project and its pages
+  projectObj: QZ_Project | null = null;
+  store: ProjectStore | null = null;
+  /** Missing in a window that does not edit, and while another window has the same project. */
+  drafts: Drafts | null = null;
+  page: QZ_Page | null = null;
+  /** Sections of the project XML that other features read and write, by the name of their element in lower case. */
+  readonly projectSections = new Map<string, string>();
+  /** What a new connector starts with. */
+  lastConnectionProperties: Record<string, unknown> = {};
+  /** The masters of changed symbols that this window has fetched, by the id of the symbol. */
+  readonly UPDATESYMBOLS_DATA = new Map<string, string>();
+  /** The open page, followed by the master pages that are drawn beneath it. */
+  loadedPages: QZ_Page[] = [];
+  /** False while a page loads. */
+  pageloaded = false;
+
+  /** Why the page or the project could not be fetched; the canvas says so and offers to try again. */
+  loadingProblem = '';
+
+  /** The part of a saved component that a picture is to show. */
+  screenshotObj: { readonly cid: string; readonly x: number; readonly y: number; readonly w: number; readonly h: number } | null = null;
+
+  // Saving
+  /** Ends when the save pass that was asked for last has ended. */
+  saving = Promise.resolve();
+  /** How many save passes have failed since the last one that did not. */
+  failedSaves = 0;
+  /** Why the last of them failed. */
+  savingProblem = '';
+  autoSaveStarted = false;
+  autoSaveCounter = 0;
+  retryTimer = 0;
+
+  // The role of the window
+  EDITOR = false;
+  VIEWER = false;
+  RENDER = false;
+
+  // Modes that change what the pointer does
+  SPECMODE = false;
+  SELECTMODE = false;
+  SELECTMODE_TYPE = '';
+  DOCMODE_SELECT = false;
+  EDITCOMPMODE = false;
+  UPDATESYMBOLMODE = false;
+  CONNECTOR_MODE = false;
+  /** The kind of the component that waits to be drawn with the pointer. */
+  compMode: string | null = null;
+  fidelityType: 'wire' | 'sketch' = 'wire';
+  CURRENTMODE: '' | 'comment' | 'docs' | 'build' = '';
+
+  // The selection
+  componentSelect: QZ_Selector[] = [];
+  /** The frame around several selected components. */
+  globalselect: QZ_Selector | null = null;
+  /** The group whose members are edited one by one. */
+  currentGroupEdit: string | null = null;
+  lastTextEditComp: QZ_Component | null = null;
+  editingComponent = false;
+  textEditor: TextEditor | null = null;
+  isShift = false;
+  isCtrl = false;
+  shortcutsFlag = true;
+
+  // The view
+  /** The zoom factor, 1 for 100 %. Screen pixels are page units times it. */
+  SCALE = 1;
+  /** Where the pointer is over the canvas. */
+  currentMousePosition: ScreenPoint | undefined;
+  /** Free space around the page, in screen pixels. */
+  pageAreaPadding = 96;
+
+  // Panels
+  /** The open panel of the side rail, by the id of its button; empty when the side is folded. */
+  currentNavBarEditorShown = '';
+  /** The panel that opens when the side unfolds. */
+  lastNavBar = 'qzNavElementBtn';
+  /** What the properties side shows; nothing while it is null. */
+  lastSetting: PropertiesPanel | null = null;
+  /** The bar that floats beside the selection. */
+  lastQuickSetting: QuickToolbar | null = null;
+  /** Whether the sections of a panel are open, by the panel's name. */
+  readonly rememberToggleSettings = new Map<string, 'show' | 'hide'>([['CSSSettings', 'hide']]);
+  /** Whether sections that are not remembered are open. */
+  toggleSettingSectionState = true;
+
+  // Features with a controller of their own. One that is not built yet is missing: `this.imageController?.fileUploadInProgress`.
+  // Whoever builds it puts its class in place of the few members that are called here.
+  gridController?: { readonly snapToGrid: boolean; readonly snapToComponents: boolean; readonly snapPos: number };
+  connectionController?: { readonly connectMode?: boolean };
+  revisionController?: { revisionChanged: boolean; saveRevision(flag: boolean): void };
+  imageController?: { readonly fileUploadInProgress: boolean };
+  textChatController?: { readonly toggleVideoMode: boolean };
+  fontController?: { addUsedFont(family: string, isGoogleFont: boolean): void };
+
+  /** A co-editor holds the open page, which only one may edit at a time. */
+  get pageEditorLocked(): boolean {
+    return this.EDITOR && Boolean(this.page?.rtcEditor);
+  }
+
+  /** Every listener of the editor ends with the lifetime of its window. */
+  constructor(readonly lifetime: AbortSignal = new AbortController().signal) {}
+}

@@ -1,0 +1,21 @@
+import { withOperations } from '../../../common/with-operations.ts';
+import { aligningOperations } from './aligning.ts';
+import { copyingOperations } from './copying.ts';
+import { EditState } from './EditState.ts';
+import { groupingOperations } from './grouping.ts';
+import { lockingOperations } from './locking.ts';
+import { repeatingOperations } from './repeating.ts';
+import { stackingOperations } from './stacking.ts';
+import { stylingOperations } from './styling.ts';
+
+/** Edits what is selected: the commands of menus and keys. Each topic is one file beside this. */
+export class EditManager extends withOperations(
+  EditState,
+  copyingOperations,
+  repeatingOperations,
+  groupingOperations,
+  stackingOperations,
+  aligningOperations,
+  lockingOperations,
+  stylingOperations,
+) {}

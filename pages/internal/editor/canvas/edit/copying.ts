@@ -1,0 +1,56 @@
+import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
+import { type Copy, type Offset, readCopy, writeCopy } from '../../model/copy-document.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { EditManager } from './EditManager.ts';
+
+/** A copy does not cover what it was made of. */
+const beside: Offset = { dx: 10, dy: 10 };
+
+/** Copying, pasting and deleting. */
+export const copyingOperations = {
+  /** Copies the selection to the clipboard of the window and of the system. */
+  copyComponent(): void {
+    if (!this.page || this.selected.length === 0) return;
+    this.copied = writeCopy(this.selected, this.page);
+    // The system may refuse its clipboard; in this window the copy can be pasted all the same.
+    copyToClipBoard4(this.copied).catch(() => {});
+  },
+
+  cutComponent(): void {
+    this.copyComponent();
+    this.deleteComponent();
+  },
+
+  /** Pastes what was copied last, or the text of a paste event. False when that holds no components. */
+  async pasteComponent(inPlace = false, text?: string): Promise<boolean> {
+    const copy = await readCopy(text ?? this.copied);
+    if (copy) this.addCopies(copy, [inPlace ? {} : beside]);
+    return copy !== null;
+  },
+
+  /** Copies the selection beside itself and leaves the clipboard as it is. */
+  async duplicateComponent(): Promise<void> {
+    await this.repeat(this.selected, [beside]);
+  },
+
+  /** Adds one copy for each offset to the open page, all as one step, and selects them. */
+  addCopies(copy: Copy, offsets: readonly Offset[]): Owner[] {
+    const { page, editor } = this;
+    const items: Owner[] = [];
+    if (!page) return items;
+    const into = editor.currentGroupEdit ?? '';
+    QZ_ChangeManager.edit(offsets, (offset) => items.push(...copy.addTo(page, offset, into)), { reselect: true });
+    editor.addFonts(page);
+    editor.resizePage();
+    editor.selectItems(items);
+    return items;
+  },
+
+  /** Deletes the selection, or these items, with all that lies in the groups among them. */
+  deleteComponent(items?: readonly Owner[]): void {
+    const components = this.page?.groupManager.componentsOf(items ?? this.selected) ?? [];
+    this.editor.selectItems([]);
+    QZ_ChangeManager.edit(components, (component) => this.editor.removeComponent(component), { reselect: true });
+  },
+} satisfies ThisType<EditManager>;

@@ -1,0 +1,166 @@
+import { expect, test, vi } from 'vitest';
+import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import type { EditManager } from './EditManager.ts';
+
+/** A page with the rectangles a to e, 40 by 20 and 100 apart; `a` and `b` lie in the group `g`. */
+async function open(...selected: string[]) {
+  vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const { editor } = await openTestEditor({});
+  const page = editor.page as QZ_Page;
+  for (const [index, id] of [...'abcde'].entries()) {
+    const fields = { eid: id, cid: id, text: id, x: index * 100, width: 40, height: 20, GROUPID: 'ab'.includes(id) ? 'g' : '' };
+    page.addComponent(Object.assign(new QZ_Rectangle2(), fields));
+  }
+  const find = (id: string) => (page.getComponentByCID(id) ?? page.groupManager.getGroupByID(id)) as Owner;
+  const select = (...ids: string[]) => editor.selectItems(ids.map(find));
+  select(...selected);
+  return { editor, page, edit: editor.editManager, find, select };
+}
+
+const texts = (items: Iterable<object>) => Array.from(items, (item) => Reflect.get(item, 'text')).join('');
+
+test.each([
+  { command: 'sendFront', selected: ['g', 'd'], order: 'ceabd' },
+  { command: 'sendFront', selected: ['e', 'd'], order: 'abcde', steps: 0 },
+  { command: 'sendBack', selected: ['e', 'c'], order: 'ceabd' },
+  { command: 'sendForward', selected: ['c', 'b'], order: 'adbce' },
+  { command: 'sendForward', selected: ['e', 'c'], order: 'abdce' },
+  { command: 'sendBackward', selected: ['a', 'd', 'e'], order: 'abdec' },
+  { command: 'deleteComponent', selected: ['g', 'b', 'e'], order: 'cd' },
+  { command: 'deleteComponent', selected: [], order: 'abcde', steps: 0 },
+] as const)('$command of $selected gives $order and can be undone', async ({ command, selected, order, ...row }) => {
+  const { page, edit } = await open(...selected);
+  edit[command]();
+  expect([texts(page.childComponents), page.undo.length]).toEqual([order, 'steps' in row ? 0 : 1]);
+  QZ_ChangeManager.execUndo();
+  expect(texts(page.childComponents)).toBe('abcde');
+  QZ_ChangeManager.execRedo();
+  expect(texts(page.childComponents)).toBe(order);
+});
+
+// The group `g` is 140 wide; its members keep their places in it.
+test.each([
+  { does: 'Left', act: (edit: EditManager) => edit.align('left'), places: '0,0 100,0 0,0 0,50' },
+  { does: 'Center', act: (edit: EditManager) => edit.align('center'), places: '130,0 230,0 180,0 180,50' },
+  { does: 'Right', act: (edit: EditManager) => edit.align('right'), places: '260,0 360,0 360,0 360,50' },
+  { does: 'Bottom', act: (edit: EditManager) => edit.align('bottom'), places: '0,50 100,50 200,50 360,50' },
+  { does: 'Horizontally', act: (edit: EditManager) => edit.distribute('x'), places: '0,0 100,0 230,0 360,50' },
+])('$does: items come in line as one step', async ({ act, places }) => {
+  const { page, edit, find, select } = await open();
+  Object.assign(find('d'), { x: 360, y: 50 });
+  select('d', 'g', 'c');
+  const shown = () => ['a', 'b', 'c', 'd'].map((id) => `${Reflect.get(find(id), 'x')},${Reflect.get(find(id), 'y')}`).join(' ');
+  act(edit);
+  expect([shown(), page.undo.length]).toEqual([places, 1]);
+  QZ_ChangeManager.execUndo();
+  expect(shown()).toBe('0,0 100,0 200,0 360,50');
+});
+
+test.each([
+  { what: 'a duplicate', act: (edit: EditManager) => edit.duplicateComponent(), places: ['c 210,10'] },
+  { what: 'a paste in place', act: (edit: EditManager) => edit.copyComponent() ?? edit.pasteComponent(true), places: ['c 200,0'] },
+  {
+    what: 'a grid',
+    act: (edit: EditManager) => edit.repeatComponentInGrid(2, 2),
+    places: ['c 260,40', 'c 320,40', 'c 260,80', 'c 320,80'],
+  },
+  {
+    what: 'a repeated step',
+    selected: ['d', 'c'],
+    act: (edit: EditManager) => edit.repeatComponent(2),
+    places: ['c 400,0', 'd 500,0', 'c 600,0', 'd 700,0'],
+  },
+])('$what is one step, and selected', async ({ act, selected = ['c'], places }) => {
+  const { editor, page, edit } = await open(...selected);
+  await act(edit);
+  expect(editor.getSelectedComponents().map((component) => `${texts([component])} ${component.x},${component.y}`)).toEqual(places);
+  expect([page.undo.length, page.childComponents.size()]).toEqual([1, 5 + places.length]);
+  QZ_ChangeManager.execUndo();
+  expect(texts(page.childComponents)).toBe('abcde');
+});
+
+test('pasted groups, ids and references are new, but what was not copied is still referred to', async () => {
+  const { page, edit, find } = await open('g');
+  const [a, b] = ['a', 'b'].map(find) as [QZ_Rectangle2, QZ_Rectangle2];
+  const ids = { a: 'component-aaaaaaaaaaaa', other: 'component-zzzzzzzzzzzz' };
+  Object.assign(a, { lid: ids.a });
+  Object.assign(b, { interactJson: JSON.stringify([ids.a, ids.other]) });
+  edit.copyComponent();
+  for (let times = 0; times < 2; times++) await edit.pasteComponent();
+  const [first, second] = page.groupManager.groups.slice(1).map(({ components }) => components as QZ_Rectangle2[]);
+  expect([texts(first ?? []), texts(second ?? [])]).toEqual(['ab', 'ab']);
+  expect(JSON.parse(first?.[1]?.interactJson ?? '')).toEqual([first?.[0]?.lid, ids.other]);
+  expect(new Set(page.childComponents.data.flatMap(({ eid, cid }) => [eid, cid])).size).toBe(5 + 4 * 2);
+});
+
+test('what an undo or a co-editor has taken away is no longer selected', async () => {
+  const { editor, page } = await open('g', 'c', 'd');
+  for (const id of 'abc') page.removeComponent(id);
+  await expect.poll(() => texts(editor.selectedItems)).toBe('d');
+});
+
+test('grouping and ungrouping are one step each, and select what they make', async () => {
+  const { editor, page, edit } = await open('g', 'c');
+  edit.groupComponents();
+  expect([texts(page.groupManager.groups.at(-1)?.components ?? []), editor.selectedItems.length, page.undo.length]).toEqual(['cab', 1, 1]);
+  edit.ungroupComponents();
+  expect([page.groupManager.groups.length, editor.selectedItems.length, page.undo.length]).toEqual([1, 2, 2]);
+  QZ_ChangeManager.execUndo();
+  expect(page.groupManager.groups.length).toBe(2);
+});
+
+test.each([
+  { text: 'plain text', isPasted: false },
+  { text: '<p><latticocopy></latticocopy></p>', isPasted: false },
+  { text: '<latticocopy><component type="QZ_Unheard" eid="a" cid="a" x="1e999" groupid="g"></component></latticocopy>', isPasted: true },
+  { text: '<mindcovecopy><component type="constructor" eid="a"><settings><b onclick="1">', isPasted: true },
+  { text: '<latticocopy><component eid="a"></component><component eid="a"></component></latticocopy>', isPasted: true },
+])('pasting $text from outside leaves the page whole', async ({ text, isPasted }) => {
+  const { page, edit } = await open();
+  const before = page.formXML();
+  expect(await edit.pasteComponent(false, text)).toBe(isPasted);
+  const { childComponents } = page;
+  expect(new Set(childComponents.data.map(({ eid }) => page.getComponentByID(eid))).size).toBe(childComponents.size());
+  expect(childComponents.data.every(({ x }) => Number.isFinite(x))).toBe(true);
+  expect(page.groupManager.groups.length).toBe(1);
+  if (isPasted) QZ_ChangeManager.execUndo();
+  expect(page.formXML()).toBe(before);
+});
+
+test('while a group is edited, pastes join it; the group itself is not pasted into itself', async () => {
+  const { editor, page, edit } = await open('g', 'c');
+  edit.copyComponent();
+  editor.currentGroupEdit = 'g';
+  await edit.pasteComponent();
+  expect(page.groupManager.groups.map((group) => texts(group.components))).toEqual(['ababc']);
+});
+
+test('locking leaves members of a group to the group, and is one step', async () => {
+  const { editor, page, edit, find, select } = await open('g', 'a', 'c');
+  const locks = () => ['g', 'a', 'c'].map((id) => Reflect.get(find(id), id === 'g' ? 'locked' : 'transformLock'));
+  edit.lockComponent();
+  expect([locks(), page.undo.length, edit.selected]).toEqual([[true, false, true], 1, []]);
+  QZ_ChangeManager.execUndo();
+  expect(locks()).toEqual([false, false, false]);
+  editor.currentGroupEdit = 'g';
+  select('a');
+  edit.lockComponent();
+  expect(locks()).toEqual([false, true, false]);
+  select('a', 'c');
+  edit.unLockComponent();
+  expect(locks()).toEqual([false, false, false]);
+});
+
+test('styles of one component are taken over, but neither its text nor its place', async () => {
+  const { edit, find, select } = await open('c');
+  const [c, d] = ['c', 'd'].map(find) as [QZ_Rectangle2, QZ_Rectangle2];
+  Object.assign(c, { fontSize: 30, fillColors: ['#112233', '#445566'] });
+  edit.copyStyles();
+  select('d');
+  edit.pasteStyles();
+  expect([d.fontSize, d.fillColors, d.text, d.x]).toEqual([30, ['#112233', '#445566'], 'd', 300]);
+});

@@ -1,0 +1,40 @@
+import type { Box } from '../../../common/utils/geometry.ts';
+import { type Offset, readCopy, writeCopy } from '../../model/copy-document.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { EditManager } from './EditManager.ts';
+
+/** Space between the copies of a grid. */
+const gap = 20;
+
+/** Many copies at regular distances. */
+export const repeatingOperations = {
+  /** Goes on, `times` times, with the step that leads from one selected item to the next. Repeats go right and down. */
+  async repeatComponent(times = 1): Promise<void> {
+    const [first, second] = this.selected.map(boxOf);
+    if (!first || !second) return;
+    // The selection spans one step itself, so its copies are two apart.
+    const [dx, dy] = [2 * Math.abs(second.x - first.x), 2 * Math.abs(second.y - first.y)];
+    const offsets = Array.from({ length: times }, (_, index) => ({ dx: dx * (index + 1), dy: dy * (index + 1) }));
+    await this.repeat(this.selected, offsets);
+  },
+
+  /** Fills a grid, right and below of the first selected item, with copies of it. */
+  async repeatComponentInGrid(rows: number, columns: number): Promise<void> {
+    const [first] = this.selected;
+    if (!first) return;
+    const { width, height } = boxOf(first);
+    const offsets = Array.from({ length: rows * columns }, (_, index) => ({
+      dx: ((index % columns) + 1) * (width + gap),
+      dy: (Math.floor(index / columns) + 1) * (height + gap),
+    }));
+    await this.repeat([first], offsets);
+  },
+
+  /** Copies the items once for each offset, and leaves the clipboard as it is. */
+  async repeat(items: readonly Owner[], offsets: readonly Offset[]): Promise<void> {
+    const copy = this.page && (await readCopy(writeCopy(items, this.page)));
+    if (copy) this.addCopies(copy, offsets);
+  },
+} satisfies ThisType<EditManager>;
+
+const boxOf = (item: Owner): Box => (isGroup(item) ? item.box : item);

@@ -1,0 +1,38 @@
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditManager } from './EditManager.ts';
+
+/** What lies above what. The selected components keep their order among themselves. */
+export const stackingOperations = {
+  sendFront(): void {
+    let place = this.page?.childComponents.size() ?? 0;
+    this.restack(this.editor.getSelectedComponents().toReversed(), () => --place);
+  },
+
+  sendBack(): void {
+    let place = 0;
+    this.restack(this.editor.getSelectedComponents(), () => place++);
+  },
+
+  sendForward(): void {
+    this.restack(this.editor.getSelectedComponents().toReversed(), (place) => place + 1);
+  },
+
+  sendBackward(): void {
+    this.restack(this.editor.getSelectedComponents(), (place) => place - 1);
+  },
+
+  /** Gives each component the place that `next` makes of its own. None takes the place of another one of them. */
+  restack(components: readonly QZ_Component[], next: (place: number) => number): void {
+    const { page } = this;
+    if (!page) return;
+    const { childComponents } = page;
+    const chosen = new Set(components);
+    const move = (component: QZ_Component) => {
+      const place = next(childComponents.getItemIndex(component));
+      const other = childComponents.getItemAt(place);
+      if (other && !chosen.has(other)) page.place(component, place);
+    };
+    QZ_ChangeManager.edit(components, move, { reselect: true });
+  },
+} satisfies ThisType<EditManager>;

@@ -1,0 +1,84 @@
+import type { Point } from '../../../common/utils/geometry.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+import { boxBetween } from '../selection/rubber-band.ts';
+import { type Gesture, runGesture, type ScreenPoint } from './run-gesture.ts';
+
+let mode: AbortController | undefined;
+
+/** Components are drawn on the page with the pointer. */
+export const drawingOperations = {
+  /** The next drag on the canvas draws a component of this kind, and a click places one of its usual size. Escape ends it. */
+  async drawThisComp(type: string): Promise<void> {
+    const component = await this.newComponent(type);
+    if (!component || !this.isHandlingPointer) return;
+    this.clearSelection();
+    this.compMode = type;
+    mode = new AbortController();
+    const options = { signal: AbortSignal.any([mode.signal, this.lifetime]) };
+    const { holder } = this.canvas;
+    holder.classList.add('is-drawing');
+    const press = (event: PointerEvent) => {
+      const isOnCanvas = event.button === 0 && holder.contains(event.target as Node);
+      const placeHere = () => {
+        this.closeCompMode();
+        this.placeComponent(component, rounded(this.canvas.toPage(event, this.SCALE)));
+      };
+      // The corner lies where the button was pressed, not where the movement counted as a drag.
+      if (isOnCanvas) runGesture(event, this.lifetime, () => this.startDrawing(event, component), placeHere);
+      else this.closeCompMode();
+    };
+    addEventListener('pointerdown', press, options);
+    addEventListener('keydown', ({ key }) => key === 'Escape' && this.closeCompMode(), options);
+  },
+
+  closeCompMode(): void {
+    mode?.abort();
+    this.compMode = null;
+    this.canvas.holder.classList.remove('is-drawing');
+  },
+
+  /** Shift keeps both sides equal. */
+  startDrawing(from: ScreenPoint, component: QZ_Component): Gesture {
+    const guides = this.startGuides();
+    const start = rounded(this.canvas.toPage(from, this.SCALE));
+    this.canvas.pages.append(component.element);
+    const finish = () => {
+      guides.remove();
+      component.element.remove();
+      this.closeCompMode();
+    };
+    return {
+      cursor: 'crosshair',
+      move: (event) => {
+        const free = this.canvas.toPage(event, this.SCALE);
+        const moving = { x: [free.x < start.x ? 0 : 1], y: [free.y < start.y ? 0 : 1] } as const;
+        const snap = guides.snap(boxBetween(start, free), event, moving);
+        const end = rounded({ x: free.x + (snap.x ?? 0), y: free.y + (snap.y ?? 0) });
+        const side = Math.max(Math.abs(end.x - start.x), Math.abs(end.y - start.y));
+        const square = { x: start.x + side * (end.x < start.x ? -1 : 1), y: start.y + side * (end.y < start.y ? -1 : 1) };
+        span(component, start, event.shiftKey ? square : end);
+      },
+      end: () => {
+        finish();
+        this.placeComponent(component, component);
+      },
+      cancel: finish,
+    };
+  },
+
+  /** Adds a component with its corner at this place, and selects it. In a text one can write at once. */
+  placeComponent(component: QZ_Component, { x, y }: Readonly<Point>): void {
+    this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
+    this.selectItems([component]);
+    if (component.growsWithText) this.editText();
+  },
+} satisfies ThisType<EditorController>;
+
+const rounded = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) });
+
+function span(component: QZ_Component, start: Point, end: Point): void {
+  const { x, y, width, height } = boxBetween(start, end);
+  if (component.TRANSFORM) component.ecoordinates = { startX: start.x, startY: start.y, endX: end.x, endY: end.y };
+  else Object.assign(component, { ecoordinates: { x, y }, esize: { width, height } });
+}

@@ -1,0 +1,98 @@
+import type { Box, Point } from '../../../common/utils/geometry.ts';
+import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { EditorController } from '../EditorController.ts';
+import { outerBox, QZ_Selector, uprightBox } from '../selection/QZ_Selector.ts';
+import type { Side } from '../selection/sides.ts';
+import { type Gesture, runGesture, type ScreenPoint } from './run-gesture.ts';
+
+/** What the pointer does on the canvas. There is one listener for each event, however many components there are. */
+export const pointerOperations = {
+  followPointer(): void {
+    const { holder } = this.canvas;
+    const options = { signal: this.lifetime };
+    let hovered: QZ_Selector | null = null;
+    const hover = (item: Owner | null) => {
+      if (item === (hovered?.item ?? null)) return;
+      hovered?.element.remove();
+      hovered = item && new QZ_Selector([item]);
+      if (!hovered) return;
+      hovered.element.classList.add('is-hovered');
+      hovered.draw(this.SCALE);
+      this.canvas.frames.prepend(hovered.element);
+    };
+    const press = (event: PointerEvent) => {
+      if (event.target instanceof HTMLElement && event.target.isContentEditable) return;
+      hover(null);
+      this.stopEditingText();
+      if (this.isHandlingPointer) this.press(event);
+    };
+    holder.addEventListener('pointerdown', press, options);
+    holder.addEventListener('pointermove', (event) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event)), options);
+    holder.addEventListener('pointerleave', () => hover(null), options);
+    holder.addEventListener('dblclick', (event) => this.isHandlingPointer && this.openItem(this.itemAt(event), event), options);
+  },
+
+  /** False while the pointer does something else on the canvas. */
+  get isHandlingPointer(): boolean {
+    const isElsewhere =
+      this.SPECMODE || this.SELECTMODE || this.compMode || this.editingComponent || this.connectionController?.connectMode;
+    return this.EDITOR && !this.VIEWER && !this.RENDER && this.pageloaded && !this.pageEditorLocked && !isElsewhere;
+  },
+
+  /** A press selects; what follows depends on what it holds. */
+  press(event: PointerEvent): void {
+    focusCanvas(this.canvas.holder);
+    const run = (start: (from: ScreenPoint) => Gesture, click?: () => void) => runGesture(event, this.lifetime, start, click);
+    if (event.button === 1) run((from) => this.startPanning(from));
+    if (event.button !== 0) return;
+    const handle = (event.target as Element).closest<HTMLElement>('.editor-handles > *');
+    if (handle) {
+      run((from) => this.startHandle(from, handle.dataset));
+      return;
+    }
+    const place = this.canvas.toPage(event, this.SCALE);
+    this.checkCloseGroup(place.x, place.y);
+    const item = this.itemAt(event);
+    const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
+    const isHeld = !isAdding && this.isSelectionHeld(place, item);
+    if (item && !isAdding && !isHeld) this.frameItems([item]);
+    const click = () => {
+      if (item && isAdding) this.toggleSelected(item);
+      else if (!isAdding) this.selectItems(item ? [item] : []);
+      // What is locked is not selected, but its panel has the lock.
+      const locked = item || isAdding ? null : this.itemAt(event, true);
+      if (locked) this.openSetting([locked]);
+    };
+    run((from) => (isHeld || (item && !isAdding) ? this.startMoving(from) : this.startBand(from, isAdding)), click);
+  },
+
+  /** Whether a press takes the selection as it is: also in a gap within it, and where something larger covers it. */
+  isSelectionHeld({ x, y }: Point, item: Owner | null): boolean {
+    if (item && this.selectedItems.includes(item)) return true;
+    const { selector } = this.selectorResize;
+    if (!selector || selector.locked) return false;
+    const box = uprightBox(selector.box);
+    const isWithin = x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
+    return isWithin && (!item || areaOf(outerBox(item)) > areaOf(box));
+  },
+
+  startHandle(from: ScreenPoint, { side, end }: DOMStringMap): Gesture {
+    if (side) return this.startResizing(from, side as Side);
+    return end ? this.startPulling(from, end as 'start' | 'end') : this.startRotating(from);
+  },
+
+  /** Goes into a group, to the member under the pointer, or edits the text of a component. */
+  openItem(item?: Owner | null, event?: MouseEvent): void {
+    if (!item) return;
+    if (!isGroup(item)) {
+      this.editText();
+      return;
+    }
+    const isOpen = this.performGroupEditing(item.GROUPID);
+    const member = event ? this.itemAt(event) : item.children.getItemAt(0);
+    if (isOpen && member) this.selectItems([member]);
+  },
+} satisfies ThisType<EditorController>;
+
+const areaOf = ({ width, height }: Readonly<Box>) => width * height;

@@ -1,0 +1,80 @@
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { loadKind } from '../../components/base/kinds.ts';
+import { readCopy } from '../../model/copy-document.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** Components come to a page and leave it. */
+export const addingOperations = {
+  /**
+   * Puts a component on a page. What the user adds joins the group that is being edited; with `undo` it is a step of its own.
+   * A component that comes from a co-editor is added with "changesync".
+   */
+  addComponent(component: QZ_Component, page: QZ_Page, undo: boolean | 'changesync' = false): void {
+    const add = () => {
+      if (undo !== 'changesync') component.GROUPID ||= this.currentGroupEdit ?? '';
+      page.addComponent(component);
+    };
+    if (undo === true) QZ_ChangeManager.edit([component], add);
+    else add();
+  },
+
+  /** Takes a component off the open page. Inside an edit it can be undone. */
+  removeComponent(component: QZ_Component): void {
+    this.page?.removeComponent(component.eid);
+  },
+
+  /** A new component of this kind with its top left corner at a point of the page; null when its code cannot be loaded. */
+  async createComponent(type: string, x: number, y: number): Promise<QZ_Component | null> {
+    const component = await this.newComponent(type);
+    if (component) this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
+    return component;
+  },
+
+  /** One that is on no page yet. */
+  async newComponent(type: string): Promise<QZ_Component | null> {
+    const kind = await loadKind(type).catch(reportError);
+    // Its element carries the id from the start.
+    if (kind) return Object.assign(new kind.Component(), { eid: guidGenerator(), cid: guidGenerator() });
+    display_ActionIndicator('This component could not be loaded. Try again');
+    return null;
+  },
+
+  /** Adds a finished component, such as a drawing, with its middle at a point of the page. */
+  loadNewComponent(component: QZ_Component, x: number, y: number): void {
+    if (!this.page) return;
+    component.eid ||= guidGenerator();
+    component.cid ||= guidGenerator();
+    component.moveBy(x - component.width / 2 - component.x, y - component.height / 2 - component.y);
+    this.addComponent(component, this.page, true);
+    this.addFont(component);
+    this.resizePage();
+  },
+
+  /** Adds copied or saved components and their groups, `x` and `y` away from where they were copied, and selects them. */
+  async addDBComponent(data: string, x: number, y: number): Promise<Owner[]> {
+    const copy = await readCopy(data);
+    return copy ? this.editManager.addCopies(copy, [{ dx: x, dy: y }]) : [];
+  },
+
+  /** Where a new component goes on the visible part of the page. */
+  getInitialPlacement(): { x: number; y: number } {
+    const { width, height } = this.pageSize;
+    if (this.projectObj?.sizeType === 'sizeless') return { x: 100, y: 100 };
+    return { x: width < 100 ? width / 2 : 100, y: height < 100 ? height / 2 : 100 };
+  },
+
+  /** Deletes what lies a second time at the same place: same kind, same corner. */
+  ddeup(): void {
+    const taken = new Set<string>();
+    const duplicates = (this.page?.childComponents.data ?? []).filter(({ NAME, x, y }) => {
+      const place = `${NAME} ${x} ${y}`;
+      return taken.has(place) || !taken.add(place);
+    });
+    QZ_ChangeManager.edit(duplicates, (component) => this.removeComponent(component));
+  },
+} satisfies ThisType<EditorController>;

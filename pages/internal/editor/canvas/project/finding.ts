@@ -1,0 +1,40 @@
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Group } from '../../model/QZ_Group.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** Finding components and pages. */
+export const findingOperations = {
+  guidGenerator,
+
+  getComponentById(eid: string): QZ_Component | null {
+    return this.page?.getComponentByID(eid) ?? null;
+  },
+
+  getComponentByCId(cid: string): QZ_Component | null {
+    return this.page?.getComponentByCID(cid) ?? null;
+  },
+
+  /** On the open page first, then on its masters. */
+  getComponentByLid(lid: string): QZ_Component | null {
+    for (const page of this.loadedPages) {
+      const found = page.childComponents.data.find((component) => component.lid === lid);
+      if (found) return found;
+    }
+    return null;
+  },
+
+  /** The group on the open page or on one of its masters, when it has a link. */
+  getGroupById(gid: string): QZ_Group | null {
+    const group = this.getLoadedGroupByID(gid);
+    return group?.link ? group : null;
+  },
+
+  getLoadedGroupByID(gid: string): QZ_Group | null {
+    for (const page of this.loadedPages) {
+      const group = page.groupManager.getGroupByID(gid);
+      if (group) return group;
+    }
+    return null;
+  },
+} satisfies ThisType<EditorController>;

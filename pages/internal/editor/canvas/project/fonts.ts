@@ -1,0 +1,25 @@
+import { loadFonts } from '../../../common/local-fonts.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { EditorController } from '../EditorController.ts';
+
+const standardFont = 'Source Sans Pro';
+const namesOfStandard = ['sourcesanspro', 'SourceSans Pro', standardFont];
+
+/** The fonts that the components of the project are written in. */
+export const fontOperations = {
+  /** Loads the font of a component, and records it among those that the project uses. */
+  addFont(component: QZ_Component): void {
+    const { fontType, isGoogleFontUsed = false } = component as { fontType?: string; isGoogleFontUsed?: boolean };
+    if (!fontType) return;
+    const isStandard = namesOfStandard.includes(fontType);
+    void loadFonts([isStandard ? standardFont : fontType]);
+    this.fontController?.addUsedFont(isStandard ? standardFont : fontType, !isStandard && isGoogleFontUsed);
+  },
+
+  /** Each font of a page once. */
+  addFonts({ childComponents }: QZ_Page): void {
+    const byFont = new Map(childComponents.data.map((component) => [Reflect.get(component, 'fontType'), component]));
+    for (const component of byFont.values()) this.addFont(component);
+  },
+} satisfies ThisType<EditorController>;

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+
+const pageWith = (text: string) =>
+  `<component type="Page"><settings></settings><children><component type="QZ_Rectangle2" eid="${text}" cid="${text}" x="1" y="1" w="9" h="9">
+  <settings><property name="text" type="String">${text}</property></settings></component></children></component>`;
+const stored = () => ({ a: pageWith('on a'), b: pageWith('on b'), c: pageWith('on c') });
+const shown = () => [...document.querySelectorAll('.qzWFCompCls')].map(({ textContent }) => textContent);
+
+test('a page lies above its masters, and masters that show each other are drawn once', async () => {
+  const { editor, pageOf } = await openTestEditor(stored());
+  Object.assign(pageOf('a'), { masterPage: 'b' });
+  Object.assign(pageOf('b'), { masterPage: 'c' });
+  Object.assign(pageOf('c'), { masterPage: 'a' });
+  await editor.viewPage(pageOf('a'), true);
+  expect([shown(), editor.loadedPages.map(({ eid }) => eid)]).toEqual([
+    ['on c', 'on b', 'on a'],
+    ['a', 'b', 'c'],
+  ]);
+});
+
+test('the page that was asked for last shows, whichever comes first', async () => {
+  const { editor, store, pageOf } = await openTestEditor(stored());
+  const load = store.loadPage;
+  store.loadPage = async (eid) => {
+    if (eid === 'b') await new Promise((resolve) => setTimeout(resolve, 30));
+    return load(eid);
+  };
+  await Promise.all([editor.viewPage(pageOf('b')), editor.viewPage(pageOf('c'))]);
+  expect(shown()).toEqual(['on c']);
+});
+
+test('a page that does not come, or comes as another, can be asked for again', async () => {
+  const { editor, store, refused, pageOf } = await openTestEditor(stored());
+  refused.add('b');
+  await editor.viewPage(pageOf('b'));
+  expect([editor.loadingProblem, editor.pageloaded]).toEqual(['b is refused', false]);
+  refused.clear();
+  const load = store.loadPage;
+  store.loadPage = () => load('c');
+  await editor.viewPage(pageOf('b'), true);
+  expect(pageOf('b').loaded).toBe(false);
+  store.loadPage = load;
+  await editor.viewPage(pageOf('b'), true);
+  expect([shown(), editor.loadingProblem]).toEqual([['on b'], '']);
+});
+
+test('saved pages that the project has lost come back', async () => {
+  const { editor, pageOf } = await openTestEditor(stored(), '<qzproject><page eid="a" pageName="A"></page></qzproject>');
+  await editor.recoverPages();
+  expect([pageOf('b').pageName, pageOf('c').pageName, editor.getProjectXML().includes('eid="c"')]).toEqual(['b', 'c', true]);
+});
+
+test('a document of saved components fills a page; for a picture it names the part to take', async () => {
+  const { editor } = await openTestEditor({});
+  editor.RENDER = true;
+  const page = Object.assign(new QZ_Page(), { eid: 'library' });
+  const rectangle = '<component type="QZ_Rectangle2" eid="r" cid="r" x="70" y="20" w="9" h="9"></component>';
+  const section = '<screenshot sectionexport="true" cid="r" sx="1" sy="2" sw="3" sh="4"></screenshot>';
+  await editor.loadPageCompLib(page, `<library version="1.0">${rectangle}${section}</library>`);
+  editor.loadedPages = [page];
+  expect([page.childComponents.size(), editor.screenshotObj, editor.getLowestPositions()]).toEqual([
+    1,
+    { cid: 'r', x: 1, y: 2, w: 3, h: 4 },
+    { lowestX: 30, lowestY: 20 },
+  ]);
+});
+
+test.each([
+  { role: 'Editor', edits: true },
+  { role: 'Reviewer', edits: false },
+] as const)('a member with the role $role edits: $edits', async ({ role, edits }) => {
+  const { editor } = await openTestEditor(stored(), undefined, role);
+  expect([editor.EDITOR, editor.VIEWER]).toEqual([edits, !edits]);
+});

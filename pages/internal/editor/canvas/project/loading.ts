@@ -1,0 +1,125 @@
+import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
+import { loadPage } from '../../model/load-page.ts';
+import { readProjectXML } from '../../model/project-xml.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PageData } from '../../model/QZ_PageData.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { ProjectStore } from '../../store/ProjectStore.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** Requests under way, one for each page. */
+const requests = new WeakMap<QZ_Page, Promise<void>>();
+
+/** The project and its pages come to the canvas. */
+export const loadingOperations = {
+  async openProject(store: ProjectStore): Promise<void> {
+    this.store = store;
+    this.projectObj = await store.open();
+    this.takeRole(this.projectObj.permissionType);
+    this.loadProjectXML(this.projectObj.data ?? '');
+    qz_main.rtc?.followTree(this.projectObj.unsaved);
+    await this.takeDrafts(this.projectObj.id);
+    const isEmpty = QZ_PagePool.getPages().size() === 0;
+    if (isEmpty) await this.recoverPages();
+    await this.viewPage(this.get1stPage());
+    if (!isEmpty) void this.recoverPages();
+  },
+
+  /** Reviewers look at the project, as everybody does in a window that only shows. */
+  takeRole(role: Role | ''): void {
+    if (this.projectObj) this.projectObj.permissionType = role;
+    qz_main.PERMISSION = role || 'Owner';
+    this.RENDER = qz_main.RENDER ?? false;
+    this.VIEWER = qz_main.VIEWER || role === 'Reviewer';
+    this.EDITOR = !this.VIEWER;
+  },
+
+  /** Reads the settings and the pages of the project. */
+  loadProjectXML(text: string): void {
+    readProjectXML(text, this);
+  },
+
+  /** The page that the window's address names, or the first of the project. A new project gets one. */
+  get1stPage(): QZ_Page {
+    const [, named = ''] = /\/page\/([^/]+)/.exec(location.hash) ?? [];
+    const first = QZ_PagePool.getPage(decodeURIComponent(named)) ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
+    if (first) return first;
+    const page = QZ_PagePool.addNewPage();
+    qz_main.rtc?.siteMapSync('addPage', page);
+    void this.saveTree();
+    return page;
+  },
+
+  /**
+   * Shows a page above its masters. The one that is open is drawn again with `force`; with `reload` its content is fetched again.
+   * When the user goes on to another page meanwhile, that one shows.
+   */
+  async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
+    if (page === this.page && !force && !reload) return;
+    this.closeGroupEditing();
+    this.clearSelection();
+    if (reload) page.remove();
+    const pages = [page, ...this.mastersOf(page)];
+    Object.assign(this, { page, loadedPages: pages, pageloaded: false, loadingProblem: '' });
+    this.formAddressHash();
+    this.redraw();
+    try {
+      await Promise.all(pages.map((each) => this.loadPage(each)));
+      if (this.loadedPages === pages) this.showLoadedPages();
+    } catch (error) {
+      if (this.loadedPages === pages) this.loadingProblem = (error as Error).message;
+    }
+    this.redraw();
+  },
+
+  showLoadedPages(): void {
+    this.pageloaded = true;
+    // Once the view has its place, only what lies near it is drawn.
+    this.canvas.pages.replaceChildren();
+    this.resizePage();
+    this.showPageStart();
+    this.showNear(true);
+    const layers = this.loadedPages.map((page) => page.element);
+    for (const [index, layer] of layers.entries()) layer.inert = index > 0;
+    this.canvas.pages.replaceChildren(...layers.reverse());
+  },
+
+  /** Fetches a page that is not loaded, with the code of its components. Rejects when that fails; it can then be asked for again. */
+  loadPage(page: QZ_Page): Promise<void> {
+    const underWay = requests.get(page);
+    // Its components are there a moment before the changes of symbols and co-editors.
+    if (underWay || page.loaded) return underWay ?? Promise.resolve();
+    const request = this.fetchPage(page).finally(() => requests.delete(page));
+    requests.set(page, request);
+    return request;
+  },
+
+  async fetchPage(page: QZ_Page): Promise<void> {
+    const answer = await this.store?.loadPage(page.eid);
+    if (answer && answer.eid !== page.eid) throw new Error(`Page ${answer.eid} came instead of ${page.eid}`);
+    if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);
+    else page.createPageData();
+    for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
+    const draft = await this.draftOf(page, (answer?.unsaved?.edits.length ?? 0) > 0);
+    await loadPage(page, draft ?? page.pagedata.data);
+    // Drafts and the edits of others were made to a page whose instances were up to date.
+    if (!draft) await this.applySymbolUpdates(page);
+    if (draft) page.changed = true;
+    if (draft) qz_main.rtc?.replace(page);
+    else await qz_main.rtc?.followPage(page, answer?.unsaved);
+    this.addFonts(page);
+  },
+
+  /** The masters beneath a page, the nearest first. A circle of masters ends where it closes. */
+  mastersOf(page: QZ_Page): QZ_Page[] {
+    const chain = new Set([page]);
+    for (let next = QZ_PagePool.getPage(page.masterPage); next && !chain.has(next); next = QZ_PagePool.getPage(next.masterPage))
+      chain.add(next);
+    return [...chain].slice(1);
+  },
+
+  /** Forgets the master of the open page when it was deleted. */
+  setMasterPage(): void {
+    if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';
+  },
+} satisfies ThisType<EditorController>;

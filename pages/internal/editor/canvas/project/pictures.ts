@@ -1,0 +1,47 @@
+import { loadPage } from '../../model/load-page.ts';
+import { parseMarkup } from '../../model/markup.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** Kinds that show a picture: the field that names it, and the one that says that it has loaded. */
+const pictured: Record<string, readonly [source: string, isLoaded: string]> = {
+  QZ_ImageComp: ['imageID', 'imgLoaded'],
+  QZ_SVGIcon: ['SVGUrl', 'svgLoaded'],
+  QZ_Illustration: ['SVGUrl', 'svgLoaded'],
+};
+
+/** What a window needs that makes pictures of pages and of saved components. */
+export const pictureOperations = {
+  /** The components of the loaded pages that show a picture. */
+  getAllImages(): QZ_Component[] {
+    const components = this.loadedPages.flatMap(({ childComponents }) => childComponents.data);
+    return components.filter((component) => Reflect.get(component, pictured[component.NAME]?.[0] ?? ''));
+  },
+
+  checkImagesLoaded(): boolean {
+    return this.getAllImages().every((component) => Reflect.get(component, pictured[component.NAME]?.[1] ?? ''));
+  },
+
+  /** Fills a page with a document of saved components, which may name the part that the picture is to show. */
+  async loadPageCompLib(page: QZ_Page, text: string): Promise<void> {
+    page.createPageData();
+    Object.assign(page, { width: 100, height: 100, autoResize: true, overrideBackground: true, backgroundColor: 'transparent' });
+    page.pagedata.data = text;
+    await loadPage(page, text);
+    const section = this.RENDER && parseMarkup(text).querySelector('screenshot[sectionexport="true"]');
+    if (!section) return;
+    const [x, y, w, h] = ['sx', 'sy', 'sw', 'sh'].map((name) => Number.parseInt(section.getAttribute(name) ?? '', 10) || 0);
+    this.screenshotObj = { cid: section.getAttribute('cid') ?? '', x, y, w, h } as typeof this.screenshotObj;
+  },
+
+  /** The top left corner of all that the loaded pages show, with some room before it. */
+  getLowestPositions(): { lowestX: number; lowestY: number } {
+    const components = this.loadedPages.flatMap(({ childComponents }) => childComponents.data);
+    const lowest = (places: number[]) => {
+      const least = places.length > 0 ? Math.min(...places) : 0;
+      return Math.max(0, least > 40 ? least - 40 : least);
+    };
+    return { lowestX: lowest(components.map(({ x }) => x)), lowestY: lowest(components.map(({ y }) => y)) };
+  },
+} satisfies ThisType<EditorController>;

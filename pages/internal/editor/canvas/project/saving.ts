@@ -1,0 +1,120 @@
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { writeProjectXML } from '../../model/project-xml.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** The pages and the project XML go to where the project is kept. */
+export const savingOperations = {
+  /**
+   * Saves the changed pages; `force` does so in every role. A save that is asked for while another runs follows it.
+   * What cannot be saved stays changed and is tried again.
+   */
+  saveProject(_page: null = null, force = false): Promise<void> {
+    if (qz_main.SUGGESTMODE || !(this.EDITOR || force)) return Promise.resolve();
+    this.saving = this.saving.then(() => this.runSavePass());
+    return this.saving;
+  },
+
+  async runSavePass(): Promise<void> {
+    const changed = this.changedPages;
+    const results = await Promise.all(changed.map((page) => this.savePage(page)));
+    const isTreeSaved = await this.saveTree();
+    const isFileSaved = await saveFile();
+    const saved = changed.filter((_page, index) => isFileSaved && results[index]);
+    const hasServiceFailed = !isTreeSaved || results.includes(false);
+    if (hasServiceFailed && this.failedSaves === 0) display_ActionIndicator('Cannot save due to server issue. Try again');
+    this.failedSaves = hasServiceFailed ? this.failedSaves + 1 : 0;
+    this.snapScreenshot(saved);
+    for (const page of changed) if (!saved.includes(page)) page.changed = true;
+    // The user may have gone on editing while the pages travelled.
+    const isUnsaved = hasServiceFailed || !isFileSaved || changed.some((page) => page.changed);
+    if (isUnsaved) QZ_ChangeManager.CHANGED(true);
+    if (hasServiceFailed) this.retrySaving();
+    for (const page of saved) if (!page.changed) void this.drafts?.forget(page.eid);
+    await this.keepDrafts();
+  },
+
+  /** A page that is still on its way has nothing to save, whatever was marked. */
+  get changedPages(): QZ_Page[] {
+    return QZ_PagePool.getPages().data.filter((page) => page.changed && page.loaded);
+  },
+
+  /** False when the page could not be saved. */
+  async savePage(page: QZ_Page): Promise<boolean> {
+    await qz_main.rtc?.settled(page.eid);
+    QZ_ChangeManager.endPreview();
+    const text = page.formXML();
+    page.changed = false;
+    try {
+      const updateDate = await this.store?.savePage(page, text);
+      Object.assign(page.pagedata, { updateDate, data: text, name: page.pageName });
+      page.updatedSymbols = '';
+      return true;
+    } catch (error) {
+      this.savingProblem = (error as Error).message;
+      return false;
+    }
+  },
+
+  /** The end of a save pass, with the pages that it saved. */
+  snapScreenshot(pages: readonly QZ_Page[]): void {
+    QZ_ChangeManager.CHANGED(false);
+    for (const page of pages) {
+      qz_main.rtc?.siteMapSync('savePage', page);
+      qz_main.rtc?.editorSync('unlockEditing', page);
+    }
+    if (pages.length > 0) void this.store?.requestPictures?.(pages.map(({ eid }) => eid)).catch(reportError);
+  },
+
+  /** Writes the project XML; false when that failed. */
+  async saveTree(): Promise<boolean> {
+    const { projectObj, store } = this;
+    if (qz_main.SUGGESTMODE || this.EDITCOMPMODE || !this.EDITOR || !projectObj || !store) return true;
+    await qz_main.rtc?.settled('');
+    const data = this.getProjectXML();
+    if (data === projectObj.data) return true;
+    try {
+      await store.saveProject({ id: projectObj.id, data });
+      projectObj.data = data;
+      return true;
+    } catch (error) {
+      this.savingProblem = (error as Error).message;
+      return false;
+    }
+  },
+
+  getProjectXML(): string {
+    return writeProjectXML(this);
+  },
+
+  /** Every page that shows this one as its master, also through other masters, needs a new picture. */
+  unSnapPage(page: QZ_Page, list: string[] = []): void {
+    for (const user of QZ_PagePool.getPages()) {
+      if (user.folder || user.masterPage !== page.eid) continue;
+      user.pagedata.snapped = false;
+      if (list.includes(user.eid)) continue;
+      list.push(user.eid);
+      this.unSnapPage(user, list);
+    }
+  },
+
+  /** Shows that there is something to save, and keeps the window from closing unasked. */
+  setUnSaveState(): void {
+    if (qz_main.SUGGESTMODE || this.EDITCOMPMODE) return;
+    qz_main.setUnSaveState?.();
+    this.redraw();
+  },
+
+  /** While a picture uploads the window still asks before it closes. */
+  setSaveState(): void {
+    if (!this.imageController?.fileUploadInProgress) qz_main.setSaveState?.();
+    this.redraw();
+  },
+} satisfies ThisType<EditorController>;
+
+/** A project of this machine goes from its folder into its file. False when that fails, or when the user names no file. */
+async function saveFile(): Promise<boolean> {
+  return (await qz_main.fileController?.saveProject().catch(() => false)) ?? true;
+}

@@ -1,0 +1,45 @@
+import { type Copy, readCopy } from '../../model/copy-document.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Group } from '../../model/QZ_Group.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { updateInstances } from '../../model/symbols.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** The instances of symbols follow their masters. */
+export const symbolOperations = {
+  /** Brings the instances on a page that was just fetched up to date with the masters that changed since it was saved. */
+  async applySymbolUpdates(page: QZ_Page): Promise<void> {
+    if (!page.updatedSymbols || this.EDITCOMPMODE) return;
+    const masters = await this.readMasters(page.updatedSymbols.split(',').filter((id) => page.pagedata.data.includes(id)));
+    this.UPDATESYMBOLMODE = true;
+    try {
+      for (const [id, master] of masters) updateInstances(id, master, page);
+    } finally {
+      this.UPDATESYMBOLMODE = false;
+    }
+  },
+
+  /** Takes back what was changed inside an instance, as one step. False when its master cannot be fetched. */
+  async resetInstance(group: QZ_Group): Promise<boolean> {
+    const { page } = this;
+    const { symbolid } = group;
+    const master = (await this.readMasters([symbolid])).get(symbolid);
+    if (!master || !page || page !== this.page) return false;
+    QZ_ChangeManager.edit([group], () => updateInstances(symbolid, master, page, [group]));
+    return true;
+  },
+
+  /** The masters of symbols by their ids; without the service, those that are known. */
+  async readMasters(ids: readonly string[]): Promise<Map<string, Copy>> {
+    const known = this.UPDATESYMBOLS_DATA;
+    const missing = ids.filter((id) => !known.has(id));
+    const fetched = missing.length > 0 ? await this.store?.loadSymbols?.(missing).catch(() => []) : [];
+    for (const { id, data } of fetched ?? []) known.set(id, data);
+    const masters = new Map<string, Copy>();
+    for (const id of ids) {
+      const master = await readCopy(known.get(id) ?? '');
+      if (master) masters.set(id, master);
+    }
+    return masters;
+  },
+} satisfies ThisType<EditorController>;

@@ -1,0 +1,96 @@
+import './selection.css';
+import { html, render } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
+import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+import { QZ_Selector, uprightBox } from './QZ_Selector.ts';
+import { cursorOf, isRotatable, type Side, shownSides, sides } from './sides.ts';
+
+/** Draws the frames of the selection and carries its handles. Whoever changes what is selected, they follow. */
+export class QZ_SelectorResize implements Follower {
+  /** One for each selected item. */
+  frames: QZ_Selector[] = [];
+  /** The frame that has the handles: that of the only selected item, or one around all. */
+  selector: QZ_Selector | null = null;
+  followed: readonly Drawn[] = [];
+  private readonly handles = Object.assign(document.createElement('div'), { className: 'editor-handles' });
+  private readonly size = Object.assign(document.createElement('span'), { className: 'qz-measure editor-size' });
+
+  constructor(private readonly editor: EditorController) {}
+
+  /** Frames these items and no others. */
+  attach(items: readonly Owner[]): void {
+    const known = new Map(this.frames.map((frame) => [frame.item, frame]));
+    const hasChanged = items.length !== known.size || items.some((item) => !known.has(item));
+    if (!hasChanged) return;
+    for (const { element } of this.shownFrames) element.remove();
+    this.frames = items.map((item) => known.get(item) ?? new QZ_Selector([item]));
+    this.selector = items.length > 1 ? new QZ_Selector(items) : (this.frames[0] ?? null);
+    this.followed = [...items.flatMap((item) => (isGroup(item) ? item.components : item)), ...(this.editor.page ? [this.editor.page] : [])];
+    for (const { element, component } of this.frames) {
+      element.classList.toggle('is-member', items.length > 1);
+      element.classList.toggle('is-line', component?.TRANSFORM === true);
+    }
+    this.editor.canvas.frames.append(...this.shownFrames.map(({ element }) => element));
+    this.selector?.element.append(this.handles);
+    if (this.selector) this.editor.canvas.frames.append(this.size);
+    else this.size.remove();
+    followers.add(this);
+    this.renderNow();
+  }
+
+  setVisible(isVisible: boolean): void {
+    for (const { element } of this.shownFrames) element.hidden = !isVisible;
+    this.size.hidden = !isVisible;
+  }
+
+  private get shownFrames(): readonly QZ_Selector[] {
+    return this.selector && this.frames.length > 1 ? [...this.frames, this.selector] : this.frames;
+  }
+
+  renderNow(): void {
+    const { selector } = this;
+    if (!selector) return;
+    // An undo or a co-editor may have taken something off the page.
+    const left = selector.items.filter(isOnPage);
+    if (left.length < selector.items.length) {
+      this.editor.selectItems(left);
+      return;
+    }
+    if (!selector.items.every(isPresent)) {
+      this.editor.selectItems(selector.items.filter(isPresent));
+      return;
+    }
+    const { SCALE } = this.editor;
+    for (const frame of this.shownFrames) frame.draw(SCALE);
+    render(selector.locked ? '' : drawHandles(selector, SCALE), this.handles);
+    const { width, height } = selector.box;
+    const { x, y, ...outer } = uprightBox(selector.box);
+    const size = `${Math.round(width)} × ${Math.round(height)}`;
+    // Writing the same text again would lay it out again.
+    if (this.size.textContent !== size) this.size.textContent = size;
+    // Beneath the handles, which stand apart from something small.
+    const below = (y + outer.height / 2) * SCALE + Math.max(outer.height * SCALE, smallestHandled) / 2;
+    this.size.style.transform = `translate(${(x + outer.width / 2) * SCALE}px, ${below}px) translateX(-50%)`;
+  }
+}
+
+/** The handles lie at least so far apart, in screen pixels: `.editor-handles`. */
+const smallestHandled = 28;
+
+const isOnPage = (item: Owner) => (isGroup(item) ? item.components.length > 0 : item.onPage !== null);
+
+function drawHandles(selector: QZ_Selector, scale: number): unknown {
+  const { component, box } = selector;
+  const place = component?.ecoordinates;
+  if (place && 'startX' in place) {
+    const handle = (end: 'start' | 'end', x: number, y: number) =>
+      html`<i class="qz-handle" data-end=${end} style="left: ${(x - box.x) * scale}px; top: ${(y - box.y) * scale}px"></i>`;
+    return [handle('start', place.startX, place.startY), handle('end', place.endX, place.endY)];
+  }
+  const shown = shownSides(selector, scale);
+  const handle = (side: Side) =>
+    html`<i class="qz-handle" data-side=${side} ?hidden=${!shown.includes(side)} style="cursor: ${cursorOf(side, box.angle)}"></i>`;
+  return [sides.map(handle), html`<i class="editor-rotate" ?hidden=${!isRotatable(selector, scale)}>${icon('rotate-clockwise')}</i>`];
+}

@@ -1,0 +1,106 @@
+import { boxAround } from '../../model/box-around.ts';
+import { isLocked } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
+import type { Guides } from './Guides.ts';
+import { reach } from './guiding.ts';
+import { outerBox } from './QZ_Selector.ts';
+import { allParts } from './Snapping.ts';
+
+/** How often the properties panel follows a drag, in milliseconds: with each frame it would have the whole window painted again. */
+const panelPause = 120;
+
+/** What arrow keys have moved since they were pressed. */
+let nudged: { components: readonly QZ_Component[]; dx: number; dy: number } | null = null;
+
+/** Moving the selection, and what all changes by the pointer have in common. */
+export const movingOperations = {
+  /** Shift keeps to the direction in which the pointer is farther away. */
+  startMoving(from: ScreenPoint): Gesture {
+    const components = this.movableComponents;
+    const box = boxAround(components.map(outerBox));
+    const [only, other] = components;
+    const rest = only && !other ? only : box;
+    const toWhole = { x: Math.round(rest.x) - rest.x, y: Math.round(rest.y) - rest.y };
+    const start = this.canvas.toPage(from, this.SCALE);
+    return this.startChanging('move', components, (event, guides) => {
+      const { x, y } = this.canvas.toPage(event, this.SCALE);
+      let [dx, dy] = [x - start.x, y - start.y];
+      const isAlong = !event.shiftKey || Math.abs(dx) >= Math.abs(dy);
+      const isDown = !event.shiftKey || !isAlong;
+      const moved = { ...box, x: box.x + (isAlong ? dx : 0), y: box.y + (isDown ? dy : 0) };
+      const parts = { x: isAlong ? allParts : [], y: isDown ? allParts : [] };
+      let snap = guides.snap(moved, event, parts);
+      // With the first pixels nothing jumps: it is drawn back to its first place, but not beyond, nor ahead of the pointer.
+      const isJump = (way: number, pull: number | null) =>
+        pull !== null && Math.abs(way) * this.SCALE < reach && Math.abs(way / 2 + pull) > Math.abs(way / 2);
+      const [jumpsAlong, jumpsDown] = [isJump(dx, snap.x), isJump(dy, snap.y)];
+      if (jumpsAlong || jumpsDown) snap = guides.snap(moved, event, { x: jumpsAlong ? [] : parts.x, y: jumpsDown ? [] : parts.y });
+      // What nothing attracts comes to lie on whole units.
+      dx = isAlong ? (snap.x === null ? Math.round(dx) + toWhole.x : dx + snap.x) : 0;
+      dy = isDown ? (snap.y === null ? Math.round(dy) + toWhole.y : dy + snap.y) : 0;
+      return (component) => component.moveBy(dx, dy);
+    });
+  },
+
+  /** What of the selection may be moved. */
+  get movableComponents(): QZ_Component[] {
+    return this.page?.groupManager.componentsOf(this.selectedItems.filter((item) => !isLocked(item))) ?? [];
+  },
+
+  /** Moves the selection by keys. All that comes before `endNudge` is one step. */
+  nudge(dx: number, dy: number): void {
+    const components = nudged?.components ?? this.movableComponents;
+    nudged = { components, dx: (nudged?.dx ?? 0) + dx, dy: (nudged?.dy ?? 0) + dy };
+    QZ_ChangeManager.preview(components, (component) => component.moveBy(nudged?.dx ?? 0, nudged?.dy ?? 0));
+  },
+
+  endNudge(): void {
+    if (!nudged) return;
+    const { components, dx, dy } = nudged;
+    nudged = null;
+    QZ_ChangeManager.edit(components, (component) => component.moveBy(dx, dy), { reselect: true });
+    this.resizePage();
+  },
+
+  /** A gesture that changes components: shown while the pointer moves, and one undo step when it is released. */
+  startChanging(
+    cursor: string,
+    components: readonly QZ_Component[],
+    changeAt: (event: PointerEvent, guides: Guides) => (component: QZ_Component) => void,
+  ): Gesture {
+    let change = (_component: QZ_Component) => {};
+    const guides = this.startGuides();
+    const { classList } = this.canvas.frames;
+    classList.add('is-changing');
+    for (const component of components) component.hold();
+    this.lastSetting?.close();
+    const panel = setInterval(() => this.updateFullSettings(), panelPause);
+    const finish = () => {
+      clearInterval(panel);
+      classList.remove('is-changing');
+      for (const component of components) component.release();
+      guides.remove();
+      this.resizePage();
+      this.openSetting(this.selectedItems);
+    };
+    this.lastQuickSetting?.close();
+    return {
+      cursor,
+      move: (event) => {
+        change = changeAt(event, guides);
+        QZ_ChangeManager.preview(components, change);
+      },
+      end: () => {
+        QZ_ChangeManager.edit(components, change, { reselect: true });
+        finish();
+      },
+      cancel: () => {
+        QZ_ChangeManager.endPreview();
+        finish();
+      },
+    };
+  },
+} satisfies ThisType<EditorController>;

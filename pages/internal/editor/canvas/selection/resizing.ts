@@ -1,0 +1,99 @@
+import { getCorner, type Point } from '../../../common/utils/geometry.ts';
+import { fit } from '../../model/fit.ts';
+import type { EditorController } from '../EditorController.ts';
+import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
+import type { TurnedBox } from './QZ_Selector.ts';
+import type { Part } from './Snapping.ts';
+import { cursorOf, directionOf, type Side } from './sides.ts';
+
+/** Changing the selection by its handles. */
+export const resizingOperations = {
+  /** The opposite side stays where it is. Shift keeps the proportions. */
+  startResizing(from: ScreenPoint, side: Side): Gesture {
+    const before = this.selectionBox;
+    const isSingle = this.selectorResize.selector?.component != null;
+    const start = this.canvas.toPage(from, this.SCALE);
+    const { across, down } = directionOf(side);
+    const partOf = (direction: number): Part[] => (direction === 0 ? [] : [direction > 0 ? 1 : 0]);
+    const moving = { x: partOf(across), y: partOf(down) };
+    return this.startChanging(cursorOf(side, before.angle), this.movableComponents, (event, guides) => {
+      const { x, y } = this.canvas.toPage(event, this.SCALE);
+      const pull = { x: Math.round(x - start.x), y: Math.round(y - start.y) };
+      // A turned side has no line of the page to come to, and one that follows another cannot choose.
+      if (before.angle === 0 && !event.shiftKey) {
+        const snap = guides.snap(stretch(before, side, { x: x - start.x, y: y - start.y }, false), event, moving);
+        if (snap.x !== null) pull.x = x - start.x + snap.x;
+        if (snap.y !== null) pull.y = y - start.y + snap.y;
+      }
+      const after = stretch(before, side, pull, event.shiftKey);
+      return (component) => fit(component, before, after, isSingle ? 0 : component.angle);
+    });
+  },
+
+  /** Turns the component about its middle, by whole degrees; with Shift in steps. */
+  startRotating(from: ScreenPoint): Gesture {
+    const { x, y, width, height, angle } = this.selectionBox;
+    const middle = { x: x + width / 2, y: y + height / 2 };
+    const start = directionTo(this.canvas.toPage(from, this.SCALE), middle);
+    return this.startChanging('grabbing', this.movableComponents, (event) => {
+      const turned = angle + directionTo(this.canvas.toPage(event, this.SCALE), middle) - start;
+      const step = event.shiftKey ? 15 : 1;
+      const next = (Math.round(turned / step) * step + 720) % 360;
+      return (component) => {
+        component.angle = next;
+      };
+    });
+  },
+
+  /** Moves one end of a line. Shift keeps it to steps of 45 degrees. */
+  startPulling(from: ScreenPoint, end: 'start' | 'end'): Gesture {
+    const start = this.canvas.toPage(from, this.SCALE);
+    return this.startChanging('move', this.movableComponents, (event) => {
+      const { x, y } = this.canvas.toPage(event, this.SCALE);
+      const [dx, dy] = [x - start.x, y - start.y];
+      return (component) => {
+        const place = component.ecoordinates;
+        if (!('startX' in place)) return;
+        const [held, other] = end === 'start' ? (['start', 'end'] as const) : (['end', 'start'] as const);
+        const fixed = { x: place[`${other}X`], y: place[`${other}Y`] };
+        const moved = { x: Math.round(place[`${held}X`] + dx), y: Math.round(place[`${held}Y`] + dy) };
+        const next = event.shiftKey ? straighten(fixed, moved) : moved;
+        component.ecoordinates = { ...place, [`${held}X`]: next.x, [`${held}Y`]: next.y };
+      };
+    });
+  },
+
+  /** Around all that is selected. */
+  get selectionBox(): TurnedBox {
+    return this.selectorResize.selector?.box ?? { x: 0, y: 0, width: 0, height: 0, angle: 0 };
+  },
+} satisfies ThisType<EditorController>;
+
+/** The box after one of its sides or corners was pulled by so much; what lies opposite keeps its place on the page. */
+export function stretch(box: TurnedBox, side: Side, pull: Point, keepsProportions: boolean): TurnedBox {
+  const { across, down } = directionOf(side);
+  const radians = (box.angle * Math.PI) / 180;
+  const own = box.angle === 0 ? pull : getCorner(0, 0, pull.x, pull.y, -radians);
+  let width = Math.max(1, box.width + across * own.x);
+  let height = Math.max(1, box.height + down * own.y);
+  if (box.angle !== 0) [width, height] = [Math.round(width), Math.round(height)];
+  if (keepsProportions) {
+    const growth = Math.max(across === 0 ? 0 : width / box.width, down === 0 ? 0 : height / box.height);
+    [width, height] = [Math.round(box.width * growth), Math.round(box.height * growth)];
+  }
+  const shift = getCorner(0, 0, ((width - box.width) * across) / 2, ((height - box.height) * down) / 2, radians);
+  const x = box.x + shift.x + (box.width - width) / 2;
+  const y = box.y + shift.y + (box.height - height) / 2;
+  return { x, y, width, height, angle: box.angle };
+}
+
+/** Clockwise in degrees, 0 straight above the middle. */
+const directionTo = ({ x, y }: Point, middle: Point) => (Math.atan2(x - middle.x, middle.y - y) * 180) / Math.PI;
+
+/** The point as far away, on the nearest of eight directions. */
+function straighten(from: Point, to: Point): Point {
+  const step = Math.PI / 4;
+  const direction = Math.round(Math.atan2(to.y - from.y, to.x - from.x) / step) * step;
+  const distance = Math.hypot(to.x - from.x, to.y - from.y);
+  return { x: Math.round(from.x + distance * Math.cos(direction)), y: Math.round(from.y + distance * Math.sin(direction)) };
+}

@@ -1,0 +1,47 @@
+import type { Box, Point } from '../../../common/utils/geometry.ts';
+import type { EditorController } from '../EditorController.ts';
+import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
+import { outerBox } from './QZ_Selector.ts';
+
+export const rubberBandOperations = {
+  /** Selects what lies wholly within the band. With a modifier key it adds to what is selected. */
+  startBand(from: ScreenPoint, isAdding: boolean): Gesture {
+    const start = this.canvas.toPage(from, this.SCALE);
+    const before = this.selectedItems;
+    const kept = isAdding ? before : [];
+    const candidates = this.selectableItems.map((item) => ({ item, box: outerBox(item) }));
+    const element = Object.assign(document.createElement('div'), { className: 'editor-band' });
+    this.canvas.frames.append(element);
+    return {
+      cursor: 'crosshair',
+      move: (event) => {
+        const band = boxBetween(start, this.canvas.toPage(event, this.SCALE));
+        const items = candidates.flatMap(({ item, box }) => (checkSelection(box, band) ? item : []));
+        const [width, height] = [`${band.width * this.SCALE}px`, `${band.height * this.SCALE}px`];
+        Object.assign(element.style, { transform: `translate(${band.x * this.SCALE}px, ${band.y * this.SCALE}px)`, width, height });
+        this.frameItems([...new Set([...kept, ...items])]);
+      },
+      end: () => {
+        element.remove();
+        this.selectItems(this.selectedItems);
+      },
+      cancel: () => {
+        element.remove();
+        this.selectItems(before);
+      },
+    };
+  },
+} satisfies ThisType<EditorController>;
+
+/** Whether the band catches a box: one that touches its edge stays out. */
+export function checkSelection(box: Readonly<Box>, band: Readonly<Box>): boolean {
+  const isWithin = (start: number, length: number, from: number, size: number) => start > from && start + length < from + size;
+  return isWithin(box.x, box.width, band.x, band.width) && isWithin(box.y, box.height, band.y, band.height);
+}
+
+export const boxBetween = (one: Point, other: Point): Box => ({
+  x: Math.min(one.x, other.x),
+  y: Math.min(one.y, other.y),
+  width: Math.abs(one.x - other.x),
+  height: Math.abs(one.y - other.y),
+});

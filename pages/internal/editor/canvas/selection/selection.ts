@@ -1,0 +1,97 @@
+import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** What is selected, and what the pointer would select. */
+export const selectionOperations = {
+  /** Selects these and nothing else. What lies in a group is selected as that group, unless its members are edited one by one. */
+  selectItems(items: readonly Owner[]): void {
+    this.frameItems(items);
+    this.openSetting(this.selectedItems);
+  },
+
+  /** Shows what is selected on the canvas; the panels follow when the pointer is released. */
+  frameItems(items: readonly Owner[]): void {
+    const chosen = new Set(items.flatMap((item) => (isGroup(item) ? item : (this.itemOf(item) ?? []))));
+    this.selectorResize.attach([...chosen]);
+    this.componentSelect = this.selectorResize.frames;
+    this.globalselect = chosen.size > 1 ? this.selectorResize.selector : null;
+  },
+
+  get selectedItems(): Owner[] {
+    return this.componentSelect.map(({ item }) => item);
+  },
+
+  /** The selected components, with those of selected groups, bottom first. */
+  getSelectedComponents(): QZ_Component[] {
+    return this.page?.groupManager.componentsOf(this.selectedItems) ?? [];
+  },
+
+  selectComponent(component: QZ_Component): void {
+    this.selectItems([component]);
+  },
+
+  clearSelection(): void {
+    if (this.componentSelect.length > 0 || this.lastSetting) this.selectItems([]);
+  },
+
+  /** Adds an item to the selection, or takes it out again. */
+  toggleSelected(item: Owner): void {
+    const others = this.selectedItems.filter((selected) => selected !== item);
+    this.selectItems(others.length < this.componentSelect.length ? others : [...others, item]);
+  },
+
+  /** The components and groups on the page, bottom first; while a group is edited, those in it. */
+  get shownItems(): Owner[] {
+    const shown = (this.page?.childComponents.data ?? []).filter(isShown);
+    return [...new Set(shown.flatMap((component) => this.itemOf(component) ?? []))];
+  },
+
+  /** Those of them that the pointer can select. */
+  get selectableItems(): Owner[] {
+    return this.shownItems.filter((item) => !isLocked(item));
+  },
+
+  selectAll(): void {
+    this.selectItems(this.selectableItems);
+  },
+
+  /** Goes to the item that lies above the selected one, with -1 to the one below. */
+  selectNext(step: 1 | -1): void {
+    const items = this.selectableItems;
+    const index = this.selectedItems.length === 1 ? items.indexOf(this.selectedItems[0] as Owner) : -1;
+    const next = items.at((index + step) % items.length);
+    if (next) this.selectItems([next]);
+  },
+
+  /** The component itself or the group that stands for it; null when another group is being edited. */
+  itemOf(component: QZ_Component): Owner | null {
+    const { currentGroupEdit, page } = this;
+    if (!component.GROUPID || !page) return currentGroupEdit ? null : component;
+    const groups = page.groupManager.withParents(component.GROUPID);
+    if (!currentGroupEdit) return groups.at(-1) ?? component;
+    const edited = groups.findIndex(({ GROUPID }) => GROUPID === currentGroupEdit);
+    if (edited === -1) return null;
+    return groups[edited - 1] ?? component;
+  },
+
+  /** What lies under the pointer and can be selected. What is locked lets the pointer through, unless that is what is asked for. */
+  itemAt({ target, clientX, clientY }: MouseEvent, isLockedWanted = false): Owner | null {
+    const find = (element: Element) => {
+      const component = this.page?.getComponentByID(element.closest('.qzWFCompCls')?.id ?? '');
+      const item = component && this.itemOf(component);
+      return item && isLocked(item) === isLockedWanted ? item : null;
+    };
+    const isOnPage = target instanceof Element && target.closest('.qzWFCompCls');
+    if (!isOnPage) return null;
+    const top = find(target);
+    if (top) return top;
+    for (const element of document.elementsFromPoint(clientX, clientY)) {
+      const item = element.matches('.qzWFCompCls') && find(element);
+      if (item) return item;
+    }
+    return null;
+  },
+} satisfies ThisType<EditorController>;
+
+const isShown = ({ HIDE, GROUPID, onPage }: QZ_Component) => !HIDE && !onPage?.groupManager.isHidden(GROUPID);

@@ -1,0 +1,222 @@
+import './text-editing.css';
+import { sanitise } from '../../../common/utils/sanitise.ts';
+import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { wordsOf } from '../../components/base/box.ts';
+import { isPresent } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_MetaUndo } from '../../model/QZ_MetaUndo.ts';
+import { QZ_PropUndo } from '../../model/QZ_PropUndo.ts';
+import type { QZ_UndoDAO } from '../../model/QZ_UndoDAO.ts';
+import { renderSoon } from '../../model/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+import { textKeys } from './text-keys.ts';
+
+export type TextComponent = QZ_Component & { text: string };
+
+/** How often others see what is being written, in milliseconds. */
+const storeTime = 1000;
+
+/** A text while it is written where it stands. The browser's own editing does the work, with its own undo for the letters. */
+export class TextEditor {
+  /** Takes the place of the drawn text: that belongs to the component, and typing into it would confuse its next drawing. */
+  readonly field: HTMLElement;
+  /** The letters that commands change, also while a control of the toolbar has the focus. */
+  readonly range = document.createRange();
+  /** A colour that still changes in the picker; the letters take it when the text has the focus again. */
+  private color = '';
+  private readonly drawn: HTMLElement;
+  private readonly end = new AbortController();
+  private readonly before: Readonly<Pick<TextComponent, 'text' | 'esize'>>;
+  private readonly start: string;
+  /** What was written when it was last stored. */
+  private stored: string;
+  /** The undo step of what is stored so far. */
+  private step?: QZ_UndoDAO;
+  private timer = 0;
+  private readonly states = new Map<string, boolean>();
+  /** In pixels; the command of the browser knows only seven sizes. */
+  private fontSize = 0;
+
+  constructor(
+    readonly component: TextComponent,
+    readonly editor: EditorController,
+  ) {
+    component.renderNow();
+    this.drawn = wordsOf(component);
+    this.field = this.drawn.cloneNode() as HTMLElement;
+    this.before = { text: component.text, esize: component.esize };
+    const { field, drawn } = this;
+    field.innerHTML = sanitise(component.text);
+    this.start = this.stored = field.innerHTML;
+    field.contentEditable = 'true';
+    field.role = 'textbox';
+    field.ariaMultiLine = 'true';
+    field.ariaLabel = 'Text';
+    field.classList.add('editor-text');
+    drawn.hidden = true;
+    drawn.after(field);
+    this.range.selectNodeContents(field);
+    this.listen(this.end.signal);
+    field.focus({ preventScroll: true });
+    // Also what the browser's own keys write is a CSS declaration.
+    document.execCommand('styleWithCSS', false, 'true');
+  }
+
+  /** Changes the chosen letters. */
+  run(command: string, value?: string): void {
+    this.field.focus({ preventScroll: true });
+    // With nothing chosen, the browser would leave the caret at the beginning of a new list.
+    const selection = getSelection();
+    const isCaretInList = command.endsWith('List') && selection?.isCollapsed;
+    if (isCaretInList) selection.modify('extend', 'backward', 'lineboundary');
+    document.execCommand(command, false, value);
+    if (isCaretInList) selection.collapseToEnd();
+    this.showState();
+  }
+
+  /** Whether the chosen letters are bold, and so on. */
+  isOn(command: string): boolean {
+    if (document.activeElement === this.field) this.states.set(command, document.queryCommandState(command));
+    return this.states.get(command) ?? false;
+  }
+
+  setFontSize(size: number): void {
+    this.fontSize = size;
+    this.run('fontSize', '7');
+  }
+
+  showColor(color: string): void {
+    this.color = color;
+    this.field.style.setProperty('--chosen', color);
+  }
+
+  /** Keeps the text and gives the component back. */
+  close(): void {
+    this.takeColor();
+    this.end.abort();
+    clearTimeout(this.timer);
+    this.store();
+    const hadFocus = this.field.contains(document.activeElement);
+    this.drawn.hidden = false;
+    this.field.remove();
+    CSS.highlights.delete(highlight);
+    if (hadFocus) focusCanvas(this.editor.canvas.holder);
+  }
+
+  private listen(signal: AbortSignal): void {
+    const { field } = this;
+    const leave = ({ target }: Event) => {
+      if (!this.isOwn(target as Element)) this.editor.stopEditingText();
+    };
+    document.addEventListener('pointerdown', leave, { signal, capture: true });
+    document.addEventListener('focusin', leave, { signal });
+    document.addEventListener('selectionchange', () => this.noteSelection(), { signal });
+    field.addEventListener('keydown', (event) => this.press(event), { signal });
+    field.addEventListener('beforeinput', insertHarmless, { signal });
+    field.addEventListener('input', () => this.input(), { signal });
+    field.addEventListener('focus', () => this.chooseAgain(), { signal });
+    field.addEventListener('blur', () => CSS.highlights.set(highlight, new Highlight(this.range)), { signal });
+  }
+
+  /** The quick toolbar and what opens out of it belong to the text. The canvas would take the keys: they are the text's now. */
+  private isOwn(target: Element): boolean {
+    if (target.id === 'qzclipboard') this.field.focus({ preventScroll: true });
+    return target.id === 'qzclipboard' || target.closest('.editor-text, .editor-quick-settings, [popover], dialog') !== null;
+  }
+
+  /** The browser forgets which letters were chosen when the focus leaves them. */
+  private chooseAgain(): void {
+    CSS.highlights.delete(highlight);
+    const { startContainer, startOffset, endContainer, endOffset } = this.range;
+    getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+    this.takeColor();
+  }
+
+  private takeColor(): void {
+    const { color } = this;
+    if (!color) return;
+    this.color = '';
+    this.field.style.removeProperty('--chosen');
+    this.run('foreColor', color);
+  }
+
+  private noteSelection(): void {
+    const selection = getSelection();
+    if (document.activeElement !== this.field || !selection?.rangeCount) return;
+    const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
+    this.range.setStart(startContainer, startOffset);
+    this.range.setEnd(endContainer, endOffset);
+    this.showState();
+  }
+
+  private showState(): void {
+    if (this.editor.lastQuickSetting) renderSoon(this.editor.lastQuickSetting);
+  }
+
+  private press(event: KeyboardEvent): void {
+    // An input method has its own use for these keys.
+    if (event.isComposing) return;
+    const { key, code, ctrlKey, metaKey, shiftKey } = event;
+    const command = ctrlKey || metaKey ? textKeys[`${shiftKey ? 'Shift+' : ''}${code}`] : undefined;
+    if (key !== 'Escape' && !command) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (command) command(this);
+    else this.editor.stopEditingText();
+  }
+
+  private input(): void {
+    for (const element of this.field.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) {
+      if (this.fontSize) element.style.fontSize = `${this.fontSize}px`;
+    }
+    if (this.timer) return;
+    this.store();
+    this.timer = window.setTimeout(() => {
+      this.timer = 0;
+      this.store();
+    }, storeTime);
+  }
+
+  /** Stores what is written so far: it is saved, and others see it. The whole edit stays one undo step. */
+  private store(): void {
+    const { component, field, before, editor } = this;
+    const undo = editor.page?.undo;
+    // A co-editor may have written since: whoever only leaves the text changes nothing.
+    if (field.innerHTML === this.stored || !undo || !isPresent(component)) return;
+    this.stored = field.innerHTML;
+    const last = undo.at(-1);
+    const text = field.innerHTML === this.start ? before.text : isEmpty(field) ? '' : field.innerHTML;
+    QZ_ChangeManager.edit([component], () => {
+      component.text = text;
+      if (component.growsWithText) component.height = Math.max(component.height, field.scrollHeight);
+    });
+    if (undo.at(-1) === last) return;
+    QZ_ChangeManager.delLastUndo();
+    if (this.step && this.step === last) {
+      // All letters were taken back.
+      if (component.text === before.text && component.esize === before.esize) QZ_ChangeManager.delLastUndo();
+      return;
+    }
+    this.step = new QZ_MetaUndo(Object.entries(before).map(([name, value]) => new QZ_PropUndo(component, name, value)));
+    QZ_ChangeManager.addUndo(this.step);
+  }
+}
+
+/** The browser leaves a line where the last letter was. */
+const isEmpty = (field: HTMLElement) => field.textContent.trim() === '' && !field.querySelector('img, li, td');
+
+const highlight = 'editor-text';
+
+/** What comes from outside brings neither scripts nor parts of other pages. */
+function insertHarmless(event: InputEvent): void {
+  const markup = event.dataTransfer?.getData('text/html');
+  if (!markup) return;
+  event.preventDefault();
+  // The clipboard has weights as numbers; a change of the whole text's weight looks for the words.
+  const named = sanitise(markup).replace(
+    /font-weight: (400|700);/g,
+    (_, weight) => `font-weight: ${weight === '700' ? 'bold' : 'normal'};`,
+  );
+  document.execCommand('insertHTML', false, named);
+}

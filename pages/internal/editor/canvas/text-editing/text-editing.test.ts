@@ -1,0 +1,177 @@
+import { beforeEach, expect, test } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import '../../../../styles/index.css';
+import { border, fill, outline, QZ_Component, shadow, withProperties, text as words } from '../../components/base/kind.ts';
+import { loadKind } from '../../components/base/kinds.ts';
+import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { EditorWindow } from '../../window/EditorWindow.ts';
+import { EditorController } from '../EditorController.ts';
+
+let editor: EditorController;
+let text: QZ_Text;
+const window = { lifetime: new AbortController() };
+
+beforeEach(async () => {
+  window.lifetime.abort();
+  window.lifetime = new AbortController();
+  const root = Object.assign(document.createElement('div'), { style: 'height: 100vh' });
+  document.body.replaceChildren(root);
+  editor = new EditorController(window.lifetime.signal);
+  editor.EDITOR = true;
+  Object.assign(globalThis, { qz_main: { editorController: editor } });
+  const { Component } = await loadKind('QZ_Text');
+  text = Object.assign(new Component(), { eid: 'a', cid: 'a', x: 100, y: 100, text: 'Hello world' }) as QZ_Text;
+  const shown = Object.assign(new QZ_Page(), { eid: 'page', width: 600, height: 400 });
+  shown.addComponent(text);
+  Object.assign(editor, { page: shown, loadedPages: [shown] });
+  new EditorWindow(editor, root);
+  editor.showLoadedPages();
+  editor.start();
+  editor.selectItems([text]);
+  editor.editText();
+});
+
+const press = (keys: string) => userEvent.keyboard(keys);
+const tool = (name: string) => page.getByRole('toolbar').getByRole('button', { name }).click();
+const styled = (css: string, letters = 'Hello world') => `<span style="${css}">${letters}</span>`;
+
+const edits: { does: string; edit: () => unknown; gives: string }[] = [
+  { does: 'typing', edit: () => press('1 < 2 שלום'), gives: '1 &lt; 2 שלום' },
+  { does: 'an emoji', edit: () => document.execCommand('insertText', false, '👩‍💻'), gives: '👩‍💻' },
+  {
+    does: 'an input method',
+    async edit() {
+      const input = cdp() as unknown as { send(command: string, values: object): Promise<void> };
+      await input.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 });
+      await input.send('Input.imeSetComposition', { text: 'にほん', selectionStart: 3, selectionEnd: 3 });
+      await input.send('Input.insertText', { text: '日本' });
+    },
+    gives: '日本',
+  },
+  { does: 'nothing left', edit: () => press('{Delete}'), gives: '' },
+  { does: 'bold by key', edit: () => press('{Control>}b{/Control}'), gives: styled('font-weight: bold;') },
+  {
+    does: 'some letters',
+    async edit() {
+      await press('{Home}{Shift>}{ArrowRight}{ArrowRight}{/Shift}');
+      await tool('Italic');
+    },
+    gives: `${styled('font-style: italic;', 'He')}llo world`,
+  },
+  {
+    does: 'a size, and typing on',
+    async edit() {
+      await userEvent.fill(page.getByLabelText('Text size'), '30');
+      await press('{Enter}{ArrowRight}!');
+    },
+    gives: styled('font-size: 30px;', 'Hello world!'),
+  },
+  {
+    does: 'a colour',
+    async edit() {
+      await tool('Text colour');
+      await page.getByRole('button', { name: '#E5484D' }).first().click();
+      await press('{Escape}');
+    },
+    gives: styled('color: rgb(229, 72, 77);'),
+  },
+  {
+    does: 'a list, and typing on',
+    edit: () => press('{ArrowRight}{Control>}{Shift>}8{/Shift}{/Control}!'),
+    gives: '<ul><li>Hello world!</li></ul>',
+  },
+  { does: 'a link', edit: addLink, gives: '<a href="https://example.com/a">Hello world</a>' },
+  {
+    does: 'a link taken away with the caret in it',
+    async edit() {
+      await addLink();
+      await press('{End}{ArrowLeft}');
+      await tool('Link');
+    },
+    gives: 'Hello world',
+  },
+  {
+    does: 'a paste from outside',
+    edit: () => paste('<!--StartFragment--><b onclick="run()">a</b><script>run()</script><img src="x" onerror="run()">'),
+    gives: '<b>a</b><img src="x">',
+  },
+  {
+    does: 'letters copied and pasted',
+    edit: () => press('{Control>}b{/Control}{Control>}c{/Control}{ArrowRight}{Control>}v{/Control}'),
+    gives: styled('font-weight: bold;').repeat(2),
+  },
+  { does: 'letters taken back', edit: () => press('{ArrowRight}!{Control>}z{/Control}'), gives: 'Hello world' },
+];
+
+async function addLink(): Promise<void> {
+  await press('{Control>}k{/Control}');
+  await userEvent.fill(page.getByLabelText('Address'), 'example.com/a');
+  await press('{Enter}');
+  await expect.element(page.getByRole('link')).toBeInTheDocument();
+}
+
+async function paste(markup: string): Promise<void> {
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData('text/html', markup);
+  const paste = new InputEvent('beforeinput', { inputType: 'insertFromPaste', dataTransfer, bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(paste);
+}
+
+test.each(edits)('$does: Escape keeps the text, as one undo step', async ({ edit, gives }) => {
+  await edit();
+  expect(editor.editingComponent).toBe(true);
+  await press('{Escape}');
+  expect([text.text, editor.editingComponent, document.activeElement?.id]).toEqual([gives, false, 'qzclipboard']);
+  expect(editor.page?.undo.length).toBe(gives === 'Hello world' ? 0 : 1);
+  QZ_ChangeManager.execUndo();
+  expect([text.text, text.height]).toEqual(['Hello world', 24]);
+});
+
+/** Draws its text among other things. */
+class Speech extends withProperties(QZ_Component, fill(), border(), shadow(), words()) {
+  override draw() {
+    return outline(this, 'M0 0H100V80H30L20 100V80H0Z');
+  }
+}
+
+test('in a drawing only the text is edited, and selecting something else ends that', async () => {
+  const speech = Object.assign(new Speech(), { eid: 'b', cid: 'b', x: 300, text: 'Hello' });
+  editor.page?.addComponent(speech);
+  editor.selectItems([speech]);
+  expect(editor.editingComponent).toBe(false);
+  editor.editText();
+  await press('{ArrowRight}!');
+  const shown = () => [...speech.element.querySelectorAll('svg, [dir]')].filter((part) => part.checkVisibility());
+  expect(shown().map(({ textContent }) => textContent)).toEqual(['', 'Hello!']);
+  editor.selectItems([text]);
+  speech.renderNow();
+  expect([editor.editingComponent, speech.text, ...shown().map(({ textContent }) => textContent)]).toEqual([false, 'Hello!', '', 'Hello!']);
+});
+
+test('a text does not move when its editing starts or ends, and its box grows with it', async () => {
+  await press('{Escape}');
+  text.text = '<div>a  b</div><ul><li>c</li></ul><h2>d</h2><div><br></div>e';
+  text.renderNow();
+  const places = () => {
+    const range = document.createRange();
+    range.selectNodeContents(text.element.querySelector(':scope > div:not([hidden])') as Element);
+    return Array.from(range.getClientRects(), ({ x, y, width, height }) => [x, y, width, height].map(Math.round).join(' '));
+  };
+  const shown = places();
+  editor.editText();
+  expect(places()).toEqual(shown);
+  await press('{ArrowRight}!{Escape}');
+  text.renderNow();
+  expect(places().slice(0, 5)).toEqual(shown.slice(0, 5));
+  expect(text.height).toBeGreaterThan(80);
+});
+
+test('whoever leaves a text without another letter leaves what a co-editor has written since', async () => {
+  await press('mine');
+  await expect.poll(() => text.text).toBe('mine');
+  text.e2xml.setProperty('text', 'theirs');
+  await press('{Escape}');
+  expect([editor.textEditor, text.text]).toEqual([null, 'theirs']);
+});

@@ -1,0 +1,69 @@
+import type { Box } from '../../../common/utils/geometry.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { renderSoon } from '../../model/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** The size and the look of the page on the canvas, and the bars and panels around it. */
+export const canvasOperations = {
+  /** Bars and panels show the editor's state with the next frame, however often it is asked. */
+  redraw(): void {
+    if (this.view) renderSoon(this.view);
+  },
+
+  /** Gives the canvas the room that the page takes at the present zoom. */
+  resizeEditor(): void {
+    const { width, height } = this.pageSize;
+    const { area, pages } = this.canvas;
+    Object.assign(area.style, { width: `${width * this.SCALE}px`, height: `${height * this.SCALE}px` });
+    Object.assign(pages.style, { width: `${width}px`, height: `${height}px`, scale: String(this.SCALE) });
+    this.updateQuickSettings();
+  },
+
+  /** After the page, its background or the extent of its content has another size. */
+  resizePage(): void {
+    this.changeBackgroundColor();
+    this.resizeEditor();
+    this.showNear(true);
+  },
+
+  /** In page units. A page without a fixed size grows with its content. */
+  get pageSize(): { readonly width: number; readonly height: number } {
+    const { page, projectObj } = this;
+    const width = page?.width || projectObj?.origWidth || 0;
+    const height = page?.height || projectObj?.origHeight || 0;
+    const isFixed = width > 0 && height > 0 && projectObj?.sizeType !== 'sizeless' && !page?.autoResize;
+    if (isFixed || !page) return { width: width || smallestPage.width, height: height || smallestPage.height };
+    const content = contentBox(page);
+    return {
+      width: Math.max(smallestPage.width, width, content.x + content.width + roomBeside),
+      height: Math.max(smallestPage.height, height, content.y + content.height + roomBeside),
+    };
+  },
+
+  /** Of the open page, when it has one of its own. */
+  changeBackgroundColor(): void {
+    const { page } = this;
+    this.canvas.pages.style.background = page?.overrideBackground ? page.backgroundColor : '';
+  },
+
+  /** Lays the components above each other in the order that the page keeps. */
+  reStackComponents(page?: QZ_Page | null): void {
+    (page ?? this.page)?.renderNow();
+  },
+} satisfies ThisType<EditorController>;
+
+/** Of a page without a fixed size, in page units. */
+export const smallestPage = { width: 1200, height: 800 };
+const roomBeside = 100;
+
+/** The box around all components of a page; without any it has no size. */
+export function contentBox({ childComponents }: QZ_Page): Box {
+  let [left, top, right, bottom] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, 0, 0];
+  for (const { x, y, width, height } of childComponents) {
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x + width);
+    bottom = Math.max(bottom, y + height);
+  }
+  return childComponents.size() > 0 ? { x: left, y: top, width: right - left, height: bottom - top } : { x: 0, y: 0, width: 0, height: 0 };
+}

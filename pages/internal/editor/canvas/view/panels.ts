@@ -1,0 +1,69 @@
+import { type Kind, loadedKinds } from '../../components/base/kinds.ts';
+import { PropertiesPanel } from '../../components/base/PropertiesPanel.ts';
+import { QuickToolbar } from '../../components/base/QuickToolbar.ts';
+import { QZ_GroupSettings } from '../../components/base/QZ_GroupSettings.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import { renderSoon } from '../../model/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+
+type Panel = PropertiesPanel | QuickToolbar;
+type PanelClass<Shown extends Panel> = new (editor: EditorController) => Shown;
+
+/** Each panel of an editor is built once and filled again. */
+const builtPanels = new WeakMap<EditorController, Map<PanelClass<Panel>, Panel>>();
+
+/** The properties panel and the quick toolbar of what is selected. */
+export const panelOperations = {
+  /** Shows the full panel and the quick toolbar for selected components and groups; without any, both close. */
+  openSetting(items: readonly Owner[]): void {
+    if (this.textEditor && !items.includes(this.textEditor.component)) this.stopEditingText();
+    const kind = kindOf(items);
+    const [panel, toolbar] = [this.lastSetting, this.lastQuickSetting];
+    this.lastSetting = items.length > 0 ? fill(this, kind.Settings ?? PropertiesPanel, items) : null;
+    this.lastQuickSetting = items.length > 0 ? fill(this, kind.QuickSettings ?? QuickToolbar, items) : null;
+    if (toolbar !== this.lastQuickSetting) toolbar?.close();
+    if (panel === this.lastSetting) return;
+    panel?.close();
+    this.redraw();
+  },
+
+  closeAllSettings(): void {
+    this.openSetting([]);
+  },
+
+  closeQuickSettings(): void {
+    this.lastQuickSetting?.close();
+    this.lastQuickSetting = null;
+  },
+
+  /** Shows the present values in the open panel, as it does by itself after one of its components was drawn. */
+  updateFullSettings(): void {
+    if (this.lastSetting) renderSoon(this.lastSetting);
+  },
+
+  updateQuickSettings(): void {
+    if (this.lastQuickSetting) renderSoon(this.lastQuickSetting);
+  },
+
+  /** Closes the sections of all panels, or opens them. */
+  toggleSettingSections(): void {
+    this.toggleSettingSectionState = !this.toggleSettingSectionState;
+    this.rememberToggleSettings.clear();
+    this.updateFullSettings();
+  },
+} satisfies ThisType<EditorController>;
+
+/** The panels of the kind that all items have in common. */
+function kindOf(items: readonly Owner[]): Partial<Kind> {
+  const [name = '', other] = new Set(items.map((item) => (isGroup(item) ? 'group' : item.NAME)));
+  if (other) return {};
+  return (name === 'group' && items.length === 1 ? { Settings: QZ_GroupSettings } : loadedKinds.get(name)) ?? {};
+}
+
+function fill<Shown extends Panel>(editor: EditorController, Panel: PanelClass<Shown>, items: readonly Owner[]): Shown {
+  const built = builtPanels.get(editor) ?? new Map<PanelClass<Panel>, Panel>();
+  const panel = (built.get(Panel) as Shown | undefined) ?? new Panel(editor);
+  builtPanels.set(editor, built.set(Panel, panel));
+  panel.show(items);
+  return panel;
+}

@@ -1,0 +1,168 @@
+import type { Point } from '../../../common/utils/geometry.ts';
+import { followers, renderSoon } from '../../model/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '../input/run-gesture.ts';
+import { smallestPage } from './canvas.ts';
+
+const smallest = 0.1;
+const largest = 3;
+const step = 0.1;
+/** What a unit of the wheel changes. A pinch comes in units of a few, a notch of a mouse wheel in a hundred or more. */
+const [perPinch, perNotch] = [0.01, 0.001];
+
+/** Zooming and scrolling the canvas. */
+export const zoomOperations = {
+  followWheel(): void {
+    const turn = (event: WheelEvent) => {
+      const isDragging = (event.target as Element).matches('.editor-shield');
+      if (isDragging && !event.ctrlKey && !event.metaKey)
+        this.canvas.holder.scrollBy({ left: event.deltaX, top: event.deltaY, behavior: 'instant' });
+      else this.pinchToZoom(event);
+    };
+    addEventListener('wheel', turn, { signal: this.lifetime, passive: false });
+    const track = (place?: ScreenPoint) => {
+      this.currentMousePosition = place;
+    };
+    this.canvas.holder.addEventListener('pointermove', track, { signal: this.lifetime });
+    this.canvas.holder.addEventListener('pointerleave', () => track(), { signal: this.lifetime });
+  },
+
+  /**
+   * The page stays where it is on the screen when a panel opens to the left of it. In a window of another size, what was in the middle
+   * of the canvas is there again.
+   */
+  followSides(): void {
+    const { holder, area } = this.canvas;
+    const measure = () => ({
+      window: `${innerWidth} ${innerHeight}`,
+      left: holder.getBoundingClientRect().left,
+      fromMiddle: { x: area.offsetLeft - holder.clientWidth / 2, y: area.offsetTop - holder.clientHeight / 2 },
+    });
+    let last = measure();
+    const sides = new ResizeObserver(() => {
+      const now = measure();
+      const { x, y } = last.fromMiddle;
+      const isSameWindow = now.window === last.window;
+      const moved = isSameWindow ? { left: now.left - last.left } : { left: now.fromMiddle.x - x, top: now.fromMiddle.y - y };
+      holder.scrollBy({ ...moved, behavior: 'instant' });
+      last = now;
+    });
+    sides.observe(holder);
+    this.lifetime.addEventListener('abort', () => sides.disconnect());
+  },
+
+  /** What lies `at` a place stays there; when it is left out, what is in the middle of the canvas. */
+  zoomTo(scale: number, at?: ScreenPoint): void {
+    const next = Math.min(largest, Math.max(smallest, scale));
+    if (next === this.SCALE) return;
+    const { holder } = this.canvas;
+    const held = at ?? middleOf(holder);
+    const { x, y } = heldPlace(held, this.canvas.toPage(held, this.SCALE), this.SCALE);
+    this.SCALE = next;
+    this.zoomPage();
+    const now = this.canvas.toPage(held, next);
+    holder.scrollBy({ left: (x - now.x) * next, top: (y - now.y) * next, behavior: 'instant' });
+  },
+
+  /** Shows the page at the scale that `SCALE` has been set to. */
+  zoomPage(): void {
+    this.resizeEditor();
+    this.showNear();
+    for (const follower of followers) renderSoon(follower);
+    this.redraw();
+  },
+
+  zoomPlus(at?: ScreenPoint): void {
+    this.zoomTo(this.SCALE + step, at);
+  },
+
+  zoomMinus(at?: ScreenPoint): void {
+    this.zoomTo(this.SCALE - step, at);
+  },
+
+  viewFullSize(): void {
+    this.zoomTo(1);
+  },
+
+  /** Shows the whole page, but never larger than it is. */
+  zoomFit(): void {
+    const { clientWidth, clientHeight } = this.canvas.holder;
+    const { width, height } = this.pageSize;
+    const edge = this.pageAreaPadding;
+    const ratio = Math.min(1, (clientWidth - edge) / width, (clientHeight - edge) / height);
+    this.SCALE = Math.max(smallest, Math.round(ratio * 100) / 100);
+    this.zoomPage();
+    this.showPageStart();
+  },
+
+  /** In a window narrower than an ordinary page it opens smaller, down to a half: most of it is in sight. */
+  showFirstPage(): void {
+    const { clientWidth } = this.canvas.holder;
+    const width = Math.min(this.pageSize.width, smallestPage.width);
+    if (innerWidth < width) this.SCALE = Math.max(0.5, Math.floor(((clientWidth - this.pageAreaPadding / 2) / width) * 100) / 100);
+    this.zoomPage();
+    this.showPageStart();
+  },
+
+  /** Ctrl with the wheel zooms around the pointer; a pinch on a trackpad comes as the same event. */
+  pinchToZoom(event: WheelEvent): void {
+    if (!event.ctrlKey && !event.metaKey) return;
+    event.preventDefault();
+    if (!this.pageloaded) return;
+    const factor = Math.abs(event.deltaY) < 50 ? perPinch : perNotch;
+    this.zoomTo(Math.round((this.SCALE - event.deltaY * factor) * 1000) / 1000, event);
+  },
+
+  /** The page in the middle of the canvas; of a larger one, its top or left. */
+  showPageStart(): void {
+    const { holder, area } = this.canvas;
+    // The panels beside the canvas take their room first.
+    this.view?.renderNow();
+    const room = (canvas: number, page: number) => Math.max(this.pageAreaPadding / 2, (canvas - page) / 2);
+    const left = area.offsetLeft - room(holder.clientWidth, area.offsetWidth);
+    const top = area.offsetTop - room(holder.clientHeight, area.offsetHeight);
+    holder.scrollTo({ left, top, behavior: 'instant' });
+  },
+
+  /** Until the key is released, dragging scrolls the page. */
+  takeHand(): void {
+    const hand = Object.assign(document.createElement('div'), { className: 'editor-hand' });
+    const release = new AbortController();
+    const signal = AbortSignal.any([release.signal, this.lifetime]);
+    const drop = () => {
+      hand.remove();
+      release.abort();
+    };
+    const press = (event: PointerEvent) => runGesture(event, this.lifetime, (from) => this.startPanning(from));
+    hand.addEventListener('pointerdown', press, { signal });
+    // The key repeats while it is held.
+    addEventListener('keydown', (event) => event.key === ' ' && event.stopImmediatePropagation(), { signal, capture: true });
+    addEventListener('keyup', drop, { signal, capture: true });
+    addEventListener('blur', drop, { signal });
+    this.canvas.floats.append(hand);
+  },
+
+  /** Drags the page along with the pointer. */
+  startPanning(from: ScreenPoint): Gesture {
+    const { holder } = this.canvas;
+    const start = { left: holder.scrollLeft + from.clientX, top: holder.scrollTop + from.clientY };
+    const move = ({ clientX, clientY }: ScreenPoint) =>
+      holder.scrollTo({ left: start.left - clientX, top: start.top - clientY, behavior: 'instant' });
+    return { cursor: 'grabbing', move, end: () => {}, cancel: () => {} };
+  },
+} satisfies ThisType<EditorController>;
+
+/** The place that the last zoom held, and where on the screen. */
+let last = { clientX: 0, clientY: 0, x: 0, y: 0 };
+
+/** Scrolling goes by whole pixels. While the pointer rests, the place it was on first counts, so that what is lost does not add up. */
+function heldPlace({ clientX, clientY }: ScreenPoint, now: Point, scale: number): Point {
+  const isResting = clientX === last.clientX && clientY === last.clientY && Math.hypot(now.x - last.x, now.y - last.y) * scale < 2;
+  if (!isResting) last = { clientX, clientY, ...now };
+  return last;
+}
+
+function middleOf(element: Element): ScreenPoint {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return { clientX: left + width / 2, clientY: top + height / 2 };
+}

@@ -1,5 +1,0 @@
-import { text, withProperties } from './base/kind.ts';
-import { QZ_Ellipse } from './QZ_Ellipse.ts';
-
-/** An ellipse with a text in its middle. */
-export class QZ_Ellipse2 extends withProperties(QZ_Ellipse, text({ textAlign: 'center' })) {}

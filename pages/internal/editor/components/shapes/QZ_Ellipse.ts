@@ -1,0 +1,10 @@
+import { border, box, ellipse, fill, QZ_Component, shadow, withProperties } from '../base/kind.ts';
+
+const size = { esize: { width: 140, height: 90 } };
+
+/** An ellipse of older pages, without a text. */
+export class QZ_Ellipse extends withProperties(QZ_Component, fill(), shadow(), border(), size) {
+  override draw() {
+    return box(this, ellipse(this));
+  }
+}

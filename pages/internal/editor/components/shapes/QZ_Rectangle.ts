@@ -1,0 +1,8 @@
+import { box, fill, QZ_Component, shadow, sideBorder, withProperties } from '../base/kind.ts';
+
+/** A rectangle of older pages, without a text. */
+export class QZ_Rectangle extends withProperties(QZ_Component, fill(), shadow(), sideBorder()) {
+  override draw() {
+    return box(this);
+  }
+}

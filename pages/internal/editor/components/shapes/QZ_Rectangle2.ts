@@ -1,0 +1,15 @@
+import { box, customCSS, fill, middle, QZ_Component, shadow, sideBorder, text, withProperties } from '../base/kind.ts';
+
+/** A rectangle with a border per side and a text in its middle. */
+export class QZ_Rectangle2 extends withProperties(
+  QZ_Component,
+  fill(),
+  shadow(),
+  sideBorder(),
+  text({ textAlign: 'center' }),
+  customCSS(),
+) {
+  override draw() {
+    return box(this, middle);
+  }
+}

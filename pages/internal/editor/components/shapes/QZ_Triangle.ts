@@ -1,0 +1,44 @@
+import { border, dropDown, fill, PropertiesPanel, polygon, QuickToolbar, QZ_Component, shadow, withProperties } from '../base/kind.ts';
+
+const corners = {
+  bottomLeft: '0 0, 100 100, 0 100',
+  bottomRight: '100 0, 100 100, 0 100',
+  topLeft: '0 0, 100 0, 0 100',
+  topRight: '0 0, 100 0, 100 100',
+  top: '50 0, 100 100, 0 100',
+  bottom: '0 0, 100 0, 50 100',
+  left: '100 0, 100 100, 0 50',
+  right: '0 0, 100 50, 0 100',
+};
+
+const types = {
+  bottomLeft: 'Bottom Left',
+  bottomRight: 'Bottom Right',
+  topLeft: 'Top Left',
+  topRight: 'Top Right',
+  top: 'Top',
+  bottom: 'Bottom',
+  left: 'Left',
+  right: 'Right',
+};
+
+const type = { triangleType: 'top' as keyof typeof corners };
+
+/** A triangle that points to a side or fills a corner of its box. */
+export class QZ_Triangle extends withProperties(QZ_Component, fill(), border(), shadow(), type) {
+  override draw() {
+    return polygon(this, corners[this.triangleType] ?? corners.top);
+  }
+}
+
+export class QZ_TriangleSettings extends PropertiesPanel<QZ_Triangle> {
+  override controls() {
+    return [dropDown('Triangle', this.property('triangleType'), types, { width: 'wide' })];
+  }
+}
+
+export class QZ_TriangleQuickSettings extends QuickToolbar<QZ_Triangle> {
+  override controls() {
+    return [dropDown('Triangle', this.property('triangleType'), types)];
+  }
+}

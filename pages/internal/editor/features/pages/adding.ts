@@ -1,0 +1,69 @@
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { readCopy, writeCopy } from '../../model/copy-document.ts';
+import { OrderedList } from '../../model/OrderedList.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { PageController } from './PageController.ts';
+
+/** New pages and folders. */
+export const addingOperations = {
+  /** Adds an empty page into the selected folder, or beside the selected page, and opens it. With `names` the user names it at once. */
+  async openAddPageDialog({ names = false } = {}): Promise<void> {
+    const selected = this.treeview.selected[0]?.page;
+    const page = QZ_PagePool.addNewPage();
+    page.parentPage = (selected?.folder ? selected.eid : selected?.parentPage) ?? '';
+    this.takeNew(page);
+    if (names) this.treeview.rename(page.eid);
+    await this.editor.viewPage(page, true);
+    await this.storePages();
+  },
+
+  /** Adds a folder beside the selected page or folder. */
+  async openAddFolderDialog({ names = false } = {}): Promise<void> {
+    const selected = this.treeview.selected[0]?.page;
+    const folder = QZ_PagePool.addNewFolder();
+    folder.parentPage = selected?.parentPage ?? '';
+    this.takeNew(folder);
+    if (names) this.treeview.rename(folder.eid);
+    await this.storePages();
+  },
+
+  /** Adds a copy of a page, with all that is on it, behind the page, and opens it. */
+  async duplicatePage(page: QZ_Page): Promise<void> {
+    const { editor } = this;
+    await editor.loadPage(page);
+    const { parentPage, masterPage, navHide, width, height, overrideBackground, backgroundColor, autoResize, unread } = page;
+    const items = [...page.groupManager.groups, ...page.childComponents];
+    const content = await readCopy(writeCopy(items, page));
+    const copy = QZ_PagePool.addNewPage();
+    Object.assign(copy, { pageName: `${page.pageName} copy`, parentPage, masterPage, navHide, width, height });
+    Object.assign(copy, { overrideBackground, backgroundColor, autoResize, unread: { ...unread } });
+    content?.addTo(copy, {});
+    if (!(await editor.savePage(copy))) {
+      QZ_PagePool.deletePage(copy);
+      display_ActionIndicator('The page could not be copied. Try again');
+      return;
+    }
+    // It is fetched like any page that others may change too.
+    copy.remove();
+    this.takeNew(copy, page);
+    await editor.viewPage(copy);
+    await this.storePages();
+  },
+
+  /** Gives a new entry its place in the order, at the end of its siblings or behind one of them, and tells the others. */
+  takeNew(page: QZ_Page, sibling?: QZ_Page): void {
+    const pages = QZ_PagePool.getPages().data.filter((other) => other !== page);
+    const before = sibling ?? QZ_PagePool.getPage(page.parentPage);
+    const last = before ? Math.max(...withAllBeneath(before).map((each) => pages.indexOf(each))) : pages.length - 1;
+    QZ_PagePool.setPages(new OrderedList(pages.toSpliced(last + 1, 0, page)));
+    QZ_PagePool.mapPages();
+    qz_main.rtc?.siteMapSync('addPage', page);
+    const { treeview } = this;
+    treeview.filter = undefined;
+    this.refreshTree();
+    treeview.reveal(page.eid);
+  },
+} satisfies ThisType<PageController>;
+
+const withAllBeneath = (page: QZ_Page): QZ_Page[] => [page, ...page.children.data.flatMap(withAllBeneath)];

@@ -1,0 +1,74 @@
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { alert, confirm } from '../../../common/widgets/questions.ts';
+import { OrderedList } from '../../model/OrderedList.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { PageController } from './PageController.ts';
+
+/** What the user changes about pages and folders. Co-editors hear of it, and it is saved at once. */
+export const changingOperations = {
+  async renamePage(page: QZ_Page, name: string): Promise<void> {
+    page.pageName = name;
+    qz_main.rtc?.siteMapSync('renamePage', page);
+    await this.storePages();
+  },
+
+  /** Hides a page from the navigation of viewers, or shows it there again. */
+  async toggleNavHideHandler(page: QZ_Page): Promise<void> {
+    page.navHide = !page.navHide;
+    display_ActionIndicator(`This page has been made ${page.navHide ? 'hidden' : 'visible'} in viewer`);
+    qz_main.rtc?.siteMapSync('navHide', page);
+    await this.storePages();
+  },
+
+  /** Takes over the order and the parents that the tree has after a move. */
+  async onDragEnd(moved: readonly PageItem[]): Promise<void> {
+    const rows = this.treeview.flat();
+    for (const { item, parent } of rows) item.page.parentPage = parent?.id ?? '';
+    // What a co-editor has added during the drag is not in the tree yet.
+    const pages = new Set([...rows.map(({ item }) => item.page), ...QZ_PagePool.getPages()]);
+    QZ_PagePool.setPages(new OrderedList([...pages]));
+    QZ_PagePool.mapPages();
+    for (const { page } of moved) qz_main.rtc?.siteMapSync('updatePageParent', page);
+    await this.storePages();
+  },
+
+  /** Asks, and deletes a page or a folder. What lies in it moves to where it was. */
+  async deletePage(page: QZ_Page): Promise<void> {
+    const { editor } = this;
+    const isOnly = !page.folder && !QZ_PagePool.getPages().data.some((other) => other !== page && !other.folder);
+    if (isOnly) return alert('A project needs at least one page');
+    const detail = page.children.size() > 0 ? `What lies in this ${page.folder ? 'folder' : 'page'} stays.` : undefined;
+    if (!(await confirm(`Delete “${page.pageName}”?`, { action: 'Delete', danger: true, detail }))) return;
+    try {
+      // The trash keeps the page as it is now, and no save under way may bring it back.
+      await editor.saveProject();
+      if (!page.folder) await editor.store?.deletePage?.(page.eid);
+    } catch {
+      display_ActionIndicator('The page could not be deleted. Try again');
+      return;
+    }
+    this.deletePageServer(page);
+    await this.storePages();
+  },
+
+  /** Takes a deleted page out of the project. When it was open, the first page opens. */
+  deletePageServer(page: QZ_Page): void {
+    const { editor } = this;
+    const children = [...page.children];
+    for (const child of children) child.parentPage = page.parentPage;
+    QZ_PagePool.deletePage(page);
+    QZ_PagePool.mapPages();
+    for (const child of children) qz_main.rtc?.siteMapSync('updatePageParent', child);
+    qz_main.rtc?.siteMapSync('delPage', page);
+    void editor.drafts?.forget(page.eid);
+    if (page === editor.page) void editor.viewPage(editor.get1stPage(), true);
+  },
+
+  async storePages(): Promise<void> {
+    QZ_ChangeManager.CHANGED(true);
+    this.editor.redraw();
+    await this.editor.saveTree();
+  },
+} satisfies ThisType<PageController>;

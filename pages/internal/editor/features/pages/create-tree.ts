@@ -1,0 +1,64 @@
+import { html, nothing } from 'lit';
+import { guard } from 'lit/directives/guard.js';
+import { icon } from '../../../common/icons.ts';
+import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { Tree } from '../../../common/widgets/tree.ts';
+import type { PageItem } from '../../model/QZ_PagePool.ts';
+import type { PageController } from './PageController.ts';
+
+/** The tree of pages, in which they are opened, renamed and moved. Each has a menu, also by a right click. */
+export function createTree(pages: PageController): Tree<PageItem> {
+  const { editor } = pages;
+  const more =
+    (item: PageItem) =>
+    ({ currentTarget }: Event) =>
+      openMenu(currentTarget as HTMLElement, menuOf(item, pages));
+  const tree = new Tree<PageItem>({
+    label: 'Pages',
+    isCurrent: ({ page }) => page === editor.page,
+    onSelect: ([item, other]) => item && !other && void pages.pageItemClick(item),
+    canRename: () => pages.canChangePages,
+    onRename: ({ page }, name) => void pages.renamePage(page, name),
+    canDrag: () => pages.canChangePages,
+    onMove: (items) => void pages.onDragEnd(items),
+    tools: (item) =>
+      pages.canChangePages
+        ? html`<button class="qz-tool is-small" aria-label="More" aria-haspopup="menu" @click=${more(item)}>${icon('dots')}</button>`
+        : nothing,
+    below: ({ page }) =>
+      guard([page.pagedata.updateDate], () =>
+        page.folder ? nothing : html`<img class="pages-picture" src=${page.thumbnailURL} alt="" loading="lazy" @error=${hide} />`,
+      ),
+  });
+  const { element } = tree;
+  element.addEventListener('contextmenu', (event) => {
+    const item = tree.itemAt(event);
+    if (item && pages.canChangePages) openMenu(event, menuOf(item, pages));
+  });
+  element.addEventListener('keydown', (event) => {
+    const [item, other] = tree.selected;
+    if (event.target !== element || event.key !== 'Delete') return;
+    event.stopPropagation();
+    if (item && !other && pages.canChangePages) void pages.deletePage(item.page);
+  });
+  return tree;
+}
+
+function menuOf({ id, page }: PageItem, pages: PageController): MenuItem[] {
+  return [
+    { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => pages.treeview.rename(id) },
+    !page.folder && { label: 'Duplicate', icon: 'copy', run: () => void pages.duplicatePage(page) },
+    !page.folder && {
+      label: page.navHide ? 'Show in viewer' : 'Hide in viewer',
+      icon: page.navHide ? 'eye' : 'eye-off',
+      run: () => void pages.toggleNavHideHandler(page),
+    },
+    'line',
+    { label: 'Delete', icon: 'trash', shortcut: 'Del', danger: true, run: () => void pages.deletePage(page) },
+  ];
+}
+
+/** A page that was never drawn has no picture. */
+const hide = ({ currentTarget }: Event) => {
+  (currentTarget as HTMLElement).hidden = true;
+};

@@ -1,0 +1,64 @@
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { PageController } from './PageController.ts';
+
+const prefix = 'qzPageItem';
+
+/** The tree follows the pages of the project and the one that is open. */
+export const listingOperations = {
+  /** Builds the tree anew. What the user is renaming or dragging stays what it is. */
+  listPages(): void {
+    const known = new Map(this.treeview.flat().map(({ item }) => [item.id, item]));
+    const keep = (item: PageItem): PageItem => Object.assign(known.get(item.id) ?? {}, item, { children: item.children?.map(keep) });
+    this.treeview.items = QZ_PagePool.getMap().map(keep);
+  },
+
+  /** Brings the tree up to date, where it is not. */
+  refreshTree(): void {
+    const pages = QZ_PagePool.getPages().data;
+    const present = pages.map(({ eid, pageName, parentPage, navHide }) => `${eid} ${parentPage} ${navHide} ${pageName}`).join('\n');
+    if (present !== this.listed) this.listPages();
+    this.listed = present;
+    const { page } = this.editor;
+    const { element } = this.treeview;
+    if (!page || (page === this.selectedPage && element.isConnected)) return;
+    this.selectPage(prefix + page.eid);
+    // Only what is on the screen can scroll.
+    requestAnimationFrame(() => this.treeview.reveal(page.eid));
+  },
+
+  /** Opens a page that was chosen in the tree; folders only order. */
+  async pageItemClick({ page }: PageItem): Promise<void> {
+    const { editor } = this;
+    if (page.folder || page === editor.page) return;
+    if (editor.VIEWER && page.navHide) {
+      display_ActionIndicator('This page is hidden from view');
+      return;
+    }
+    void editor.saveProject();
+    this.selectedPage = page;
+    await editor.viewPage(page);
+  },
+
+  /** Marks the page with this item id as the chosen one. One that does not exist changes nothing. */
+  selectPage(itemId: string): void {
+    const page = this.getPagebyID(itemId);
+    if (!page) return;
+    this.selectedPage = page;
+    this.treeview.select([page.eid]);
+  },
+
+  getPagebyID: (itemId: string): QZ_Page | null => QZ_PagePool.getPage(itemId.slice(prefix.length)),
+
+  toggleThumbnail(): void {
+    this.displayPageThumbnail = !this.displayPageThumbnail;
+    this.treeview.rowHeight = this.displayPageThumbnail ? 136 : 29;
+    this.editor.redraw();
+  },
+
+  /** Pages were added, deleted, renamed, hidden or moved: whatever shows them is out of date. */
+  setGridChanged(): void {
+    this.editor.redraw();
+  },
+} satisfies ThisType<PageController>;

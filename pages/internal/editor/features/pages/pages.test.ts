@@ -1,0 +1,122 @@
+import { render } from 'lit';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../../../styles/index.css';
+import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
+import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { pagesPanel } from './panel.ts';
+
+const outline = (items: readonly PageItem[]): string =>
+  items.map(({ label, children = [] }) => (children.length > 0 ? `${label}(${outline(children)})` : label)).join(' ');
+
+/** The panel of a project with the pages a, b and c, and a folder that holds b. */
+async function openPanel(role: Role = 'Owner') {
+  const xml =
+    '<qzproject><page eid="a" pageName="a"></page><page eid="f" pageName="f" folder="true"></page><page eid="b" pageName="b" parentPage="f"></page><page eid="c" pageName="c" navHide="true"></page></qzproject>';
+  const deletePage = vi.fn(async () => {});
+  history.replaceState(null, '', '#');
+  const opened = await openTestEditor({ a: '', b: '', c: '' }, xml, role, { deletePage });
+  const { editor } = opened;
+  const room = {
+    siteMapSync: vi.fn(),
+    changeSync: vi.fn(),
+    editorSync: vi.fn(),
+    settled: vi.fn(),
+    expectPage: vi.fn(),
+    followPage: vi.fn(),
+  };
+  qz_main.rtc = room as never;
+  const side = Object.assign(document.createElement('div'), {
+    style: 'width: 260px; height: 400px; display: flex; flex-direction: column',
+  });
+  document.body.append(side);
+  editor.view = { renderNow: () => render([pagesPanel.tools?.(editor), pagesPanel.content(editor)], side) };
+  editor.view.renderNow();
+  await nextFrame();
+  const row = (name: string) => side.querySelector(`[data-id="${name}"]`) as HTMLElement;
+  const told = () =>
+    room.siteMapSync.mock.calls.map(([command, { pageName }]) => `${command} ${pageName}`).filter((text) => !text.startsWith('savePage'));
+  return { ...opened, pages: editor.pageController, deletePage, row, told, tree: () => outline(QZ_PagePool.getMap()) };
+}
+
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+
+test.each([
+  { selected: 'f', kind: 'page', tree: 'a f(b New page) c' },
+  { selected: 'b', kind: 'page', tree: 'a f(b New page) c' },
+  { selected: 'f', kind: 'folder', tree: 'a f(b) c New folder' },
+  { selected: '', kind: 'page', tree: 'a f(b) c New page' },
+])('a new $kind while "$selected" is selected: $tree', async ({ selected, kind, tree: expected }) => {
+  const { pages, tree, told, editor } = await openPanel();
+  pages.treeview.select([selected]);
+  await (kind === 'page' ? pages.openAddPageDialog() : pages.openAddFolderDialog());
+  expect(tree()).toBe(expected);
+  expect(told()).toEqual([`addPage New ${kind}`]);
+  expect(editor.page?.pageName).toBe(kind === 'page' ? 'New page' : 'a');
+  expect(QZ_PagePool.getPages().data.map(({ pageName }) => pageName)).toEqual(expected.match(/New \w+|\w/g));
+});
+
+test('a page is renamed in its row, and moves by keys; both are saved and told', async () => {
+  const { row, tree, told, editor } = await openPanel();
+  await userEvent.dblClick(row('c'));
+  await userEvent.keyboard('<b>C</b>{Enter}');
+  await nextFrame();
+  expect(row('c').textContent?.trim()).toContain('<b>C</b>');
+  await userEvent.keyboard('{Alt>}{ArrowUp}{ArrowRight}{/Alt}');
+  expect(tree()).toBe('a(<b>C</b>) f(b)');
+  expect(told()).toEqual(['renamePage <b>C</b>', 'updatePageParent <b>C</b>', 'updatePageParent <b>C</b>']);
+  await vi.waitFor(() => expect(editor.projectObj?.data).toContain('pageName="&lt;b&gt;C&lt;/b&gt;" parentPage="a"'));
+});
+
+test.each([
+  { role: 'Owner', open: 'c' },
+  { role: 'Reviewer', open: 'a' },
+] as const)('a click on a hidden page as $role leaves $open open', async ({ role, open }) => {
+  const { row, editor } = await openPanel(role);
+  await userEvent.click(row('c'));
+  await vi.waitFor(() => expect(editor.pageloaded).toBe(true));
+  expect(editor.page?.eid).toBe(open);
+});
+
+test('deleting asks; what lies in a folder stays, and another page opens for the open one', async () => {
+  const { pages, deletePage, tree, told, editor, pageOf } = await openPanel();
+  const answer = async (name: string) => {
+    await vi.waitFor(() => expect(document.querySelector('dialog[open]')).not.toBeNull());
+    const buttons = [...document.querySelectorAll<HTMLElement>('dialog[open] button')];
+    buttons.find(({ textContent }) => textContent?.trim() === name)?.click();
+  };
+  const kept = pages.deletePage(pageOf('a'));
+  await answer('Cancel');
+  await kept;
+  expect(tree()).toBe('a f(b) c');
+  for (const eid of ['f', 'a']) {
+    const deletion = pages.deletePage(pageOf(eid));
+    await answer('Delete');
+    await deletion;
+  }
+  expect(tree()).toBe('b c');
+  expect(deletePage.mock.calls.flat()).toEqual(['a']);
+  expect(told()).toEqual(['updatePageParent b', 'delPage f', 'delPage a']);
+  expect(editor.page?.eid).toBe('b');
+});
+
+test('a copy of a page has all that is on it, under new ids', async () => {
+  const { pages, editor, tree } = await openPanel();
+  await editor.createComponent('QZ_Rectangle2', 30, 40);
+  await pages.duplicatePage(editor.page as NonNullable<typeof editor.page>);
+  expect(tree()).toBe('a a copy f(b) c');
+  const [original, copy] = QZ_PagePool.getPages().data.map(({ childComponents }) => childComponents.data[0]);
+  expect([copy?.x, copy?.y, editor.page?.pageName]).toEqual([30, 40, 'a copy']);
+  expect(copy?.cid).not.toBe(original?.cid);
+});
+
+test.each([
+  { change: 'show', hash: '#/page/a' },
+  { change: 'hide', hash: '#/page/a/sidebar/off' },
+])('the address after $change is $hash', async ({ change, hash }) => {
+  const { editor } = await openPanel();
+  if (change === 'show') editor.showNavBar();
+  else editor.hideNavBar();
+  expect(location.hash).toBe(hash);
+});

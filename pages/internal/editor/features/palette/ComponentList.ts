@@ -1,0 +1,29 @@
+import './palette.css';
+import { withOperations } from '../../../common/with-operations.ts';
+import { ComponentListState } from './ComponentListState.ts';
+import { categoryOperations } from './categories.ts';
+import { listingOperations } from './listing.ts';
+import { PaletteView } from './PaletteView.ts';
+import { placementOperations } from './placement.ts';
+
+/** The component palette, `qz_main.componentList`: what it offers, and where new components go. */
+export class ComponentList extends withOperations(ComponentListState, categoryOperations, listingOperations, placementOperations) {
+  private view: PaletteView | undefined;
+
+  /** The content of the palette's panel, made when it is first shown. */
+  get element(): HTMLElement {
+    this.view ??= new PaletteView(this);
+    const { element } = this.view;
+    if (this.view.project !== this.editor.projectObj) this.redraw();
+    if (!element.isConnected) queueMicrotask(() => this.view?.restorePlace());
+    return element;
+  }
+
+  override renderNow(): void {
+    this.view?.renderNow();
+  }
+}
+
+declare global {
+  interface QZ_ComponentList extends ComponentList {}
+}

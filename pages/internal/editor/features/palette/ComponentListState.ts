@@ -1,0 +1,34 @@
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { type Drawn, renderSoon } from '../../model/render-queue.ts';
+import { catalogue, type QZ_ComponentItem } from './catalogue.ts';
+
+/** A set of components that the palette shows as a whole. */
+export interface QZ_CompCategory {
+  /** "featured" for what comes with the editor, the project's id for the components that it keeps. */
+  readonly id: string;
+  readonly name: string;
+}
+
+export type Groups = Readonly<Record<string, readonly QZ_ComponentItem[]>>;
+
+/** What the topics of the palette share. */
+export abstract class ComponentListState implements Drawn {
+  currentCategory = 'featured';
+  /** The items of the shown category, by the group that they stand in; null while they are fetched. */
+  groups: Groups | null = catalogue;
+  /** Why they could not be fetched. */
+  problem = '';
+  readonly openGroups = new Set(Object.keys(catalogue).slice(0, 1));
+  /** What the search field holds. */
+  search = '';
+  /** The order of the categories in this project, by their ids. */
+  readonly sortPacks = new Map<string, number>();
+
+  constructor(readonly editor: EditorController) {}
+
+  abstract renderNow(): void;
+
+  redraw(): void {
+    renderSoon(this);
+  }
+}

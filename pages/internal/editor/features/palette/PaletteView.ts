@@ -1,0 +1,141 @@
+import { html, nothing, render, type TemplateResult } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
+import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import { leaveControl } from '../../../common/widgets/canvas-focus.ts';
+import { dropDown, searchField } from '../../../common/widgets/controls.ts';
+import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
+import { skeleton } from '../../../common/widgets/progress.ts';
+import { panelSection } from '../../../common/widgets/section.ts';
+import { runGesture } from '../../canvas/input/run-gesture.ts';
+import type { ComponentList } from './ComponentList.ts';
+import { drawingKeys, type QZ_ComponentItem } from './catalogue.ts';
+import { previewOnHover } from './hover-preview.ts';
+import { miniature, whenSeen } from './miniature.ts';
+import { startPlacing } from './start-placing.ts';
+
+/** Draws the palette: the items of a category in their groups, or as the search has found them. */
+export class PaletteView {
+  readonly element = Object.assign(document.createElement('div'), { className: 'palette' });
+  /** The one whose categories are shown. */
+  project: QZ_Project | null = null;
+  /** Where the user has scrolled to in each category. */
+  private readonly scrolled = new Map<string, number>();
+  private readonly miniatures = new WeakMap<QZ_ComponentItem, HTMLElement>();
+
+  constructor(private readonly list: ComponentList) {
+    this.element.addEventListener('keydown', (event) => this.useKey(event));
+    this.renderNow();
+  }
+
+  renderNow(): void {
+    const { list, scrolled } = this;
+    const { categories, currentCategory } = list;
+    this.project = list.editor.projectObj;
+    const category = { value: currentCategory, write: (id: string) => void list.addComponents(id) };
+    const search = { value: list.search, write: (text: string) => list.searchComponentHandler(text) };
+    const keepPlace = ({ currentTarget }: Event) => scrolled.set(list.currentCategory, (currentTarget as Element).scrollTop);
+    render(
+      html`<div class="qz-side-tools">
+          ${categories.length > 1 ? dropDown('Category', category, Object.fromEntries(categories.map(({ id, name }) => [id, name]))) : nothing}
+          ${searchField('Search elements', search)}
+        </div>
+        <div class="qz-scroll" @scroll=${keepPlace}>${this.content()}</div>`,
+      this.element,
+    );
+  }
+
+  /** An element that comes back to the window has lost its scroll position. */
+  restorePlace(): void {
+    this.element.querySelector('.qz-scroll')?.scrollTo({ top: this.scrolled.get(this.list.currentCategory) ?? 0, behavior: 'instant' });
+  }
+
+  private content(): unknown {
+    const { problem, groups, compArray, search, found, currentCategory } = this.list;
+    const again = html`<button class="qz-btn" @click=${() => this.list.addComponents(currentCategory)}>Try again</button>`;
+    if (problem) return emptyState('The components could not be fetched', { icon: 'wifi-off', text: problem, actions: again });
+    if (!groups) return html`<div class="palette-text">${skeleton()}</div>`;
+    if (compArray.length === 0) return emptyState('No saved components', { icon: 'components', text: saving });
+    if (!search.trim()) return this.groups(groups);
+    return found.length > 0 ? this.grid(found) : html`<p class="palette-text qz-quiet">No element is called “${search.trim()}”.</p>`;
+  }
+
+  private groups(groups: NonNullable<ComponentList['groups']>): unknown {
+    const { openGroups } = this.list;
+    const all = Object.entries(groups);
+    if (all.length === 1) return this.grid(this.list.compArray);
+    const isOpen = (name: string) => ({
+      value: openGroups.has(name),
+      write: (opens: boolean) => {
+        if (opens) openGroups.add(name);
+        else openGroups.delete(name);
+        this.list.redraw();
+      },
+    });
+    return all.map(([name, items]) => panelSection(name, isOpen(name), openGroups.has(name) ? this.grid(items) : nothing));
+  }
+
+  private grid(items: readonly QZ_ComponentItem[]): TemplateResult {
+    const draw = (item: QZ_ComponentItem, index: number) => this.item(item, index === 0);
+    return html`<div class="qz-palette">${repeat(items, ({ n }) => n, draw)}</div>`;
+  }
+
+  /** The Tab key stops at the first item of a group, and arrow keys go on from there. */
+  private item(item: QZ_ComponentItem, isTabStop: boolean): TemplateResult {
+    const { list } = this;
+    const { editor } = list;
+    const press = (event: PointerEvent) => {
+      if (event.button === 0 && list.canAdd) runGesture(event, editor.lifetime, () => startPlacing(editor, list.load(item)));
+    };
+    const add = ({ currentTarget }: Event) => {
+      void list.addItem(item);
+      leaveControl(currentTarget);
+    };
+    const menu = (event: MouseEvent) =>
+      item.data !== undefined &&
+      openMenu(event, [{ label: 'Delete', icon: 'trash', danger: true, run: () => void list.deleteSavedComponent(item) }]);
+    return html`<button
+      id="qzComponentItem_${item.n}"
+      class="qz-element"
+      tabindex=${isTabStop ? 0 : -1}
+      @pointerdown=${press}
+      @pointerenter=${(event: PointerEvent) => previewOnHover(event, () => list.load(item), keyOf(item))}
+      @click=${add}
+      @contextmenu=${menu}
+    >
+      ${item.data === undefined ? drawing(item) : this.miniatureOf(item)}<span class="qz-clip">${item.l}</span>
+    </button>`;
+  }
+
+  /** From the search field, Enter adds the best match and the arrow goes down to the items. */
+  private useKey(event: KeyboardEvent): void {
+    const items = [...this.element.querySelectorAll<HTMLElement>('.qz-element')];
+    const at = items.indexOf(event.target as HTMLElement);
+    const isSearch = event.target instanceof HTMLInputElement;
+    const steps: Record<string, number> = isSearch ? { ArrowDown: 1 } : { ArrowRight: 1, ArrowLeft: -1, ArrowDown: 2, ArrowUp: -2 };
+    const step = steps[event.key];
+    if (isSearch && event.key === 'Enter') this.list.addComponentHandler();
+    if (!step || (at === -1 && !isSearch)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const next = at + step < 0 ? this.element.querySelector('input') : items[at + step];
+    next?.focus();
+  }
+
+  private miniatureOf(item: QZ_ComponentItem): HTMLElement {
+    const draw = async () => {
+      const placeable = await this.list.load(item);
+      return placeable && miniature(placeable, 88, 51);
+    };
+    const element = this.miniatures.get(item) ?? Object.assign(whenSeen(draw), { className: 'palette-picture' });
+    this.miniatures.set(item, element);
+    return element;
+  }
+}
+
+const keyOf = ({ n }: QZ_ComponentItem) => Object.keys(drawingKeys).find((key) => drawingKeys[key] === n);
+
+const saving = 'Select something on the page, and choose “Save as Component” in its menu.';
+
+const drawing = ({ outline = '', solid = '' }: QZ_ComponentItem) =>
+  html`<svg viewBox="0 0 96 56" aria-hidden="true"><path class="is-solid" d=${solid} /><path d=${outline} /></svg>`;

@@ -1,0 +1,27 @@
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { boxAround } from '../../model/box-around.ts';
+import { readCopy } from '../../model/copy-document.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+
+/** New components that are on no page yet. */
+export interface Placeable {
+  readonly components: readonly QZ_Component[];
+  /** Puts them on the open page with the corner of the box around them at this place, and selects them. */
+  add(x: number, y: number): void;
+}
+
+/** A new component of a kind; null when its code cannot be loaded. */
+export async function newKind(editor: EditorController, type: string): Promise<Placeable | null> {
+  const component = await editor.newComponent(type);
+  if (!component) return null;
+  return { components: [component], add: (x, y) => editor.placeComponent(component, { x, y }) };
+}
+
+/** What a saved component holds; null when that is nothing. */
+export async function newCopy(editor: EditorController, data: string): Promise<Placeable | null> {
+  const copy = await readCopy(data);
+  const components = copy?.createComponents() ?? [];
+  if (!copy || components.length === 0) return null;
+  const start = boxAround(components);
+  return { components, add: (x, y) => void editor.editManager.addCopies(copy, [{ dx: x - start.x, dy: y - start.y }]) };
+}

@@ -1,0 +1,79 @@
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { askText, confirm } from '../../../common/widgets/questions.ts';
+import { writeLibrary } from '../../model/copy-document.ts';
+import type { ComponentList } from './ComponentList.ts';
+import type { QZ_CompCategory } from './ComponentListState.ts';
+import { catalogue, type QZ_ComponentItem } from './catalogue.ts';
+
+/** The sets of components that the palette can show, with those that the project keeps, and their order. */
+export const categoryOperations = {
+  get categories(): readonly QZ_CompCategory[] {
+    const { projectObj, store } = this.editor;
+    const builtIn = { id: 'featured', name: 'Lattico essentials' };
+    return projectObj && store?.savedComponents ? [builtIn, { id: projectObj.id, name: 'Saved components' }] : [builtIn];
+  },
+
+  /** Shows a category; one that this window does not have gives way to what comes with the editor. */
+  async addComponents(category: string): Promise<void> {
+    const isSaved = category !== 'featured' && this.categories.some(({ id }) => id === category);
+    const isOther = category !== this.currentCategory;
+    this.currentCategory = isSaved ? category : 'featured';
+    this.problem = '';
+    if (isOther || !isSaved) this.groups = isSaved ? null : catalogue;
+    this.redraw();
+    // The buttons above the list depend on what it shows.
+    this.editor.redraw();
+    if (!isSaved) return;
+    try {
+      const saved = (await this.editor.store?.savedComponents?.list()) ?? [];
+      if (this.currentCategory === category) this.groups = { Saved: saved.map(({ id, name, data }) => ({ n: id, l: name, data })) };
+    } catch (error) {
+      if (this.currentCategory === category) this.problem = (error as Error).message;
+    }
+    this.redraw();
+  },
+
+  /** Asks for a name, keeps the selection under it and shows it in the palette. */
+  async openAddComponentHandler(): Promise<void> {
+    const { page, projectObj, selectedItems, store } = this.editor;
+    const refusal = !store?.savedComponents
+      ? 'Symbols are not allowed in file mode'
+      : selectedItems.length === 0 && 'No components selected in page';
+    if (refusal) display_ActionIndicator(refusal);
+    if (refusal || !page || !projectObj) return;
+    const data = writeLibrary(selectedItems, page);
+    const name = await askText('Save as component', { label: 'Name', action: 'Save' });
+    if (!name) return;
+    try {
+      await store?.savedComponents?.save({ id: guidGenerator(), name, data });
+    } catch {
+      display_ActionIndicator('The component could not be saved. Try again');
+      return;
+    }
+    this.editor.openNavBarContent('qzNavElementBtn');
+    await this.addComponents(projectObj.id);
+  },
+
+  async deleteSavedComponent({ n, l }: QZ_ComponentItem): Promise<void> {
+    const detail = 'What was placed on pages stays there.';
+    if (!(await confirm(`Delete “${l}”?`, { action: 'Delete', danger: true, detail }))) return;
+    await this.editor.store?.savedComponents
+      ?.delete(n)
+      .catch(() => display_ActionIndicator('The component could not be deleted. Try again'));
+    await this.addComponents(this.currentCategory);
+  },
+
+  /** Reads the stored order: "bootstrap3--||--1--__--featured--||--2". */
+  loadSortPacks(text: string): void {
+    this.sortPacks.clear();
+    for (const entry of text.split('--__--')) {
+      const [id, order] = entry.split('--||--');
+      if (id) this.sortPacks.set(id, Number(order) || 0);
+    }
+  },
+
+  unloadSortPacks(): string {
+    return Array.from(this.sortPacks, (entry) => entry.join('--||--')).join('--__--');
+  },
+} satisfies ThisType<ComponentList>;

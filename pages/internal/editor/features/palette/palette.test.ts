@@ -1,0 +1,180 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '../../../../styles/index.css';
+import '../../window/editor.css';
+import type { SavedComponentRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { ComponentList } from './ComponentList.ts';
+import { catalogue } from './catalogue.ts';
+
+let editor: Awaited<ReturnType<typeof openTestEditor>>['editor'];
+let list: ComponentList;
+const items = () => [...list.element.querySelectorAll('.qz-element')].map((item) => item.textContent?.trim());
+const components = () => editor.page?.childComponents.data ?? [];
+/** A drag by hand, from the middle of an element to a place of the page. */
+async function drag(from: Element, to: { x: number; y: number }): Promise<void> {
+  const { left, top, width, height } = from.getBoundingClientRect();
+  const area = editor.canvas.area.getBoundingClientRect();
+  const place = { clientX: area.left + to.x * editor.SCALE, clientY: area.top + to.y * editor.SCALE };
+  const tell = (type: string, at: PointerEventInit) => from.dispatchEvent(new PointerEvent(type, { bubbles: true, altKey: true, ...at }));
+  tell('pointerdown', { clientX: left + width / 2, clientY: top + height / 2 });
+  tell('pointermove', { clientX: place.clientX - 9, clientY: place.clientY });
+  await nextFrame();
+  tell('pointermove', place);
+  tell('pointerup', place);
+  await nextFrame();
+}
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+
+beforeEach(async () => {
+  const kept: SavedComponentRecord[] = [];
+  const savedComponents = {
+    list: async () => [...kept],
+    save: async (component: SavedComponentRecord) => void kept.unshift(component),
+    delete: async (id: string) =>
+      void kept.splice(
+        kept.findIndex((component) => component.id === id),
+        1,
+      ),
+  };
+  ({ editor } = await openTestEditor({}, undefined, 'Owner', { savedComponents }));
+  list = new ComponentList(editor);
+  qz_main.componentList = list;
+  const side = Object.assign(document.createElement('div'), { style: 'position: absolute; width: 240px; height: 700px; z-index: 1' });
+  side.append(list.element);
+  editor.canvas.holder.style.left = '240px';
+  document.body.append(side);
+  editor.zoomFit();
+});
+
+const offered = Object.values(catalogue).flat();
+
+test('every kind of the catalogue has a name of its own and is placed selected, as one step', async () => {
+  for (const name of ['n', 'l'] as const) expect(new Set(offered.map((item) => item[name])).size).toBe(offered.length);
+  for (const item of offered) {
+    await list.addItem(item);
+    expect(components().map(({ NAME }) => NAME)).toEqual([item.n]);
+    expect(editor.selectedItems).toEqual(components());
+    editor.stopEditingText();
+    QZ_ChangeManager.execUndo();
+    expect(components()).toEqual([]);
+  }
+});
+
+test('what is added stands in view, beside the others', async () => {
+  for (const item of offered.slice(0, 6)) {
+    await list.addItem(item);
+    editor.stopEditingText();
+  }
+  const overlap = components().flatMap((one, index) =>
+    components()
+      .slice(index + 1)
+      .filter(
+        (other) =>
+          one.x < other.x + other.width && other.x < one.x + one.width && one.y < other.y + other.height && other.y < one.y + one.height,
+      ),
+  );
+  expect([components().length, overlap]).toEqual([6, []]);
+});
+
+test.each([
+  { typed: 'square', found: ['Rectangle'] },
+  { typed: 'rectngle', found: ['Rectangle'] },
+  { typed: 'nothing like it', found: [] },
+])('"$typed" finds $found', async ({ typed, found }) => {
+  await userEvent.fill(list.element.querySelector('input') as Element, typed);
+  await nextFrame();
+  expect(items()).toEqual(found);
+});
+
+test.each([
+  { typed: 'rhomb', keys: '{Enter}', added: 'QZ_Rhombus' },
+  { typed: 'round', keys: '{ArrowDown}{ArrowRight}{Enter}', added: 'QZ_Ellipse2' },
+])('after "$typed", $keys adds $added', async ({ typed, keys, added }) => {
+  await userEvent.fill(list.element.querySelector('input') as Element, typed);
+  await nextFrame();
+  await userEvent.keyboard(keys);
+  await vi.waitFor(() => expect(components().map(({ NAME }) => NAME)).toEqual([added]));
+});
+
+test.each([
+  { to: { x: 300, y: 200 }, placed: [{ NAME: 'QZ_Rhombus', x: 250, y: 150 }] },
+  { to: { x: -2000, y: 200 }, placed: [] },
+])('an item that is dragged to $to is placed there: $placed', async ({ to, placed }) => {
+  await drag(list.element.querySelector('#qzComponentItem_QZ_Rhombus') as Element, to);
+  expect(components().map(({ NAME, x, y }) => ({ NAME, x, y }))).toEqual(placed);
+  expect(document.querySelector('.editor-placing')).toBeNull();
+});
+
+test('a component is drawn from corner to corner, in any direction, and can be pressed after that', async () => {
+  await editor.drawThisComp('QZ_Rectangle2');
+  const { holder, area } = editor.canvas;
+  const { left, top } = area.getBoundingClientRect();
+  for (const [type, x, y] of [
+    ['pointerdown', 300, 260],
+    ['pointermove', 200, 150],
+    ['pointermove', 100, 60],
+    ['pointerup', 100, 60],
+  ] as const) {
+    const place = { clientX: left + x * editor.SCALE, clientY: top + y * editor.SCALE };
+    holder.dispatchEvent(new PointerEvent(type, { bubbles: true, altKey: true, ...place }));
+  }
+  const [drawn] = components();
+  expect([drawn?.x, drawn?.y, drawn?.width, drawn?.height, editor.compMode]).toEqual([100, 60, 200, 200, null]);
+  const press = new PointerEvent('pointerdown');
+  drawn?.element.dispatchEvent(press);
+  expect(editor.itemAt(press)).toBe(drawn);
+});
+
+test.each([
+  { others: [], place: { offsetXPos: 250, offsetYPos: 40 } },
+  { others: [{ x: 300, y: 20, height: 20 }], place: { offsetXPos: 250, offsetYPos: 40 } },
+  { others: [{ x: 300, y: 20, height: 21 }], place: { offsetXPos: 550, offsetYPos: 40 } },
+  { others: [{ x: -50, y: 40, height: 20 }], place: { offsetXPos: 250, offsetYPos: 40 } },
+])('right of $others is $place', async ({ others, place }) => {
+  for (const { x, y, height } of others) Object.assign((await editor.createComponent('QZ_Rectangle2', x, y)) ?? {}, { height });
+  expect(list.findAvailableRightSpace({ offsetXPos: 100, offsetYPos: 40 }, 50, 50)).toEqual(place);
+  expect(list.findAvailableRightSpace({ offsetXPos: 100, offsetYPos: 40 }, 0, 50)).toEqual({ offsetXPos: 100, offsetYPos: 40 });
+});
+
+test('the order of the categories is stored as it was read', () => {
+  const stored = 'bootstrap3--||--1--__--featured--||--2';
+  list.loadSortPacks(stored);
+  expect([list.sortPacks.get('featured'), list.unloadSortPacks()]).toEqual([2, stored]);
+  list.loadSortPacks('');
+  expect(list.unloadSortPacks()).toBe('');
+});
+
+test('a saved selection is listed with its look, placed as a copy with its groups, and deleted', async () => {
+  const made = [await editor.createComponent('QZ_Rectangle2', 300, 300), await editor.createComponent('QZ_Rhombus', 400, 300)];
+  editor.selectItems(made.flatMap((component) => component ?? []));
+  editor.editManager.groupComponents();
+  const saving = list.openAddComponentHandler();
+  await userEvent.fill(await vi.waitFor(() => dialogPart('input')), 'Card');
+  await userEvent.click(dialogPart('.is-main'));
+  await saving;
+  await nextFrame();
+  expect(items()).toEqual(['Card']);
+  await vi.waitFor(() => expect(list.element.querySelectorAll('.palette-miniature .qzWFCompCls').length).toBe(2));
+
+  await drag(list.element.querySelector('.qz-element') as Element, { x: 150, y: 100 });
+  expect(
+    components()
+      .map(({ NAME, x, y }) => `${NAME} ${x} ${y}`)
+      .slice(2),
+  ).toEqual(['QZ_Rectangle2 50 50', 'QZ_Rhombus 150 50']);
+  expect(new Set(components().map(({ GROUPID }) => GROUPID)).size).toBe(2);
+
+  const deleting = list.deleteSavedComponent(list.compArray[0] as never);
+  (await vi.waitFor(() => dialogPart('.is-danger'))).click();
+  await deleting;
+  await nextFrame();
+  expect([items(), components().length]).toEqual([[], 4]);
+});
+
+function dialogPart(selector: string): HTMLElement {
+  const part = document.querySelector<HTMLElement>(`dialog[open] ${selector}`);
+  if (!part) throw new Error(`No open dialog has ${selector}`);
+  return part;
+}

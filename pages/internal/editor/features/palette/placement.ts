@@ -1,0 +1,102 @@
+import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
+import { boxAround } from '../../model/box-around.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { ComponentList } from './ComponentList.ts';
+import type { Placeable } from './Placeable.ts';
+
+/** Where new content goes on the page, in page units. */
+interface Placement {
+  readonly offsetXPos: number;
+  readonly offsetYPos: number;
+}
+
+/** Between two places that are tried, and between one component and the next at the same place; in screen pixels. */
+const step = 20;
+
+export const placementOperations = {
+  /** Puts new components as near to the middle of what the user sees as they cover nothing; without such a place, in the middle. */
+  place({ components, add }: Placeable): void {
+    const { width, height } = boxAround(components);
+    const { offsetXPos, offsetYPos } = this.getViewportCenterOffsets();
+    const middle = { offsetXPos: Math.round(offsetXPos - width / 2), offsetYPos: Math.round(offsetYPos - height / 2) };
+    const place = this.findAvailableViewportSpace(middle, width, height) ?? middle;
+    add(place.offsetXPos, place.offsetYPos);
+  },
+
+  /** A little way into what the user sees of the page. */
+  getInitOffsets(): Placement {
+    const { x, y } = this.editor.getInitialPlacement();
+    const { width, height } = this.editor.pageSize;
+    const start = this.visiblePart;
+    const [offsetXPos, offsetYPos] = [start.x + x, start.y + y];
+    return { offsetXPos: offsetXPos > width ? 100 : offsetXPos, offsetYPos: offsetYPos > height ? 100 : offsetYPos };
+  },
+
+  /** For generated content of this size: in view where there is room, otherwise to the right of all, which then scrolls into view. */
+  getFinalOffsets(width: number, height: number): Placement {
+    const start = { ...this.getInitOffsets(), offsetYPos: this.visiblePart.y + 50 };
+    return this.findAvailableViewportSpace(start, width, height) ?? this.findAvailableRightSpace(start, width, height);
+  },
+
+  /** The place nearest to `start` where a box of this size is in view and covers nothing. */
+  findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number): Placement | null {
+    const seen = this.visiblePart;
+    const taken = (this.editor.page?.childComponents.data ?? []).filter((component) => areOverlapping(component, seen));
+    const gap = step / this.editor.SCALE;
+    const across = placesAround(offsetXPos, seen.x, seen.x + seen.width - width, gap);
+    const down = placesAround(offsetYPos, seen.y, seen.y + seen.height - height, gap);
+    const distance = (place: Point) => Math.hypot(place.x - offsetXPos, place.y - offsetYPos);
+    const places = across.flatMap((x) => down.map((y) => ({ x, y }))).sort((one, other) => distance(one) - distance(other));
+    const free = places.find((place) => !taken.some((component) => areOverlapping(component, { ...place, width, height })));
+    return free ? { offsetXPos: free.x, offsetYPos: free.y } : null;
+  },
+
+  /** Right of everything in the band of this height that starts at `start`. */
+  findAvailableRightSpace(start: Placement, width: number, height: number): Placement {
+    if (width === 0 || height === 0) return start;
+    const { offsetXPos, offsetYPos } = start;
+    const band = { y: offsetYPos, height };
+    const ends = this.getSortedComponentsByX(0).flatMap((component) => (isBeside(component, band) ? [component.x + component.width] : []));
+    const place = { offsetXPos: Math.max(offsetXPos, ...ends) + 150, offsetYPos };
+    const { canvas, SCALE } = this.editor;
+    const { offsetLeft, offsetTop } = canvas.area;
+    canvas.holder.scrollTo({
+      left: offsetLeft + place.offsetXPos * SCALE - 100,
+      top: offsetTop + offsetYPos * SCALE - 100,
+      behavior: 'smooth',
+    });
+    return place;
+  },
+
+  /** The components of the page but for the selection, from left to right. */
+  getSortedComponentsByX(minimum: number): QZ_Component[] {
+    const selected = new Set(this.editor.getSelectedComponents());
+    const all = this.editor.page?.childComponents.data ?? [];
+    return all.filter((component) => component.x >= minimum && !selected.has(component)).sort((one, other) => one.x - other.x);
+  },
+
+  getViewportCenterOffsets(): Placement {
+    const { x, y, width, height } = this.visiblePart;
+    return { offsetXPos: x + width / 2, offsetYPos: y + height / 2 };
+  },
+
+  /** In page units. Where the page is out of sight, it is what the canvas shows beside it. */
+  get visiblePart(): Box {
+    const { canvas, SCALE, pageSize } = this.editor;
+    const { left, top, right, bottom } = canvas.holder.getBoundingClientRect();
+    const start = canvas.toPage({ clientX: left, clientY: top }, SCALE);
+    const end = canvas.toPage({ clientX: right, clientY: bottom }, SCALE);
+    const [x, y] = [Math.max(0, start.x), Math.max(0, start.y)];
+    const [width, height] = [Math.min(pageSize.width, end.x) - x, Math.min(pageSize.height, end.y) - y];
+    return width > 0 && height > 0 ? { x, y, width, height } : { ...start, width: end.x - start.x, height: end.y - start.y };
+  },
+} satisfies ThisType<ComponentList>;
+
+const isBeside = (one: Pick<Box, 'y' | 'height'>, other: Pick<Box, 'y' | 'height'>) =>
+  one.y < other.y + other.height && one.y + one.height > other.y;
+
+/** Places at equal distances from `start`, from the first to the last one allowed. */
+function placesAround(start: number, first: number, last: number, gap: number): number[] {
+  const begin = start - Math.floor((start - first) / gap) * gap;
+  return Array.from({ length: Math.max(0, Math.floor((last - begin) / gap) + 1) }, (_, index) => Math.round(begin + index * gap));
+}

@@ -1,0 +1,210 @@
+import { render } from 'lit';
+import type { PropertyStore } from './PropertyStore.ts';
+import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
+import type { QZ_Page } from './QZ_Page.ts';
+import { renderGuarded, renderSoon } from './render-queue.ts';
+
+type Box = { readonly x: number; readonly y: number };
+type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
+
+abstract class Stored {
+  /** The persisted properties of the kind with their first values. */
+  declare readonly defaults: object;
+  readonly e2xml = new QZ_ComponentXML(this as unknown as QZ_Component);
+}
+
+interface HasProperties {
+  readonly defaults: object;
+  readonly e2xml: PropertyStore;
+}
+
+/** A class like `Base` whose components also persist these properties, each readable and assignable as a field. */
+export function withProperties<Base extends abstract new () => HasProperties, Groups extends readonly object[]>(
+  Base: Base,
+  ...groups: Groups
+): abstract new () => InstanceType<Base> & Fields<AllOf<Groups[number]>> & { readonly defaults: AllOf<Groups[number]> } {
+  abstract class Kind extends (Base as abstract new () => HasProperties) {}
+  // Only a spread leaves an object that V8 copies fast; every new component is a copy.
+  const defaults: object = { ...Base.prototype.defaults, ...Object.assign({}, ...groups) };
+  Object.defineProperty(Kind.prototype, 'defaults', { value: defaults });
+  for (const name of Object.keys(defaults)) {
+    Object.defineProperty(Kind.prototype, name, {
+      get(this: HasProperties) {
+        return this.e2xml.settings.properties[name];
+      },
+      set(this: HasProperties, value: unknown) {
+        this.e2xml.write(name, value);
+      },
+    });
+  }
+  return Kind as never;
+}
+
+type AllOf<Union> = (Union extends unknown ? (each: Union) => void : never) extends (all: infer All) => void ? All : never;
+/** A list or object is replaced, never changed in place: only so can an edit see and undo it. */
+type Fields<Properties> = { [Name in keyof Properties]: Readonly<Properties[Name]> };
+
+const shared = {
+  ANNOTATION: false,
+  HIDE: false,
+  interactJson: '',
+  /** A kind that is placed by two points starts with `ecoordinates: { startX, startY, endX, endY }`. */
+  ecoordinates: { x: 0, y: 0 } as Box | EndPoints,
+  esize: { width: 100, height: 100 },
+  eangle: 0,
+  /** Locked against moving and resizing. */
+  transformLock: false,
+  /** The group that it lies in. */
+  GROUPID: '',
+  /** Of a member of a symbol's instance: the symbol, and the component of its master that this one follows. */
+  symbol: '',
+  symbolcid: '',
+};
+
+/** What kinds are built on: `class QZ_Star extends withProperties(QZ_Component, fill(), { spikes: 5 })`. */
+export abstract class QZ_Component extends withProperties(Stored, shared) {
+  // What kinds say of themselves, as in `override readonly HRESIZE = true`.
+  /** Only its width can be changed, or only its height. */
+  declare readonly HRESIZE?: boolean;
+  declare readonly VRESIZE?: boolean;
+  declare readonly CANNOT_ROTATE?: boolean;
+  /** It is nothing without its line. */
+  declare readonly alwaysHasBorder?: boolean;
+  /** Its box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */
+  declare readonly growsWithText?: boolean;
+
+  /** The name of the kind, as saved pages hold it. */
+  readonly NAME: string = this.constructor.name;
+  /** The id on the canvas, and the one that lasts. */
+  eid = '';
+  cid = '';
+  /** The id that links and interactions lead to. */
+  lid = '';
+  /** Edits of a generated component cannot be undone, and co-editors never hear of them. */
+  GENONLY = false;
+  onPage: QZ_Page | null = null;
+  private canvasElement: HTMLElement | null = null;
+  /** Where a component lay that is being dragged. */
+  private heldFrom: Box | null = null;
+  /** Whether the element shows what the component is. Far from the view it does not. */
+  isDrawn = true;
+  /** The size that the content was last drawn for; empty when it is out of date. */
+  private drawnSize = '';
+
+  /** What stands inside the component's element. */
+  protected abstract draw(): unknown;
+
+  /** Whether two points place the component, as they do lines and arrows. */
+  get TRANSFORM(): boolean {
+    return 'startX' in this.ecoordinates;
+  }
+
+  get x(): number {
+    const place = this.ecoordinates;
+    return 'x' in place ? place.x : Math.min(place.startX, place.endX);
+  }
+
+  set x(x: number) {
+    this.moveBy(x - this.x, 0);
+  }
+
+  get y(): number {
+    const place = this.ecoordinates;
+    return 'y' in place ? place.y : Math.min(place.startY, place.endY);
+  }
+
+  set y(y: number) {
+    this.moveBy(0, y - this.y);
+  }
+
+  moveBy(dx: number, dy: number): void {
+    const place = this.ecoordinates;
+    if ('x' in place) this.ecoordinates = { x: place.x + dx, y: place.y + dy };
+    else this.ecoordinates = { startX: place.startX + dx, startY: place.startY + dy, endX: place.endX + dx, endY: place.endY + dy };
+  }
+
+  /** A component between two points is as large as the box that they span. */
+  get width(): number {
+    const place = this.ecoordinates;
+    return 'startX' in place ? Math.abs(place.endX - place.startX) : this.esize.width;
+  }
+
+  set width(width: number) {
+    this.esize = { ...this.esize, width };
+  }
+
+  get height(): number {
+    const place = this.ecoordinates;
+    return 'startY' in place ? Math.abs(place.endY - place.startY) : this.esize.height;
+  }
+
+  set height(height: number) {
+    this.esize = { ...this.esize, height };
+  }
+
+  get angle(): number {
+    return this.eangle;
+  }
+
+  set angle(angle: number) {
+    this.eangle = angle;
+  }
+
+  /** The element on the canvas, made when it is first asked for. */
+  get element(): HTMLElement {
+    if (this.canvasElement) return this.canvasElement;
+    const element = Object.assign(document.createElement('div'), { id: this.eid, className: 'qzWFCompCls' });
+    element.style.position = 'absolute';
+    this.canvasElement = element;
+    if (this.isDrawn) renderGuarded(this);
+    else this.leaveOut();
+    return element;
+  }
+
+  /** Takes the element out of layout and painting, until the component is drawn again. */
+  leaveOut(): void {
+    this.isDrawn = false;
+    if (this.canvasElement) this.canvasElement.style.display = 'none';
+  }
+
+  /** Redraws the element in the next frame, however often it is asked. When only the place changed, the content stays. */
+  render(changed = ''): void {
+    if (!this.canvasElement) return;
+    if (changed !== 'ecoordinates' && changed !== 'eangle') this.drawnSize = '';
+    renderSoon(this);
+  }
+
+  /** Until it is released, the component moves without the page being laid out and painted anew. */
+  hold(): void {
+    this.heldFrom = { x: this.x, y: this.y };
+  }
+
+  release(): void {
+    this.heldFrom = null;
+    if (this.canvasElement) this.canvasElement.style.translate = '';
+    this.renderNow();
+  }
+
+  /** Redraws at once, for code that goes on to measure the element. */
+  renderNow(): void {
+    const element = this.canvasElement;
+    if (element && !this.isDrawn) element.style.display = '';
+    // Also while there is no element yet: it is made as this says.
+    this.isDrawn = true;
+    if (!element) return;
+    const { x, y, width, height, angle } = this;
+    const size = `${width} ${height}`;
+    const { style } = element;
+    const rest = this.heldFrom ?? { x, y };
+    // Thousands of transforms would make the browser slow at every frame, however little moves.
+    Object.assign(style, { left: `${rest.x}px`, top: `${rest.y}px`, rotate: angle ? `${angle}deg` : '' });
+    if (this.heldFrom) style.translate = `${x - rest.x}px ${y - rest.y}px`;
+    if (size !== this.drawnSize) {
+      element.hidden = this.HIDE || this.onPage?.groupManager.isHidden(this.GROUPID) === true;
+      style.width = `${width}px`;
+      style.height = `${height}px`;
+      render(this.draw(), element);
+      this.drawnSize = size;
+    }
+  }
+}

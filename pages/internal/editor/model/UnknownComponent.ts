@@ -1,0 +1,18 @@
+import { html } from 'lit';
+import { look, wholeBox } from '../components/base/properties.ts';
+import { QZ_Component } from './QZ_Component.ts';
+
+/** Holds the place and everything stored of a component whose kind this version does not know. */
+export class UnknownComponent extends QZ_Component {
+  override readonly NAME: string;
+
+  constructor(element: Element) {
+    super();
+    this.NAME = element.getAttribute('type') ?? '';
+    if (element.hasAttribute('startX')) this.ecoordinates = { startX: 0, startY: 0, endX: 0, endY: 0 };
+  }
+
+  override draw() {
+    return html`<div style=${look(wholeBox, { border: '1px dashed #999999', color: '#666666', overflow: 'hidden' })}>${this.NAME}</div>`;
+  }
+}

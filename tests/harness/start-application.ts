@@ -1,0 +1,164 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type Browser, chromium, type Page } from 'playwright';
+import { inject, TestRunner, vi } from 'vitest';
+import type { ScriptedAnswer } from '../../app/shell/scripted-answers.ts';
+import type { MainOperations } from '../../contract/main/main-operations.ts';
+import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import { connectTestClient } from '../../service/connectTestClient.ts';
+
+export interface ApplicationOptions {
+  /** Files that the application is started with. */
+  files?: string[];
+  /** The service of another application, for two people who work together. */
+  serviceUrl?: string;
+  /** Starts on the dashboard of a new user, whose record is `app.user`; a second such application has a second user. */
+  signedIn?: boolean;
+  /** Further environment settings. */
+  settings?: Record<string, string>;
+}
+
+/** The real application with a fresh profile and a service of its own, without visible windows. It ends with the test. */
+export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
+  const profileFolder = await mkdtemp(join(tmpdir(), 'quazel-test-'));
+  const process = launch(profileFolder, options);
+  const application = new Application(process, profileFolder);
+  TestRunner.getCurrentTest()?.context.onTestFinished(() => application.end());
+  await application.connect();
+  if (options.signedIn) await application.signIn(await (await application.service()).signUp(`ada.${randomUUID()}@example.com`));
+  return application;
+}
+
+function launch(profileFolder: string, { files = [], serviceUrl, settings }: ApplicationOptions): ChildProcess {
+  return fork(join(inject('build'), 'node', 'main.js'), files, {
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+    env: {
+      ...process.env,
+      // The keyring of the person who runs the tests stays as it is.
+      DBUS_SESSION_BUS_ADDRESS: 'disabled:',
+      XDG_DOWNLOAD_DIR: join(profileFolder, 'downloads'),
+      QZ_PROFILE: profileFolder,
+      QZ_HEADLESS: '1',
+      QZ_LOCAL_ONLY: '1',
+      QZ_DEBUGGING_PORT: '0',
+      ...(serviceUrl && { QZ_SERVICE_URL: serviceUrl }),
+      ...settings,
+    },
+  });
+}
+
+export class Application {
+  /** All that the application has written to the console. */
+  output = '';
+  /** Who was signed in with `signIn()`. */
+  user: UserRecord | undefined;
+  private browser: Browser | undefined;
+
+  constructor(
+    public process: ChildProcess,
+    readonly profileFolder: string,
+  ) {
+    this.record();
+  }
+
+  /** Signs a user in, and shows the dashboard. */
+  async signIn(user: UserRecord): Promise<Page> {
+    const [first] = this.pages as [Page];
+    await this.ask(first, 'keepLogin', { ...user }, false);
+    await first.evaluate(() => location.replace('dashboard.html'));
+    this.user = user;
+    return this.page('dashboard');
+  }
+
+  /** The window that shows this page, as `launch`, once it has loaded. */
+  async page(name: string): Promise<Page> {
+    const shows = (page: Page) => new URL(page.url()).pathname === `/${name}.html`;
+    const missing = () => new Error(`No window shows ${name}.html, but ${this.pages.map((page) => page.url()).join(', ') || 'none'}`);
+    const page = await vi.waitFor(() => this.pages.find(shows) ?? Promise.reject(missing()), 20_000);
+    await page.waitForLoadState();
+    return page;
+  }
+
+  /** The managers of this application's service, and new accounts: `await (await app.service()).signUp('ada@example.com')`. */
+  async service(): Promise<ReturnType<typeof connectTestClient>> {
+    return connectTestClient(await this.serviceUrl());
+  }
+
+  /** For a second application that works with the same service. */
+  async serviceUrl(): Promise<string> {
+    const read = () => this.pages[0]?.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
+    return vi.waitFor(async () => (await read()) ?? Promise.reject(new Error('No page has loaded')), 20_000);
+  }
+
+  get pages(): Page[] {
+    return this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
+  }
+
+  /** Asks the main process as the page does by `shell`. */
+  ask<Name extends keyof MainOperations>(
+    page: Page,
+    name: Name,
+    ...given: Parameters<MainOperations[Name]>
+  ): ReturnType<MainOperations[Name]> {
+    const ask = ({ name, given }: { name: string; given: unknown }) => Reflect.get(globalThis, 'shell')[name](...(given as unknown[]));
+    return page.evaluate(ask, { name, given }) as ReturnType<MainOperations[Name]>;
+  }
+
+  /** Answers the next dialog of its kind in place of the user. */
+  answer<Kind extends ScriptedAnswer['dialog']>(dialog: Kind, answer: Extract<ScriptedAnswer, { dialog: Kind }>['answer']): void {
+    this.process.send({ dialog, answer });
+  }
+
+  /** What a further start of the same program does. */
+  startAgain(files: string[] = []): ChildProcess {
+    return launch(this.profileFolder, { files });
+  }
+
+  /** Ends the application and starts it anew with the same profile. */
+  async restart(options: ApplicationOptions = {}): Promise<void> {
+    await this.quit();
+    await rm(join(this.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
+    this.process = launch(this.profileFolder, options);
+    this.record();
+    await this.connect();
+  }
+
+  /** Ends the application as closing its last window does, and removes its profile. */
+  async end(): Promise<void> {
+    await this.quit();
+    await rm(this.profileFolder, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  private async quit(): Promise<void> {
+    if (this.process.exitCode !== null || this.process.signalCode !== null) return;
+    const exited = once(this.process, 'exit');
+    this.process.kill('SIGTERM');
+    await exited;
+  }
+
+  private record(): void {
+    for (const output of [this.process.stdout, this.process.stderr]) {
+      output?.on('data', (text) => {
+        this.output += text;
+      });
+    }
+  }
+
+  async connect(): Promise<void> {
+    const file = join(this.profileFolder, 'browser', 'DevToolsActivePort');
+    const port = await vi.waitFor(async () => {
+      if (this.process.exitCode !== null) return undefined;
+      // The browser makes the file before it writes the port into it.
+      return /^\d+(?=\n)/.exec(await readFile(file, 'utf8'))?.[0] ?? Promise.reject(new Error('The browser has not started'));
+    }, 20_000);
+    // Its last words may still be on their way.
+    if (!port) await wait(100);
+    if (!port) throw new Error(`The application has ended:\n${this.output}`);
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
+  }
+}
