@@ -1,8 +1,8 @@
 import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import { getCookie } from '../common/utils/cookies.ts';
-import type { QZ_Main } from '../dashboard/QZ_Main.ts';
 import type { AtelionController } from './AtelionController.ts';
+import type { AtelionPage } from './AtelionPage.ts';
 import { AtelionProjectController } from './AtelionProjectController.ts';
 import { Changes } from './Changes.ts';
 import type { SpaceFilter } from './operations/listing.ts';
@@ -23,7 +23,7 @@ export class AtelionState {
   readonly changes = new Changes();
   readonly projectController: AtelionProjectController;
 
-  constructor(readonly main: QZ_Main) {
+  constructor(readonly main: AtelionPage) {
     this.projectController = new AtelionProjectController(this as unknown as AtelionController);
   }
 }

@@ -1,16 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
 import { isDialogOpen } from '../../common/widgets/dialog.ts';
 import { LongList } from '../../common/widgets/long-list.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { searchField } from '../../common/widgets/text-fields.ts';
-import type { QZ_Main } from '../../dashboard/QZ_Main.ts';
-import { openAccountMenu } from '../../dashboard/window/account-menu.ts';
-import { aiCredits } from '../../dashboard/window/ai-credits.ts';
+import type { AtelionPage } from '../AtelionPage.ts';
 import { type SpaceFilter, spaceFilters } from '../operations/listing.ts';
 import { dragItems, placeBeside } from './drag.ts';
 import { spaceCover } from './space-cover.ts';
@@ -19,7 +15,7 @@ import { spaceCover } from './space-cover.ts';
 export class SpaceSide {
   private readonly list: LongList<QZ_Atelion>;
 
-  constructor(private readonly main: QZ_Main) {
+  constructor(private readonly main: AtelionPage) {
     const { atelionController: atelion, lifetime } = main;
     addEventListener('keydown', focusSearch, { signal: lifetime });
     this.list = new LongList({ label: 'Spaces', key: ({ id }) => id, item: (space) => this.row(space) }, lifetime);
@@ -37,10 +33,9 @@ export class SpaceSide {
     );
   }
 
-  draw(): TemplateResult {
+  /** `foot` is what the page puts under the list. */
+  draw(foot: TemplateResult): TemplateResult {
     const { atelionController: atelion, HOME } = this.main;
-    const user = QZ_UserSession.getUser();
-    const name = `${user.firstName} ${user.lastName}`.trim() || user.username;
     const search = { value: atelion.globalSearchText, write: (text: string) => atelion.searchEverything(text) };
     return html`<nav class="qz-side is-docked" aria-label="Spaces">
       <div class="qz-side-tools">
@@ -55,15 +50,7 @@ export class SpaceSide {
         </div>
       </div>
       <div class="qz-scroll dashboard-spaces">${this.list.element}</div>
-      <div class="qz-side-foot">
-        ${aiCredits(this.main)}
-        <div class="qz-account">
-          ${avatar({ name, id: user.username })}<span class="qz-clip qz-grow">${name}</span>
-          <button class="qz-tool" aria-label="Account" aria-haspopup="menu" @click=${(event: Event) => openAccountMenu(this.main, event)}>
-            ${icon('settings')}
-          </button>
-        </div>
-      </div>
+      <div class="qz-side-foot">${foot}</div>
     </nav>`;
   }
 

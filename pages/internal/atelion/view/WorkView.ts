@@ -2,7 +2,7 @@ import { html, type TemplateResult } from 'lit';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
-import type { QZ_Main } from '../../dashboard/QZ_Main.ts';
+import type { AtelionPage } from '../AtelionPage.ts';
 import { homeView } from './home-view.ts';
 import { ProjectList } from './ProjectList.ts';
 import { searchView } from './search-view.ts';
@@ -21,7 +21,7 @@ export class WorkView {
   readonly files: ProjectList;
   private shown: QZ_Atelion | null = null;
 
-  constructor(readonly main: QZ_Main) {
+  constructor(readonly main: AtelionPage) {
     this.projects = new ProjectList('Projects', main.atelionController, main.lifetime);
     this.files = new ProjectList('Design files', main.atelionController, main.lifetime);
   }

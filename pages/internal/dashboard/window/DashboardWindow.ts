@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit';
 import { SpaceSide } from '../../atelion/view/SpaceSide.ts';
 import { WorkView } from '../../atelion/view/WorkView.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
+import { sideFoot } from './side-foot.ts';
 import { topBar } from './top-bar.ts';
 
 /** Everything that the window shows, drawn from the state of the main object. */
@@ -21,7 +22,10 @@ export class DashboardWindow {
 
   renderNow(): void {
     const { main, side, work } = this;
-    render(html`<div class="qz-window">${topBar(main)}${main.OFFLINE ? nothing : side.draw()}${work.draw()}</div>`, this.element);
+    render(
+      html`<div class="qz-window">${topBar(main)}${main.OFFLINE ? nothing : side.draw(sideFoot(main))}${work.draw()}</div>`,
+      this.element,
+    );
     side.afterDraw();
     work.afterDraw();
   }

@@ -1,0 +1,32 @@
+import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import type { AtelionController } from './AtelionController.ts';
+
+/** What the workspaces ask of the page that shows them: its main object. */
+export interface AtelionPage {
+  readonly lifetime: AbortSignal;
+  readonly OFFLINE: boolean;
+  readonly PUBLIC: boolean;
+  HOME: boolean;
+  readonly atelionController: AtelionController;
+  readonly dashboardController: Listing;
+  redraw(): void;
+  showRoute(route: string): void;
+  checkNetwork(): Promise<void>;
+  logoutSession(): Promise<void>;
+}
+
+/** What the page has fetched for them, and its ways to a new project. */
+interface Listing {
+  readonly listing: 'loading' | 'ready' | 'failed';
+  readonly refusal: string;
+  readonly showDefaultSpace: boolean;
+  recentProjects: QZ_Project[];
+  readonly projectController: {
+    startWireframe(): Promise<void>;
+    openCompCategoryHandler(): Promise<void>;
+    openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void>;
+  };
+  fetchDashboardData(): Promise<void>;
+  getDashboardProjects(clear: boolean, atLeast?: number): Promise<void>;
+  projectListScrollHandler(well: Element): void;
+}
