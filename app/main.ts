@@ -50,7 +50,7 @@ async function start(): Promise<void> {
 
 async function findService(): Promise<void> {
   try {
-    if (settings.serviceUrl) shell.bridge.share('service', { url: readServiceUrl(settings.serviceUrl) });
+    if (settings.serviceUrl) shell.bridge.share('service', { url: readServiceUrl(settings.serviceUrl), hosts: settings.serviceHosts });
     else await service.start();
   } catch (error) {
     // Local files and the last login work without it.

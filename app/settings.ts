@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { type ServiceHosts, serviceHosts } from '../contract/main/shared-values.ts';
 
 const { env } = process;
 
@@ -12,9 +13,18 @@ export const settings = {
   browser: env.QZ_BROWSER || 'chromium',
   /** A running service; without it the application starts its own. */
   serviceUrl: env.QZ_SERVICE_URL,
+  /** Its further hosts: "api=https://api.example assets=https://assets.example". */
+  serviceHosts: readHosts(env.QZ_SERVICE_HOSTS ?? ''),
   isHeadless: !!env.QZ_HEADLESS,
   /** False keeps the pages from every address but this machine's own. */
   isOnline: !env.QZ_LOCAL_ONLY,
   /** Set, any local program can drive the windows: for tests. */
   debuggingPort: env.QZ_DEBUGGING_PORT,
 };
+
+function readHosts(text: string): ServiceHosts {
+  const given = Array.from(text.matchAll(/([^\s=]+)=(\S+)/g), ([, name, address = '']) => [name, address.replace(/\/?$/, '/')]);
+  const wrong = given.find(([name, address = '']) => !serviceHosts.some((host) => host === name) || !URL.canParse(address));
+  if (wrong) throw new Error(`QZ_SERVICE_HOSTS: ${wrong[0]} must be one of ${serviceHosts.join(', ')}, with a whole address.`);
+  return Object.fromEntries(given);
+}

@@ -48,9 +48,10 @@ test('the first page with a picture gives the project its picture, and a copy ha
   const { thumbnailURL } = await projects.getProjectInfoData(ada, ada.company, 'p1');
   expect(await (await fetch(thumbnailURL)).text()).toBe('picture');
 
-  const copy = await projects.duplicateSharedProject(ada, ada.company, { id: 'p1' });
-  expect(copy).toMatchObject({ title: 'Copy of Pictures', thumbnailURL: expect.stringContaining(copy.id) });
-  expect(await (await fetch(copy.thumbnailURL)).text()).toBe('picture');
+  await projects.duplicateSharedProject(ada, ada.company, { id: 'p1' }, ada.username);
+  const [copy] = await projects.listDefaultProjects(ada, 0, 1, 'Copy of');
+  expect(copy).toMatchObject({ title: 'Copy of Pictures', thumbnailURL: expect.stringContaining(copy?.id ?? 'none') });
+  expect(await (await fetch(copy?.thumbnailURL ?? '')).text()).toBe('picture');
 });
 
 test('an upload needs a credential, a right and plain ids', async () => {

@@ -26,12 +26,17 @@ afterAll(() => service.close());
 const drawing = { projectType: 'uidrawing', drawingType: 'wireframe' };
 
 test('a project is made, renamed, saved and opened again with its pages', async () => {
-  const { id, company } = await projects.create(ada, { ...drawing, id: 'p1', title: 'Übersicht <b>' });
+  const [id, company] = ['p1', ada.company];
+  await projects.create(ada, { ...drawing, id, title: 'Übersicht <b>' });
   expect(await projects.rename(ada, company, { id, title: ' Overview ' })).toBe('updated');
   await projects.saveNew(ada, { id, data: '<project/>' });
-  expect(await projects.getPageData(ada, id, company, 'one')).toBeNull();
+  expect(await projects.getPageData(ada, id, company, 'one', false, null)).toBeNull();
   const saved = await projects.savePage(ada, { projectid: id, eid: 'one', name: 'Page 1', data: '<page/>' });
-  expect(await projects.getPageData(ada, id, company, 'one')).toMatchObject({ data: '<page/>', clientid: company, updateDate: saved });
+  expect(await projects.getPageData(ada, id, company, 'one', false, null)).toMatchObject({
+    data: '<page/>',
+    clientid: company,
+    updateDate: saved,
+  });
   expect(await projects.getProjectInfoData(ada, company, id)).toMatchObject({
     title: 'Overview',
     data: '<project/>',
@@ -69,10 +74,11 @@ test('a project keeps components; a copy of the project has them too', async () 
   await projects.create(ada, { ...drawing, id: 'kept', title: 'Kept' });
   for (const id of ['header', 'footer']) await packs.saveComponent(ada, 'kept', { id, name: id, data: `<library>${id}</library>` });
   await packs.saveComponent(ada, 'kept', { id: 'header', name: 'Top', data: '<library/>' });
-  const copy = await projects.duplicateSharedProject(ada, ada.company, { id: 'kept' });
-  await packs.deleteComponent(ada, 'kept', 'footer');
+  await projects.duplicateSharedProject(ada, ada.company, { id: 'kept' }, ada.username);
+  const [copy] = await projects.listDefaultProjects(ada, 0, 1, 'Copy of Kept');
+  await packs.deleteComponent(ada, { n: 'footer', l: 'footer' }, 'kept', ada.company);
   expect(await packs.listComponents(ada, 'kept')).toEqual([{ id: 'header', name: 'Top', data: '<library/>' }]);
-  expect((await packs.listComponents(ada, copy.id)).map(({ id }) => id)).toEqual(['footer', 'header']);
+  expect((await packs.listComponents(ada, copy?.id ?? '')).map(({ id }) => id)).toEqual(['footer', 'header']);
 });
 
 test('a deleted page waits in the trash until it is restored or deleted for good', async () => {
@@ -80,10 +86,10 @@ test('a deleted page waits in the trash until it is restored or deleted for good
   for (const eid of ['one', 'two']) await projects.savePage(ada, { projectid: 'p2', eid, name: eid, data: '' });
   await projects.deletePage(ada, { projectid: 'p2', eid: 'one' });
   expect(await projects.listDeletedPages(ada, '', 'p2')).toMatchObject([{ eid: 'one', deletedBy: ada.username }]);
-  expect(await projects.getOrphanedPages(ada, 'p2', '', [])).toMatchObject([{ eid: 'two' }]);
+  expect(await projects.getOrphanedPages(ada, 'p2', '', false, [])).toMatchObject([{ eid: 'two' }]);
   await projects.restorePage(ada, { projectid: 'p2', eid: 'one' });
   await projects.emptyPageTrash(ada, [{ eid: 'one' }], 'p2');
-  expect(await projects.getOrphanedPages(ada, 'p2', '', ['two'])).toMatchObject([{ eid: 'one' }]);
+  expect(await projects.getOrphanedPages(ada, 'p2', '', false, ['two'])).toMatchObject([{ eid: 'one' }]);
 });
 
 test('nobody reaches the project of somebody else, or any without a credential', async () => {
@@ -93,7 +99,7 @@ test('nobody reaches the project of somebody else, or any without a credential',
     ['read its components', (user) => service.manager<QZ_PackManager>('QZ_PackManager').listComponents(user, 'p3')],
     ['rename', (user) => projects.rename(user, ada.company, { id: 'p3', title: 'Yours' })],
     ['save', (user) => projects.saveNew(user, { id: 'p3', data: '' })],
-    ['read a page', (user) => projects.getPageData(user, 'p3', ada.company, 'one')],
+    ['read a page', (user) => projects.getPageData(user, 'p3', ada.company, 'one', false, null)],
     ['save a page', (user) => projects.savePage(user, { projectid: 'p3', eid: 'one', name: '', data: '' })],
     ['replace', (user) => projects.create(user, { ...drawing, id: 'p3', title: 'Yours' })],
   ];
@@ -106,13 +112,13 @@ test('nobody reaches the project of somebody else, or any without a credential',
 });
 
 test('a workspace holds its projects in the order given', async () => {
-  const space = await spaces.create(ada.company, { id: 's1', title: 'Team' }, ada);
+  await spaces.create(ada.company, { id: 's1', title: 'Team' }, ada);
   for (const id of ['a', 'b', 'c']) await projects.create(ada, { ...drawing, id, title: id, spaceId: 's1' });
   const order = ['c', 'a', 'b'].map((id, index) => ({ id, sort: index + 1 }));
-  await spaces.updateProjectSort(ada, order, 's1', space.clientid);
-  const opened = await spaces.getAtelionData(ada, 's1', space.clientid, space.creator);
+  await spaces.updateProjectSort(ada, order, 's1', ada.company);
+  const opened = await spaces.getAtelionData(ada, 's1', ada.company, ada.username, false, false);
   expect(opened?.projects.map(({ id }) => id)).toEqual(['c', 'a', 'b']);
-  expect(await spaces.getAtelionData(bert, 's1', space.clientid, space.creator)).toBeNull();
+  expect(await spaces.getAtelionData(bert, 's1', ada.company, ada.username, false, false)).toBeNull();
   await expect(projects.create(bert, { ...drawing, id: 'd', title: 'd', spaceId: 's1' })).rejects.toThrow('no access to this workspace');
 });
 
@@ -131,14 +137,16 @@ test('each member has an order of workspaces, the built-in ones among them', asy
 });
 
 test('a project moves into another workspace, where only its members find it', async () => {
-  const space = await spaces.create(ada.company, { id: 's2', title: 'Archive' }, ada);
+  await spaces.create(ada.company, { id: 's2', title: 'Archive' }, ada);
   await projects.create(ada, { ...drawing, id: 'm1', title: 'Größen' });
   const move = (user: UserRecord, to: string | null) =>
     spaces.updateProjectSpaceID(user, 'm1', to, 'default', ada.company, ada.company, 'uidrawing', ada.company);
   await expect(move(bert, null)).rejects.toThrow('no access to this project');
   await expect(move(ada, 'elsewhere')).rejects.toThrow('no access to this workspace');
   expect(await move(ada, 's2')).toBe('success');
-  expect((await spaces.getAtelionData(ada, 's2', space.clientid, space.creator))?.projects).toMatchObject([{ id: 'm1', spaceId: 's2' }]);
+  expect((await spaces.getAtelionData(ada, 's2', ada.company, ada.username, false, false))?.projects).toMatchObject([
+    { id: 'm1', spaceId: 's2' },
+  ]);
   expect(await spaces.searchAtelionProjects(ada, 'GRÖ', false, false)).toMatchObject([{ id: 'm1' }]);
   expect(await spaces.searchAtelionProjects(bert, 'GRÖ', false, false)).toEqual([]);
 });

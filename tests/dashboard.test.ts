@@ -54,7 +54,7 @@ test('a new project has the name, the size and the place that the user chose', a
   await expectCards(page).toEqual(['Checkout 🚀', 'One']);
 
   const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
-  const research = await spaces.getAtelionData(user, 'Research', user.company, user.username);
+  const research = await spaces.getAtelionData(user, 'Research', user.company, user.username, false, false);
   const created = research?.projects.find(({ title }) => title === 'Checkout 🚀');
   expect(created?.category).toBe('featured--||--1');
 });

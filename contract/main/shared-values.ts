@@ -1,7 +1,7 @@
 /** Values that the main process keeps for all windows; a page reads them synchronously: `shared.offline.prop`. */
 export interface SharedValues {
-  /** `url` ends with a slash; empty until a service is known. */
-  service: { url: string };
+  /** Every address ends with a slash; `url`, the application server's, is empty until a service is known. */
+  service: { url: string; hosts?: ServiceHosts };
   offline: { prop: boolean };
   /** A project file that the system asked the application to open, until the dashboard has opened it. */
   wireFilePath: { path: string | null };
@@ -14,6 +14,14 @@ export interface SharedValues {
   /** The window that a power-up window belongs to. */
   remoteWindowId: { id: string | null };
 }
+
+/** What a service can keep on other hosts than its application server. */
+export const serviceHosts = [
+  ...['website', 'domain', 'api', 'rooms', 'powerups', 'agents', 'assets', 'assetDelivery', 'delivery', 'media'],
+  ...['apps', 'sitemap', 'styleguide', 'pairloom', 'glossmark'],
+] as const;
+export type ServiceHost = (typeof serviceHosts)[number];
+export type ServiceHosts = Partial<Record<ServiceHost, string>>;
 
 export const initialSharedValues: SharedValues = {
   service: { url: '' },

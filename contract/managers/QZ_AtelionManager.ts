@@ -4,14 +4,22 @@ import type { Credentials } from '../records/UserRecord.ts';
 
 /** Workspaces and the items in them. */
 export interface QZ_AtelionManager {
-  create(company: string, space: NewAtelion, user: Credentials): Promise<AtelionRecord>;
+  /** Any answer means done: the caller goes on with its own record. */
+  create(company: string, space: NewAtelion, user: Credentials): Promise<unknown>;
   /** Null when the user may not open it. */
-  getAtelionData(user: Credentials, spaceId: string, clientid: string, creator: string): Promise<OpenAtelionRecord | null>;
-  renameAtelion(user: Credentials, spaceId: string, clientid: string, title: string): Promise<AtelionRecord>;
+  getAtelionData(
+    user: Credentials,
+    spaceId: string,
+    clientid: string,
+    creator: string,
+    isPublic: boolean,
+    isIntegration: boolean,
+  ): Promise<OpenAtelionRecord | null>;
+  renameAtelion(user: Credentials, spaceId: string, clientid: string, title: string): Promise<unknown>;
   /** The order of the user's own list. */
   updateAtelionSort(user: Credentials, spaces: Pick<AtelionRecord, 'id' | 'sort'>[]): Promise<void>;
   updateSpaceSections(user: Credentials, spaceId: string, clientid: string, sections: string): Promise<void>;
-  updateProjectSort(user: Credentials, projects: Pick<ProjectRecord, 'id' | 'sort'>[], spaceId: string, clientid: string): Promise<true>;
+  updateProjectSort(user: Credentials, projects: Pick<ProjectRecord, 'id' | 'sort'>[], spaceId: string, clientid: string): Promise<unknown>;
   /** Moves a project; a `spaceId` of null takes it out of all workspaces. */
   updateProjectSpaceID(
     user: Credentials,

@@ -10,5 +10,7 @@ export interface QZ_Authentication {
   send2faOTP(user: Credentials): Promise<void>;
   /** Registers the two ids by which another window or the code check proves that it belongs to this sign-in. */
   addSecureKeyHash(user: Credentials, publicId: string, privateId: string): Promise<void>;
+  /** Spends the key that a window was opened with; refuses one that is spent or another user's. Answers the prompt that the window starts from, if any. */
+  checkSecureKeyHash(user: Credentials, publicId: string): Promise<string>;
   verifyOTP(username: string, publicId: string, code: string): Promise<UserRecord | null>;
 }

@@ -1,4 +1,4 @@
-import type { SavedComponentRecord } from '../records/SavedComponentRecord.ts';
+import type { PackItem, SavedComponentRecord } from '../records/SavedComponentRecord.ts';
 import type { Credentials } from '../records/UserRecord.ts';
 
 /** The components that projects keep. */
@@ -7,5 +7,6 @@ export interface QZ_PackManager {
   listComponents(user: Credentials, projectId: string): Promise<SavedComponentRecord[]>;
   /** Adds one, or replaces the one with its id. */
   saveComponent(user: Credentials, projectId: string, component: SavedComponentRecord): Promise<void>;
-  deleteComponent(user: Credentials, projectId: string, id: string): Promise<void>;
+  /** The pack of a project's own components has the project's id and company. */
+  deleteComponent(user: Credentials, item: PackItem, packId: string, clientid: string): Promise<void>;
 }

@@ -46,6 +46,8 @@ export interface ProjectRecord {
 /** With the project XML, and what co-editors have done to the list of pages since it was saved. */
 export interface OpenProjectRecord extends ProjectRecord {
   data: string;
+  /** The order of the palettes that it was made with; what the XML says comes first. */
+  packOrder?: string;
   unsaved?: Unsaved;
 }
 

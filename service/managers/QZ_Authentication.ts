@@ -17,6 +17,10 @@ export const QZ_Authentication: Implementation<Contract> = {
     checkSignIn(service, user);
     service.accounts.addWindowKey(user, publicId);
   }),
+  checkSecureKeyHash({ service, user }, publicId) {
+    if (!service.accounts.spendWindowKey(user, publicId)) throw new Refusal('Please open the project again from the dashboard.');
+    return '';
+  },
   verifyOTP: open(({ accounts }, username, publicId, code) => accounts.verifyCode(username, publicId, code)),
 };
 

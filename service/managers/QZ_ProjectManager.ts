@@ -18,8 +18,8 @@ export const QZ_ProjectManager: Implementation<Contract> = {
     caller.service.projects.rename(caller.project(id, 'Editor'), title);
     return 'updated';
   },
-  updateCategory: (caller, projectId, _company, category) =>
-    caller.service.projects.setCategory(caller.project(projectId, 'Editor'), category),
+  updateCategory: (caller, projectId, _company, category, packOrder) =>
+    caller.service.projects.setCategory(caller.project(projectId, 'Editor'), category, packOrder),
   addCollaborator(caller, projectId, userid, role) {
     const { projects, accounts, rooms } = caller.service;
     const project = caller.project(projectId, role === 'Admin' ? 'Owner' : 'Admin');
@@ -60,7 +60,8 @@ export const QZ_ProjectManager: Implementation<Contract> = {
     const isSaved = rooms.save(caller, project.id, page.eid, page.position, () => pages.save(project, page));
     return isSaved ? (pages.find(project, page.eid)?.updateDate ?? null) : null;
   },
-  getOrphanedPages: (caller, projectId, _company, pageIds) => caller.service.pages.listOrphaned(caller.project(projectId), pageIds),
+  getOrphanedPages: (caller, projectId, _company, _isPublic, pageIds) =>
+    caller.service.pages.listOrphaned(caller.project(projectId), pageIds),
 
   deletePage: (caller, { eid, projectid }) => caller.service.pages.delete(caller.project(projectid, 'Editor'), eid, caller.user.username),
   restorePage: (caller, { eid, projectid }) => caller.service.pages.restore(caller.project(projectid, 'Editor'), eid),

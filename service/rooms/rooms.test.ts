@@ -92,7 +92,9 @@ test('an edit that is sent again is taken once; what was missed is told, and a s
   const second = await startService({ data: service.data, port: 0, report: () => {} });
   onTestFinished(() => second.close());
   const { unsaved } =
-    (await connectTestClient(second.url).manager<QZ_ProjectManager>('QZ_ProjectManager').getPageData(ada, 'saved', '', 'page')) ?? {};
+    (await connectTestClient(second.url)
+      .manager<QZ_ProjectManager>('QZ_ProjectManager')
+      .getPageData(ada, 'saved', '', 'page', false, null)) ?? {};
   expect(texts(unsaved as MissedEdits)).toEqual(['once', 'twice']);
 });
 
@@ -103,7 +105,7 @@ test('a saved page never loses what another window has done', async () => {
   const save = (data: string, seq: number, { writer }: { writer: string }, number: number) =>
     projects.savePage(ada, { projectid: 'other', eid: 'page', name: 'Page', data, position: { seq, writer, number } });
   const stored = async () => {
-    const page = await projects.getPageData(ada, 'other', '', 'page');
+    const page = await projects.getPageData(ada, 'other', '', 'page', false, null);
     return [page?.data, page?.unsaved.edits.map(({ seq }) => seq)];
   };
   expect(await save('with one', 1, one, 1)).toBeInstanceOf(Date);

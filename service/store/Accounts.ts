@@ -91,6 +91,12 @@ export class Accounts {
     this.database.run('INSERT INTO windowKeys (publicId, credential) VALUES (?, ?)', publicId, hashSecret(password));
   }
 
+  /** False for a key that is spent, or that none of the user's sign-ins has registered. */
+  spendWindowKey({ username }: UserRow, publicId: string): boolean {
+    const signIns = 'SELECT hash FROM credentials WHERE username = ? AND needsCode = 0';
+    return this.database.run(`DELETE FROM windowKeys WHERE publicId = ? AND credential IN (${signIns})`, publicId, username) === 1;
+  }
+
   /** A right code replaces the waiting credential by one that opens everything. */
   verifyCode(username: string, publicId: string, code: string): Promise<UserRecord | null> {
     return this.#guesses.guess(`code ${username.toLowerCase()}`, () => {

@@ -86,8 +86,8 @@ export class Projects {
   }
 
   open(project: ProjectRecord): OpenProjectRecord {
-    const { data } = this.database.get<{ data: string }>('SELECT data FROM projectXML WHERE projectid = ?', project.id) as { data: string };
-    return { ...project, data };
+    type Kept = Pick<OpenProjectRecord, 'data' | 'packOrder'>;
+    return { ...project, ...(this.database.get<Kept>('SELECT data, packOrder FROM projectXML WHERE projectid = ?', project.id) as Kept) };
   }
 
   rename({ id }: ProjectRecord, title: string): void {
@@ -105,8 +105,11 @@ export class Projects {
     if (!isNew) throw new Refusal('Project already shared with this user');
   }
 
-  setCategory({ id }: ProjectRecord, category: string): void {
-    this.database.run('UPDATE projects SET category = ? WHERE id = ?', category, id);
+  setCategory({ id }: ProjectRecord, category: string, packOrder: string): void {
+    this.database.transaction(() => {
+      this.database.run('UPDATE projects SET category = ? WHERE id = ?', category, id);
+      this.database.run('UPDATE projectXML SET packOrder = ? WHERE projectid = ?', packOrder, id);
+    });
   }
 
   save({ id }: ProjectRecord, data: string): void {

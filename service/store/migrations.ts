@@ -161,4 +161,10 @@ export const migrations: string[] = [
     PRIMARY KEY (userid, id)
   ) WITHOUT ROWID;
   `,
+  `
+  ALTER TABLE projectXML ADD COLUMN packOrder TEXT NOT NULL DEFAULT '';
+  UPDATE projectXML SET packOrder = (SELECT category FROM projects WHERE id = projectid AND instr(category, '--||--'))
+    WHERE projectid IN (SELECT id FROM projects WHERE instr(category, '--||--'));
+  UPDATE projects SET category = substr(category, 1, instr(category, '--||--') - 1) WHERE instr(category, '--||--');
+  `,
 ];

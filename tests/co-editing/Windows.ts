@@ -81,7 +81,10 @@ export class Windows {
   /** A page and the project as the service has them. */
   saved(eid: string) {
     const { id, company } = this.project;
-    return Promise.all([this.projects.getPageData(this.user, id, company, eid), this.projects.getProjectInfoData(this.user, company, id)]);
+    return Promise.all([
+      this.projects.getPageData(this.user, id, company, eid, false, null),
+      this.projects.getProjectInfoData(this.user, company, id),
+    ]);
   }
 
   /** Ends the service and starts it again at the same address. */
@@ -106,7 +109,8 @@ export class Windows {
     this.user = await this.managers.signUp('ada@example.com');
     const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
     const project = { id: 'project', title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe', data, ...fields };
-    this.project = await this.projects.create(this.user, project);
+    await this.projects.create(this.user, project);
+    this.project = await this.projects.getProjectInfoData(this.user, this.user.company, project.id);
     const page = await this.openEmpty(0);
     const text = await page.evaluate(() => hands.firstPage);
     await page.context().close();

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright';
+import type { QZ_Authentication } from '../../contract/managers/QZ_Authentication.ts';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { NewPage } from '../../contract/records/PageRecord.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
@@ -19,8 +20,9 @@ export async function openProject(app: Application, components: readonly string[
   const id = crypto.randomUUID();
   const page: NewPage = { eid: 'first', name: 'First', projectid: id, data: pageXML(components) };
   const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-  const project = await projects.create(user, { id, title: 'Checkout redesign', projectType: 'uidrawing', drawingType: 'wireframe', data });
+  await projects.create(user, { id, title: 'Checkout redesign', projectType: 'uidrawing', drawingType: 'wireframe', data });
   await projects.savePage(user, page);
+  const project = await projects.getProjectInfoData(user, user.company, id);
   return { user, project, editor: await openEditor(app, user, project) };
 }
 
@@ -28,7 +30,9 @@ export async function openProject(app: Application, components: readonly string[
 export async function openEditor(app: Application, user: UserRecord, { id, company }: ProjectRecord): Promise<Page> {
   const [first] = app.pages as [Page];
   await app.ask(first, 'keepLogin', { ...user }, false);
-  await app.ask(first, 'openWindow', `editor.html?project=${id}&company=${company}`);
+  const key = crypto.randomUUID();
+  await (await app.service()).manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
+  await app.ask(first, 'openWindow', `editor.html?project=${id}&company=${company}&publicid=${key}`);
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   return editor;

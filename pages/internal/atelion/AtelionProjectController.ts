@@ -10,6 +10,7 @@ import { guidGenerator } from '../common/utils/ids.ts';
 import type { MenuItem } from '../common/widgets/menu.ts';
 import { notice } from '../common/widgets/notice.ts';
 import { askText } from '../common/widgets/questions.ts';
+import { mintKey } from '../common/window-key.ts';
 import type { AtelionController } from './AtelionController.ts';
 import { type DrawingWindow, editorAddress, readDrawingWindows } from './drawing-windows.ts';
 import { type Section, sectionsOf } from './sections.ts';
@@ -26,13 +27,18 @@ export class AtelionProjectController {
   constructor(private readonly atelion: AtelionController) {}
 
   /** Makes a project in a workspace, or in none, and opens it. Rejects with the service's reason. */
-  async createProject({ category = '', ...project }: Omit<NewProject, 'id' | 'projectType'>): Promise<QZ_Project> {
+  async createProject(project: Omit<NewProject, 'id' | 'projectType'>, packOrder: string): Promise<QZ_Project> {
     const { main } = this.atelion;
     const user = QZ_UserSession.getUser();
-    const given = { id: guidGenerator(), projectType: 'uidrawing', ...project };
-    const created = new QZ_Project().cast(await QZ_ProjectManager.create(user, given));
+    const company = this.atelion.getAtelion(project.spaceId ?? '')?.clientid || user.company;
+    const created = Object.assign(
+      new QZ_Project(),
+      { id: guidGenerator(), projectType: 'uidrawing', company, creator: user.username },
+      project,
+    );
+    await QZ_ProjectManager.create(user, created);
     // The project is there, and opens whatever becomes of this.
-    await QZ_ProjectManager.updateCategory(user, created.id, created.company, category).catch(reportError);
+    await QZ_ProjectManager.updateCategory(user, created.id, company, created.category, packOrder).catch(reportError);
     await Promise.all([this.openProject(created), main.dashboardController.fetchDashboardData()]);
     return created;
   }
@@ -50,7 +56,9 @@ export class AtelionProjectController {
     this.opening.add(project.id);
     try {
       const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
-      await (open ? shell.focusWindow(open.windowid) : shell.openWindow(address, { state: 'maximized' }));
+      await (open ? shell.focusWindow(open.windowid) : shell.openWindow(`${address}&publicid=${await mintKey()}`, { state: 'maximized' }));
+    } catch (error) {
+      tellProblem(error);
     } finally {
       this.opening.delete(project.id);
     }
@@ -69,9 +77,9 @@ export class AtelionProjectController {
   async renameProject(project: QZ_Project): Promise<void> {
     const title = await askText('Rename project', { label: 'Name', value: project.title, action: 'Rename', longest: longestTitle });
     if (!title || title === project.title) return;
-    const { id, company } = project;
+    const renamed = new QZ_Project().cast({ ...project, title });
     await this.atelion.changes
-      .save(QZ_ProjectManager.rename(QZ_UserSession.getUser(), company, { id, title }))
+      .save(QZ_ProjectManager.rename(QZ_UserSession.getUser(), project.company, renamed))
       .then(() => Object.assign(project, { title }))
       .catch(tellProblem);
     this.atelion.main.redraw();
@@ -140,9 +148,8 @@ export class AtelionProjectController {
     for (const [index, project] of projects.entries()) project.sort = index + 1;
     space.projects = projects;
     main.redraw();
-    const order = projects.map(({ id, sort }) => ({ id, sort }));
     const saving = this.atelion.changes.save(
-      QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), order, space.id, space.clientid),
+      QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), projects, space.id, space.clientid),
     );
     await saving.catch(() => notice('The new order could not be saved.'));
   }

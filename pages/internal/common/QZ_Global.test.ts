@@ -32,6 +32,19 @@ test('every address follows the address of the service', () => {
   ]);
 });
 
+test('hosts that are set apart keep their form, and the others follow them', () => {
+  const hosts = { api: 'https://api.example/v1/', assets: 'https://store.example/', sitemap: 'https://maps.example/' };
+  Object.assign(shared, { service: { url: 'https://quazel.example/', hosts } });
+  const { getNodeServerURL, getS3URL, cdnURL, sitemapURL, websiteURL } = QZ_Global;
+  expect([getNodeServerURL, getS3URL, cdnURL, sitemapURL, websiteURL].map((read) => read())).toEqual([
+    'https://api.example/v1',
+    'https://store.example/',
+    'https://store.example/',
+    'https://maps.example/',
+    'https://quazel.example/',
+  ]);
+});
+
 test('the harmless error of the rich-text editor stays out of the console, others do not', () => {
   const reaches = (message: string) => dispatchEvent(new ErrorEvent('error', { message, cancelable: true }));
   expect([reaches('Uncaught TypeError: onBeforeCommand'), reaches('other')]).toEqual([false, true]);

@@ -1,3 +1,4 @@
+import type { ServiceHost } from '../../../contract/main/shared-values.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
 import { shared } from './shell.ts';
 
@@ -11,36 +12,40 @@ const storeAdministrators: string[] = (import.meta.env.VITE_STORE_ADMINISTRATORS
 /** The one place that knows the service's addresses. Those that end with "/" take a path directly. */
 export const QZ_Global = {
   serverURL: (): string => shared.service.url || 'http://localhost:8700/',
-  websiteURL: (): string => QZ_Global.serverURL(),
+  websiteURL: (): string => hosts().website ?? QZ_Global.serverURL(),
   /** Without a slash at its end, like the API server's address. */
-  getAppDomain: (): string => new URL(QZ_Global.serverURL()).origin,
-  getNodeServerURL: (): string => new URL(QZ_Global.serverURL()).origin,
-  powerupServerURL: (): string => at('powerups/'),
+  getAppDomain: (): string => new URL(hosts().domain ?? QZ_Global.serverURL()).origin,
+  getNodeServerURL: (): string => (hosts().api ?? QZ_Global.getAppDomain()).replace(/\/$/, ''),
+  powerupServerURL: (): string => at('powerups', 'powerups/'),
   /** The agent server runs on the machine that shows the page when the service does. */
-  mcpServerURL: (): string => (isLocal() ? `http://${location.hostname}:3001/` : QZ_Global.serverURL()),
+  mcpServerURL: (): string => (isLocal() ? `http://${location.hostname}:3001/` : at('agents', '')),
+  roomServerURL: (): string => hosts().rooms ?? QZ_Global.getNodeServerURL(),
   meetingSocketPath: (): string => '/meeting.io',
 
   getS3Bucket: (): string => (isLocal() ? testBucket : productionBucket),
-  getS3URL: (): string => at('files/'),
-  getS3CdnURL: (): string => at('files/'),
-  cdnURL: (): string => at('files/'),
-  mediaCdnURL: (): string => at('media/'),
+  getS3URL: (): string => at('assets', 'files/'),
+  getS3CdnURL: (): string => hosts().assetDelivery ?? QZ_Global.getS3URL(),
+  cdnURL: (): string => hosts().delivery ?? QZ_Global.getS3CdnURL(),
+  mediaCdnURL: (): string => at('media', 'media/'),
 
-  appURL: (): string => companion('Quazel-Apps', ''),
-  sitemapURL: (): string => companion('Quazel-SiteMap', 'sitemap/'),
-  styleguideURL: (): string => companion('Quazel-StyleGuide', 'styleguide/'),
-  pairloomURL: (): string => companion('Quazel-Pairloom', 'pairloom/'),
-  glossmarkURL: (): string => companion('Quazel-Glossmark', 'glossmark/'),
+  appURL: (): string => companion('Quazel-Apps', 'apps', ''),
+  sitemapURL: (): string => companion('Quazel-SiteMap', 'sitemap'),
+  styleguideURL: (): string => companion('Quazel-StyleGuide', 'styleguide'),
+  pairloomURL: (): string => companion('Quazel-Pairloom', 'pairloom'),
+  glossmarkURL: (): string => companion('Quazel-Glossmark', 'glossmark'),
 
   adminAllow: (): boolean => QZ_UserSession.isSignedIn() && storeAdministrators.includes(QZ_UserSession.getUser().username),
 };
 
 const isLocal = () => QZ_Global.serverURL().includes('localhost');
 
-const at = (path: string) => QZ_Global.serverURL() + path;
+const hosts = () => shared.service.hosts ?? {};
+
+/** A host that is not set apart is a path of the application server. */
+const at = (host: ServiceHost, path: string) => hosts()[host] ?? QZ_Global.serverURL() + path;
 
 /** A companion application runs in a web server of its own beside a local service. */
-const companion = (local: string, hosted: string) => (isLocal() ? `http://localhost:8080/${local}/` : at(hosted));
+const companion = (local: string, host: ServiceHost, path = `${host}/`) => (isLocal() ? `http://localhost:8080/${local}/` : at(host, path));
 
 // The rich-text editor raises this error although its command succeeds.
 addEventListener('error', (event) => {

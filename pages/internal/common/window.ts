@@ -10,6 +10,8 @@ declare global {
   interface QZ_Main {
     /** The window shows a public view, in which nothing may be changed. */
     PUBLIC?: boolean;
+    /** The page runs inside another product. */
+    INTEGRATION?: boolean;
     /** The one-time key that the next companion application opens with. */
     PUBLICID?: string;
     /** The signed-in user's role in the open project. */

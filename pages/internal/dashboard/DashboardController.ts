@@ -37,7 +37,7 @@ export class DashboardController {
     main.redraw();
     const isCurrent = main.atelionController.changes.watch();
     try {
-      const listing = await QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser());
+      const listing = await QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser(), qz_main.INTEGRATION ?? false);
       if (this.listing === 'ready' && !isCurrent()) return;
       this.listDashboardData(listing);
       this.listing = 'ready';

@@ -49,13 +49,16 @@ export class ProjectController {
   async createProject(title: string, category: ProjectCategory, spaceId = ''): Promise<void> {
     const { HOME, atelionController: atelion } = this.main;
     const open = HOME ? undefined : atelion.selectedAtelion?.id;
-    await atelion.projectController.createProject({
-      title: title.trim(),
-      drawingType: 'wireframe',
-      spaceId: (open ?? spaceId) || (await atelion.createSpaceServer('Atelion')).id,
-      category: packOrder(category),
-      data: blankProject('wire', category.palette, category.size)['project.xml'],
-    });
+    await atelion.projectController.createProject(
+      {
+        title: title.trim(),
+        drawingType: 'wireframe',
+        spaceId: (open ?? spaceId) || (await atelion.createSpaceServer('Atelion')).id,
+        category: category.palette,
+        data: blankProject('wire', category.palette, category.size)['project.xml'],
+      },
+      packOrder(category),
+    );
   }
 
   /** Asks for a path, and opens the new file. */
@@ -72,7 +75,8 @@ export class ProjectController {
     const question = `This will create a new version of this project "${project.title}"  Continue?`;
     if (!(await confirm(question, { action: 'Duplicate' }))) return;
     notice(`Duplicating project: ${project.title}`);
-    await QZ_ProjectManager.duplicateSharedProject(QZ_UserSession.getUser(), project.company, { id: project.id })
+    const user = QZ_UserSession.getUser();
+    await QZ_ProjectManager.duplicateSharedProject(user, project.company, project, user.username)
       .then(() => this.main.dashboardController.fetchDashboardData())
       .catch(tellProblem);
   }

@@ -60,7 +60,8 @@ export const listingOperations = {
     this.atelionCollection = spaces;
     for (const [index, space] of spaces.entries()) space.sort = index;
     this.main.redraw();
-    const order = spaces.map(({ id, sort }) => ({ id, sort }));
+    // The items that are loaded stay here.
+    const order = spaces.map((space) => new QZ_Atelion().cast(space));
     const saving = this.changes.save(QZ_AtelionManager.updateAtelionSort(QZ_UserSession.getUser(), order));
     await saving.catch(() => notice('The new order could not be saved.'));
   },

@@ -19,8 +19,9 @@ export const managingOperations = {
   /** Makes a workspace and opens it; rejects with the service's reason. */
   async createSpaceServer(title: string): Promise<QZ_Atelion> {
     const user = QZ_UserSession.getUser();
-    const answer = await this.changes.save(QZ_AtelionManager.create(user.company, { id: guidGenerator(), title }, user));
-    const space = new QZ_Atelion().cast(answer);
+    const made = { id: guidGenerator(), title, creator: user.username, clientid: user.company, membersCount: 1, coverArt: 'qzcoverart1' };
+    const space = Object.assign(new QZ_Atelion(), made, { permissionType: 'Owner' as const });
+    await this.changes.save(QZ_AtelionManager.create(user.company, space, user));
     this.atelionCollection.unshift(space);
     this.currentFilterType = 'all';
     await this.openAtelionHandler(space.id);
@@ -54,7 +55,7 @@ export const managingOperations = {
     const title = await askText('Rename space', { label: 'Name', value: space.title, action: 'Rename', longest: longestTitle });
     if (!title || title === space.title) return;
     const renaming = this.changes.save(QZ_AtelionManager.renameAtelion(QZ_UserSession.getUser(), space.id, space.clientid, title));
-    await renaming.then((answer) => Object.assign(space, { title: answer.title })).catch(tellProblem);
+    await renaming.then(() => Object.assign(space, { title })).catch(tellProblem);
     this.main.redraw();
   },
 } satisfies ThisType<AtelionController>;

@@ -35,7 +35,10 @@ export const openingOperations = {
     if (space.id === 'default') return main.dashboardController.getDashboardProjects(true, space.projects?.length);
     const { id, clientid, creator } = space;
     const isCurrent = this.changes.watch();
-    const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator).catch(() => undefined);
+    const { PUBLIC = false, INTEGRATION = false } = qz_main;
+    const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator, PUBLIC, INTEGRATION).catch(
+      () => undefined,
+    );
     if (space.projects && !isCurrent()) return;
     space.opened = Boolean(answer ?? (answer === undefined && space.projects));
     if (answer) {

@@ -18,9 +18,12 @@ export const searchingOperations = {
   },
 
   async findProjects(text: string): Promise<void> {
-    const answer = await QZ_AtelionManager.searchAtelionProjects(QZ_UserSession.getUser(), text.trim(), false, false).catch(
-      () => undefined,
-    );
+    const answer = await QZ_AtelionManager.searchAtelionProjects(
+      QZ_UserSession.getUser(),
+      text.trim(),
+      qz_main.INTEGRATION ?? false,
+      false,
+    ).catch(() => undefined);
     // The user has typed on in the meantime.
     if (text !== this.globalSearchText) return;
     this.hasSearchFailed = !answer;

@@ -86,6 +86,7 @@ export class QZ_Project extends record(
   declare autoResize?: boolean;
   declare published?: boolean;
   declare data?: string;
+  declare packOrder?: string;
   /** What co-editors have done to the list of pages since it was saved. */
   declare unsaved?: Unsaved;
 }

@@ -1,10 +1,11 @@
 import { FileController } from '../../common/files/FileController.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
+import { checkWindowKey } from '../../common/window-key.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import { QZ_Main as EditorMain } from './QZ_Main.ts';
 
-/** The window opens as `editor.html?project=<id>&company=<id>`, or `?file=<path>` for a project of this machine. */
+/** The window opens as `editor.html?project=<id>&company=<id>&publicid=<one-time key>`, or `?file=<path>` for a project of this machine. */
 const given = new URLSearchParams(location.search);
 const user = await shell.signedInUser();
 if (user) QZ_UserSession.setUser(user as never);
@@ -12,7 +13,7 @@ if (user) QZ_UserSession.setUser(user as never);
 const main = new EditorMain();
 globalThis.qz_main = main;
 const file = given.get('file');
-if (file === null) await main.onLoadInterface(new ServiceStore(given.get('project') ?? '', given.get('company') ?? ''));
+if (file === null) await main.onLoadInterface(new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', checkWindowKey));
 else await openFile(file);
 
 async function openFile(path: string): Promise<void> {

@@ -11,7 +11,7 @@ import { receivers } from './receivers.ts';
 export const connectingOperations = {
   connect(): void {
     const { username, password, company } = QZ_UserSession.getUser();
-    this.address = QZ_Global.getNodeServerURL();
+    this.address = QZ_Global.roomServerURL();
     const socket = io(this.address, {
       forceNew: true,
       auth: { username, password, company },
@@ -68,7 +68,7 @@ export const connectingOperations = {
     }
     this.handleOutage();
     // The service may have come back at another address.
-    if (this.address === QZ_Global.getNodeServerURL()) return;
+    if (this.address === QZ_Global.roomServerURL()) return;
     this.socket?.disconnect();
     this.connect();
   },

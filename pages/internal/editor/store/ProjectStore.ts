@@ -1,5 +1,5 @@
 import type { PageRecord } from '../../../../contract/records/PageRecord.ts';
-import type { SavedComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
+import type { PackItem, SavedComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
 import type { Unsaved } from '../../../../contract/rooms/edits.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -29,7 +29,7 @@ export interface ProjectStore {
 export interface SavedComponents {
   list(): Promise<SavedComponentRecord[]>;
   save(component: SavedComponentRecord): Promise<void>;
-  delete(id: string): Promise<void>;
+  delete(item: PackItem): Promise<void>;
 }
 
 export type StoredPage = Pick<PageRecord, 'eid' | 'name' | 'data'> &

@@ -11,27 +11,29 @@ export class ServiceStore implements ProjectStore {
   readonly savedComponents: SavedComponents = {
     list: () => QZ_PackManager.listComponents(user(), this.id),
     save: (component) => QZ_PackManager.saveComponent(user(), this.id, component),
-    delete: (id) => QZ_PackManager.deleteComponent(user(), this.id, id),
+    delete: (item) => QZ_PackManager.deleteComponent(user(), item, this.id, this.company),
   };
 
   constructor(
     readonly id: string,
     readonly company: string,
+    /** Rejects when the window may not open the project. */
+    private readonly admit: () => Promise<unknown> = async () => {},
   ) {}
 
   async open(): Promise<QZ_Project> {
-    const answer = await QZ_ProjectManager.getProjectInfoData(user(), this.company, this.id);
-    return Object.assign(new QZ_Project().cast(answer), { data: answer.data, unsaved: answer.unsaved });
+    const [, answer] = await Promise.all([this.admit(), QZ_ProjectManager.getProjectInfoData(user(), this.company, this.id)]);
+    return Object.assign(new QZ_Project().cast(answer), { data: answer.data, packOrder: answer.packOrder, unsaved: answer.unsaved });
   }
 
-  async saveProject({ id, data }: { readonly id: string; readonly data: string }): Promise<void> {
-    const isSaved = await QZ_ProjectManager.saveNew(user(), { id, data, position: qz_main.rtc?.positionOf('') });
-    if (!isSaved) throw new Error(outdated);
+  async saveProject({ data, ...project }: { readonly id: string; readonly data: string }): Promise<void> {
+    const record = { ...new QZ_Project().cast(project), id: this.id, data, position: qz_main.rtc?.positionOf('') };
+    if ((await QZ_ProjectManager.saveNew(user(), record)) === false) throw new Error(outdated);
   }
 
   loadPage(eid: string): Promise<StoredPage | null> {
     qz_main.rtc?.expectPage(eid);
-    return QZ_ProjectManager.getPageData(user(), this.id, this.company, eid);
+    return QZ_ProjectManager.getPageData(user(), this.id, this.company, eid, qz_main.PUBLIC ?? false, null);
   }
 
   async savePage({ eid, pageName }: QZ_Page, data: string): Promise<Date> {
@@ -47,7 +49,7 @@ export class ServiceStore implements ProjectStore {
   }
 
   findOrphans(pageIds: string[]): Promise<StoredPage[]> {
-    return QZ_ProjectManager.getOrphanedPages(user(), this.id, this.company, pageIds);
+    return QZ_ProjectManager.getOrphanedPages(user(), this.id, this.company, qz_main.PUBLIC ?? false, pageIds);
   }
 
   /** The service cannot draw pages: the application does, as they were saved. */

@@ -76,7 +76,7 @@ export const savingOperations = {
     const data = this.getProjectXML();
     if (data === projectObj.data) return true;
     try {
-      await store.saveProject({ id: projectObj.id, data });
+      await store.saveProject({ ...projectObj, data });
       projectObj.data = data;
       return true;
     } catch (error) {

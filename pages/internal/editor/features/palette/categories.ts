@@ -55,11 +55,11 @@ export const categoryOperations = {
     await this.addComponents(projectObj.id);
   },
 
-  async deleteSavedComponent({ n, l }: QZ_ComponentItem): Promise<void> {
+  async deleteSavedComponent(item: QZ_ComponentItem): Promise<void> {
     const detail = 'What was placed on pages stays there.';
-    if (!(await confirm(`Delete “${l}”?`, { action: 'Delete', danger: true, detail }))) return;
+    if (!(await confirm(`Delete “${item.l}”?`, { action: 'Delete', danger: true, detail }))) return;
     await this.editor.store?.savedComponents
-      ?.delete(n)
+      ?.delete(item)
       .catch(() => display_ActionIndicator('The component could not be deleted. Try again'));
     await this.addComponents(this.currentCategory);
   },

@@ -32,7 +32,7 @@ beforeEach(async () => {
   const savedComponents = {
     list: async () => [...kept],
     save: async (component: SavedComponentRecord) => void kept.unshift(component),
-    delete: async (id: string) =>
+    delete: async ({ n: id }: { n: string }) =>
       void kept.splice(
         kept.findIndex((component) => component.id === id),
         1,
