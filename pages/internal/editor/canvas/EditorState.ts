@@ -16,6 +16,10 @@ export class EditorState {
   /** The bars and panels around the canvas; `redraw()` asks for a new frame of them. */
   view: { renderNow(): void } | null = null;
 
+  // What another editor may state differently
+  /** Keys that start the drawing of a kind on the page. */
+  readonly drawingKeys: Readonly<Record<string, string>> = { t: 'QZ_Text', r: 'QZ_Rectangle2', c: 'QZ_Circle2' };
+
   // The project and its pages
   projectObj: QZ_Project | null = null;
   store: ProjectStore | null = null;

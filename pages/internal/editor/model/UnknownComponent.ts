@@ -1,5 +1,4 @@
 import { html } from 'lit';
-import { look, wholeBox } from '../components/base/properties.ts';
 import { QZ_Component } from './QZ_Component.ts';
 
 /** Holds the place and everything stored of a component whose kind this version does not know. */
@@ -13,6 +12,8 @@ export class UnknownComponent extends QZ_Component {
   }
 
   override draw() {
-    return html`<div style=${look(wholeBox, { border: '1px dashed #999999', color: '#666666', overflow: 'hidden' })}>${this.NAME}</div>`;
+    return html`<div style=${placeholder}>${this.NAME}</div>`;
   }
 }
+
+const placeholder = 'position: absolute; inset: 0; box-sizing: border-box; border: 1px dashed #999999; color: #666666; overflow: hidden';

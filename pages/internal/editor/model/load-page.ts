@@ -1,10 +1,22 @@
-import { loadedKinds, loadKind } from '../components/base/kinds.ts';
 import { writeGroup } from './group-element.ts';
 import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { UnknownComponent } from './UnknownComponent.ts';
+
+/** Where the code of the kinds comes from. */
+interface KindSource {
+  load(name: string): Promise<unknown>;
+  readonly loaded: ReadonlyMap<string, { readonly Component: new () => QZ_Component }>;
+}
+
+let kinds: KindSource | undefined;
+
+/** The model knows no kind: `components/base/kinds.ts` tells it, when it is imported. */
+export function provideKinds(source: KindSource): void {
+  kinds = source;
+}
 
 /** Fills a page from its saved form, once the code of the kinds that it uses is there. Rejects a text that is no page, so that no save replaces it. */
 export async function loadPage(page: QZ_Page, text: string): Promise<void> {
@@ -22,13 +34,14 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
 
 /** Loads the code of all components beneath `root`. A kind that cannot be loaded is unknown. */
 export async function loadKinds(root: Element): Promise<void> {
+  if (!kinds) throw new Error('Nobody has told the model how to load kinds: import components/base/kinds.ts');
   const names = new Set([...root.getElementsByTagName('component')].map(typeOf));
-  await Promise.allSettled([...names].map(loadKind));
+  await Promise.allSettled([...names].map(kinds.load));
 }
 
 /** The component that a stored element describes, not yet on a page. */
 export function createComponent(element: Element): QZ_Component {
-  const Component = loadedKinds.get(typeOf(element))?.Component;
+  const Component = kinds?.loaded.get(typeOf(element))?.Component;
   const component = Component ? new Component() : new UnknownComponent(element);
   component.e2xml.applySettings(element);
   return component;

@@ -1,3 +1,4 @@
+import '../components/base/kinds.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { type Copy, readCopy, writeCopy, writeLibrary } from './copy-document.ts';

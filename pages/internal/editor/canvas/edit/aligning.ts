@@ -1,8 +1,7 @@
 import type { Box } from '../../../common/utils/geometry.ts';
-import { boxAround } from '../../model/box-around.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { outerBox } from '../selection/QZ_Selector.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** The lines of a box: along which axis each lies, and at which share of the box. */

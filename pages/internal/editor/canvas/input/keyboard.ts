@@ -1,4 +1,3 @@
-import { drawingKeys } from '../../features/palette/catalogue.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import { textInputs } from './shortcuts.ts';
@@ -32,10 +31,6 @@ const commands: Actions = {
   o: (editor) => editor.viewFullSize(),
   1: (editor) => editor.zoomFit(),
 };
-
-const drawing: Actions = Object.fromEntries(
-  Object.entries(drawingKeys).map(([key, type]) => [key, (editor: EditorController) => editor.drawThisComp(type)]),
-);
 
 /** Keys for what is selected. A control that the user has gone to by keyboard keeps its own. */
 const selectionKeys: Actions = {
@@ -91,7 +86,8 @@ export const keyboardOperations = {
     // A field that was left with Enter has lost the focus by now.
     const isElsewhere = target instanceof Element && target.id !== 'qzclipboard' && target.matches(`:focus-visible, ${textInputs}`);
     if (isElsewhere) return {};
-    const canvasKeys: Actions = { ...drawing, ' ': (editor) => editor.takeHand(), Escape: (editor) => editor.leave() };
+    const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type)]);
+    const canvasKeys: Actions = { ...Object.fromEntries(drawing), ' ': (editor) => editor.takeHand(), Escape: (editor) => editor.leave() };
     return this.componentSelect.length > 0 ? { ...canvasKeys, ...selectionKeys } : canvasKeys;
   },
 

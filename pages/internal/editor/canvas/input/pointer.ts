@@ -1,8 +1,9 @@
 import type { Box, Point } from '../../../common/utils/geometry.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
-import { outerBox, QZ_Selector, uprightBox } from '../selection/QZ_Selector.ts';
+import { QZ_Selector } from '../selection/QZ_Selector.ts';
 import type { Side } from '../selection/sides.ts';
 import { type Gesture, runGesture, type ScreenPoint } from './run-gesture.ts';
 

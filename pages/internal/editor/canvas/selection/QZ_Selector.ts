@@ -1,10 +1,6 @@
-import { type Box, getRotatedSize } from '../../../common/utils/geometry.ts';
-import { boxAround } from '../../model/box-around.ts';
+import { boxAround, outerBox, type TurnedBox } from '../../model/box-around.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-
-/** A box in page units, turned about its middle by `angle` degrees. */
-export type TurnedBox = Readonly<Box> & { readonly angle: number };
 
 /** The frame around a component or a group, or around several of them. */
 export class QZ_Selector {
@@ -44,9 +40,3 @@ export class QZ_Selector {
 }
 
 const turnedBox = ({ x, y, width, height, angle }: QZ_Component): TurnedBox => ({ x, y, width, height, angle });
-
-/** The upright box around all that an item shows. */
-export const outerBox = (item: Owner): Box => (isGroup(item) ? item.box : uprightBox(item));
-
-export const uprightBox = ({ x, y, width, height, angle }: TurnedBox): Box =>
-  angle ? getRotatedSize(x, y, width, height, angle) : { x, y, width, height };

@@ -1,10 +1,11 @@
+import { uprightBox } from '../../model/box-around.ts';
 import './selection.css';
 import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
-import { QZ_Selector, uprightBox } from './QZ_Selector.ts';
+import { QZ_Selector } from './QZ_Selector.ts';
 import { cursorOf, isRotatable, type Side, shownSides, sides } from './sides.ts';
 
 /** Draws the frames of the selection and carries its handles. Whoever changes what is selected, they follow. */

@@ -1,9 +1,10 @@
 import { html, render } from 'lit';
+import { outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import { type Follower, followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
-import { outerBox, QZ_Selector } from './QZ_Selector.ts';
+import { QZ_Selector } from './QZ_Selector.ts';
 
 /** Editing the members of a group one by one, while all outside it rests. */
 export const groupEditingOperations = {

@@ -1,7 +1,7 @@
 import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { outerBox } from '../../model/box-around.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Guides } from './Guides.ts';
-import { outerBox } from './QZ_Selector.ts';
 import { Snapping } from './Snapping.ts';
 
 /** How near something must come, in screen pixels, to be attracted. */

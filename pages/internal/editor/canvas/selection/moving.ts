@@ -1,4 +1,4 @@
-import { boxAround } from '../../model/box-around.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -6,7 +6,6 @@ import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
 import type { Guides } from './Guides.ts';
 import { reach } from './guiding.ts';
-import { outerBox } from './QZ_Selector.ts';
 import { allParts } from './Snapping.ts';
 
 /** How often the properties panel follows a drag, in milliseconds: with each frame it would have the whole window painted again. */

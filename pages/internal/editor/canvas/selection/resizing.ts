@@ -1,8 +1,8 @@
 import { getCorner, type Point } from '../../../common/utils/geometry.ts';
+import type { TurnedBox } from '../../model/box-around.ts';
 import { fit } from '../../model/fit.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
-import type { TurnedBox } from './QZ_Selector.ts';
 import type { Part } from './Snapping.ts';
 import { cursorOf, directionOf, type Side } from './sides.ts';
 

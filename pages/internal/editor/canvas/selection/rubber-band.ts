@@ -1,7 +1,7 @@
 import type { Box, Point } from '../../../common/utils/geometry.ts';
+import { outerBox } from '../../model/box-around.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
-import { outerBox } from './QZ_Selector.ts';
 
 export const rubberBandOperations = {
   /** Selects what lies wholly within the band. With a modifier key it adds to what is selected. */

@@ -1,3 +1,4 @@
+import { textToolbar } from './text-toolbar.ts';
 import './text-editing.css';
 import { sanitise } from '../../../common/utils/sanitise.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
@@ -200,6 +201,11 @@ export class TextEditor {
     }
     this.step = new QZ_MetaUndo(Object.entries(before).map(([name, value]) => new QZ_PropUndo(component, name, value)));
     QZ_ChangeManager.addUndo(this.step);
+  }
+
+  /** What the quick toolbar shows meanwhile. */
+  toolbar(): unknown {
+    return textToolbar(this);
   }
 }
 

@@ -1,7 +1,7 @@
 import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { uprightBox } from '../../model/box-around.ts';
 import { renderGuarded } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
-import { uprightBox } from '../selection/QZ_Selector.ts';
 
 /** How far around the canvas components still show, in screen pixels. */
 const margin = 500;

@@ -2,9 +2,7 @@ import { html, render } from 'lit';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { outerBox } from '../../canvas/selection/QZ_Selector.ts';
-import { textToolbar } from '../../canvas/text-editing/text-toolbar.ts';
-import { boxAround } from '../../model/box-around.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { toolbarParts } from '../settingparts/index.ts';
@@ -43,7 +41,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     Object.assign(this.anchor.style, place);
     const { textEditor } = this.editor;
     const buttons = () => [this.parts.map((part) => (part.isNeeded ? part.button() : '')), this.content, this.moreButton];
-    render(textEditor ? textToolbar(textEditor) : buttons(), this.element);
+    render(textEditor?.toolbar() ?? buttons(), this.element);
   }
 
   private readonly moreButton = [

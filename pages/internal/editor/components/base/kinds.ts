@@ -1,4 +1,5 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { provideKinds } from '../../model/load-page.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { PropertiesPanel } from './PropertiesPanel.ts';
 import type { QuickToolbar } from './QuickToolbar.ts';
@@ -15,6 +16,8 @@ export const kindNames = [...files.keys()];
 
 /** The kinds whose code has loaded, by name. */
 export const loadedKinds = new Map<string, Kind>();
+
+provideKinds({ load: loadKind, loaded: loadedKinds });
 
 /** The classes of a kind; its file loads on first use. One that extends another kind has the panels of that, unless it brings its own. */
 export async function loadKind(name: string): Promise<Kind> {

@@ -1,7 +1,6 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import { numberBox, type Property } from '../../../common/widgets/controls.ts';
-import { outerBox } from '../../canvas/selection/QZ_Selector.ts';
-import { boxAround } from '../../model/box-around.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
 import { fit } from '../../model/fit.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

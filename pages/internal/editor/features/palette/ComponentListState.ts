@@ -1,6 +1,7 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
+import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { type Drawn, renderSoon } from '../../model/render-queue.ts';
-import { catalogue, type QZ_ComponentItem } from './catalogue.ts';
+import { catalogue } from './catalogue.ts';
 
 /** A set of components that the palette shows as a whole. */
 export interface QZ_CompCategory {

@@ -7,9 +7,10 @@ import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import { panelSection } from '../../../common/widgets/section.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
 import { runGesture } from '../../canvas/input/run-gesture.ts';
+import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import type { ComponentList } from './ComponentList.ts';
-import { drawingKeys, type QZ_ComponentItem } from './catalogue.ts';
 import { previewOnHover } from './hover-preview.ts';
 import { miniature, whenSeen } from './miniature.ts';
 import { startPlacing } from './start-placing.ts';
@@ -99,7 +100,7 @@ export class PaletteView {
       class="qz-element"
       tabindex=${isTabStop ? 0 : -1}
       @pointerdown=${press}
-      @pointerenter=${(event: PointerEvent) => previewOnHover(event, () => list.load(item), keyOf(item))}
+      @pointerenter=${(event: PointerEvent) => previewOnHover(event, () => list.load(item), keyOf(item, editor))}
       @click=${add}
       @contextmenu=${menu}
     >
@@ -133,7 +134,8 @@ export class PaletteView {
   }
 }
 
-const keyOf = ({ n }: QZ_ComponentItem) => Object.keys(drawingKeys).find((key) => drawingKeys[key] === n);
+const keyOf = ({ n }: QZ_ComponentItem, { drawingKeys }: EditorController) =>
+  Object.keys(drawingKeys).find((key) => drawingKeys[key] === n);
 
 const saving = 'Select something on the page, and choose “Save as Component” in its menu.';
 

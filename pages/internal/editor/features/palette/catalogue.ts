@@ -1,31 +1,9 @@
-/** One item of the palette. */
-export interface QZ_ComponentItem {
-  /** The name of its kind, or the id of a saved component. */
-  readonly n: string;
-  /** The label. */
-  readonly l: string;
-  /** Further words that find it. */
-  readonly words?: string;
-  /** The lines and the solid parts of its picture, as SVG paths in a box of 96 by 56. */
-  readonly outline?: string;
-  readonly solid?: string;
-  /** What a saved component holds. */
-  readonly data?: string;
-}
+import type { Family } from '../../components/base/family.ts';
 
-const kind = (n: string, l: string, words: string, outline: string, solid = ''): QZ_ComponentItem => ({ n, l, words, outline, solid });
+const families = Object.values(import.meta.glob<Family>('../../components/*/catalogue.ts', { eager: true, import: 'default' }));
+const groups = families.sort((one, other) => one.order - other.order).flatMap(({ groups }) => Object.entries(groups));
 
-/** Keys that start the drawing of a kind on the page. */
-export const drawingKeys: Readonly<Record<string, string>> = { t: 'QZ_Text', r: 'QZ_Rectangle2', c: 'QZ_Circle2' };
-
-/** Every kind that the palette offers, one line each, by the group that it stands in. */
-export const catalogue: Readonly<Record<string, readonly QZ_ComponentItem[]>> = {
-  'Text and shapes': [
-    kind('QZ_Text', 'Text', 'paragraph label heading title', 'M35 20v-6h26v6M48 14v28M43 42h10'),
-    kind('QZ_Rectangle2', 'Rectangle', 'box square panel', 'M24.5 10.5h47v35h-47z'),
-    kind('QZ_Circle2', 'Circle', 'round dot', 'M29.5 28a18.5 18.5 0 1 0 37 0a18.5 18.5 0 1 0 -37 0z'),
-    kind('QZ_Ellipse2', 'Ellipse', 'oval round', 'M22.5 28a25.5 16.5 0 1 0 51 0a25.5 16.5 0 1 0 -51 0z'),
-    kind('QZ_Rhombus', 'Rhombus', 'diamond decision', 'M48 8.5L72 28L48 47.5L24 28z'),
-    kind('QZ_Triangle2', 'Triangle', 'arrow play corner', 'M48 10.5L69.5 45.5h-43z'),
-  ],
-};
+/** Every kind that the families offer, by the group that it stands in. */
+export const catalogue: Family['groups'] = Object.fromEntries(
+  groups.map(([name]) => [name, groups.flatMap(([other, items]) => (other === name ? items : []))]),
+);

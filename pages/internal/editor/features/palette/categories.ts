@@ -1,10 +1,11 @@
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { askText, confirm } from '../../../common/widgets/questions.ts';
+import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { writeLibrary } from '../../model/copy-document.ts';
 import type { ComponentList } from './ComponentList.ts';
 import type { QZ_CompCategory } from './ComponentListState.ts';
-import { catalogue, type QZ_ComponentItem } from './catalogue.ts';
+import { catalogue } from './catalogue.ts';
 
 /** The sets of components that the palette can show, with those that the project keeps, and their order. */
 export const categoryOperations = {

@@ -1,6 +1,6 @@
 import fuzzysort from 'fuzzysort';
+import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import type { ComponentList } from './ComponentList.ts';
-import type { QZ_ComponentItem } from './catalogue.ts';
 import { newCopy, newKind, type Placeable } from './Placeable.ts';
 
 /** What of the shown category is listed, and what becomes of an item that is picked. */

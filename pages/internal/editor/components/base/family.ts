@@ -1,0 +1,26 @@
+/** What a family of kinds offers in the palette: the default export of the `catalogue.ts` in its folder. */
+export interface Family {
+  /** Its place among the families, the lowest first. */
+  readonly order: number;
+  /** One line for each kind, by the group that it stands in. Families that name the same group share it. */
+  readonly groups: Readonly<Record<string, readonly QZ_ComponentItem[]>>;
+}
+
+/** One item of the palette. */
+export interface QZ_ComponentItem {
+  /** The name of its kind, or the id of a saved component. */
+  readonly n: string;
+  /** The label. */
+  readonly l: string;
+  /** Further words that find it. */
+  readonly words?: string;
+  /** The lines and the solid parts of its picture, as SVG paths in a box of 96 by 56. */
+  readonly outline?: string;
+  readonly solid?: string;
+  /** What a saved component holds. */
+  readonly data?: string;
+}
+
+export function kind(n: string, l: string, words: string, outline: string, solid = ''): QZ_ComponentItem {
+  return { n, l, words, outline, solid };
+}
