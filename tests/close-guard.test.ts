@@ -30,3 +30,25 @@ test('a page with unsaved changes closes or reloads only when the user agrees', 
   await editor.getByRole('button', { name: 'Close' }).click();
   await vi.waitFor(() => expect(editor.isClosed()).toBe(true));
 });
+
+test('logging out waits for the answer about unsaved work, and after Cancel the work can be saved', async () => {
+  const app = await startApplication();
+  const { editor, user } = await openProject(app);
+  const dashboard = await app.signIn(user);
+  editor.on('dialog', () => {});
+  const draw = () => editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
+  await dashboard.getByRole('navigation', { name: 'Spaces' }).waitFor();
+  const logOut = () => dashboard.evaluate(() => Reflect.get(qz_main, 'logoutSession').call(qz_main));
+
+  await draw();
+  const refused = logOut();
+  await editor.getByRole('button', { name: 'Cancel' }).click();
+  await refused;
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
+  expect(await editor.evaluate(() => qz_main.editorController?.changedPages.length)).toBe(0);
+
+  await draw();
+  logOut().catch(() => {});
+  await editor.getByRole('button', { name: 'Close', exact: true }).click();
+  await app.page('signin');
+});

@@ -105,3 +105,19 @@ test('links out of the application open in the system browser, and our page stay
   await vi.waitFor(async () => expect((await readFile(opened, 'utf8')).trim().split('\n').sort()).toEqual(addresses), 5000);
   await vi.waitFor(() => expect(app.pages.map((page) => page.url())).toEqual(['http://app.localhost/signin.html']), 5000);
 });
+
+test('a page cannot speak as the window of its own save dialog', async () => {
+  const app = await startApplication();
+  const first = await app.page('signin');
+  const saved = app.ask(first, 'showSaveDialog', { defaultPath: 'plan.wire' });
+  const dialog = await app.page('save-dialog');
+  const id = await dialog.evaluate(() => shellWindowId);
+  const connects = (query: string) =>
+    new Promise((resolve) =>
+      Object.assign(new WebSocket(`/shell/bridge?${query}`), { onopen: () => resolve(true), onerror: () => resolve(false) }),
+    );
+  for (const query of [`window=${id}`, `key=${id}`, '']) expect(await first.evaluate(connects, query)).toBe(false);
+  await app.ask(first, 'answerDialog', { folder: app.profileFolder, name: 'stolen.wire' });
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  expect(await saved).toBeUndefined();
+});

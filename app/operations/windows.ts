@@ -12,6 +12,7 @@ export const windowOperations: Implementation<WindowOperations> = {
   },
   focusWindow: (asker, id) => find(asker, id).focus(),
   closeWindow: (asker, id) => find(asker, id).close(),
+  keepWindow: ({ window }) => void window.emit('kept'),
   destroyWindow: (asker, id) => find(asker, id).destroy(),
   getWindowBounds: (asker, id) => find(asker, id).bounds(),
   setWindowBounds: (asker, bounds, id) => find(asker, id).setBounds(bounds),

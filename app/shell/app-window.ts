@@ -1,10 +1,13 @@
-import { EventEmitter } from 'node:events';
+import { randomUUID } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
 import type { Bounds, PdfOptions, WindowOptions, WindowState } from '../../contract/main/windows.ts';
 import { pageOrigin } from './guard.ts';
 import type { ProtocolRecord, ProtocolSession } from './protocol.ts';
 
-/** One window of the application. Emits `closed`. */
+/** One window of the application. Emits `closed`, and `kept` when its page has refused to close. */
 export class AppWindow extends EventEmitter {
+  /** Every page can learn the id; only the window's own pages know this, and prove by it to the bridge where they run. */
+  readonly key = randomUUID();
   isClosed = false;
   /** Hidden windows do not keep the application running. */
   isHidden = false;
@@ -73,9 +76,16 @@ export class AppWindow extends EventEmitter {
     await this.session.send('Input.setIgnoreInputEvents', { ignore });
   }
 
-  /** Asks the page's close guard first. */
-  async close(): Promise<void> {
-    await this.session.send('Page.close');
+  /** Asks the page's close guard first, and waits for the user; false when the window stays. */
+  async close(): Promise<boolean> {
+    const waiting = new AbortController();
+    const { signal } = waiting;
+    const decided = Promise.any([once(this, 'closed', { signal }), once(this, 'kept', { signal })]);
+    // The window may be gone before it has answered.
+    this.session.send('Page.close').catch(() => {});
+    await decided;
+    waiting.abort();
+    return this.isClosed;
   }
 
   async destroy(): Promise<void> {

@@ -16,18 +16,22 @@ export class Bridge {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 1 << 30 });
   private readonly windowOf = new Map<WebSocket, string>();
 
-  constructor(private readonly operate: Operate) {}
+  constructor(
+    private readonly operate: Operate,
+    /** The id of the window that was given this key. */
+    private readonly findWindow: (key: string) => string | undefined,
+  ) {}
 
   /** Takes the sockets that pages open on this server. */
   attachTo(server: PageServer): void {
     server.http.on('upgrade', (request: IncomingMessage, socket, head) => {
       socket.on('error', ignoreHangUp);
       const [path, query] = (request.url ?? '').split('?');
-      if (path !== '/shell/bridge' || refusal(request.headers, server.secret, true)) {
+      const windowId = this.findWindow(new URLSearchParams(query).get('key') ?? '');
+      if (path !== '/shell/bridge' || !windowId || refusal(request.headers, server.secret, true)) {
         socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
         return;
       }
-      const windowId = new URLSearchParams(query).get('window') ?? '';
       this.sockets.handleUpgrade(request, socket, head, (page) => this.welcome(page, windowId));
     });
   }

@@ -93,7 +93,7 @@ export class Browser extends EventEmitter {
     session.on('Fetch.requestPaused', (request) => this.decide(window, request).catch(ignoreClosed));
     await Promise.all([
       session.send('Page.enable'),
-      session.send('Page.addScriptToEvaluateOnNewDocument', { source: `globalThis.shellWindowId = '${targetId}'`, runImmediately: true }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: introduction(window), runImmediately: true }),
       session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
       session.send('Runtime.runIfWaitingForDebugger'),
     ]);
@@ -130,6 +130,10 @@ export class Browser extends EventEmitter {
     this.emit('window-closed', window);
   }
 }
+
+/** Runs in frames too: those of another origin learn nothing. */
+const introduction = ({ id, key }: AppWindow) =>
+  `if (origin === '${pageOrigin}') Object.assign(globalThis, { shellWindowId: '${id}', shellWindowKey: '${key}' })`;
 
 const firstTicket = 'first';
 

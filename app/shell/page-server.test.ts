@@ -16,7 +16,10 @@ let port: number;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quazel-pages-'));
   await writeFile(join(folder, 'page.html'), '<head></head>');
-  const bridge = new Bridge(async (_window, operation) => `${operation} is done`);
+  const bridge = new Bridge(
+    async (_window, operation) => `${operation} is done`,
+    (key) => (key === 'known' ? 'first' : undefined),
+  );
   server = new PageServer(folder, () => ({ values: bridge.values }));
   bridge.attachTo(server);
   port = await server.listen();
@@ -73,7 +76,7 @@ const load = (path: string, headers: OutgoingHttpHeaders) =>
 
 const speak = (headers: OutgoingHttpHeaders) =>
   new Promise((resolve) => {
-    const socket = new WebSocket(`ws://127.0.0.1:${port}/shell/bridge?window=1`, { headers: headers as Record<string, string> });
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/shell/bridge?key=known`, { headers: headers as Record<string, string> });
     socket.on('open', () => socket.send(JSON.stringify({ call: 1, operation: 'openWindow', given: [] })));
     socket.on('message', (text) => {
       const message = JSON.parse(String(text));

@@ -5,7 +5,9 @@ import type { AppWindow } from './app-window.ts';
 export async function pickFiles(window: AppWindow, { filters = [], multiple = false }: OpenDialog): Promise<string[]> {
   const accept = filters.flatMap(({ extensions }) => extensions.map((extension) => `.${extension}`)).join();
   const expression = `(${openPicker})(${JSON.stringify({ accept, multiple })})`;
-  const { result } = await window.session.send('Runtime.evaluate', { expression, awaitPromise: true, userGesture: true });
+  // In a world of its own the page cannot put other files in the place of the chosen ones.
+  const { executionContextId: contextId } = await window.session.send('Page.createIsolatedWorld', { frameId: window.id });
+  const { result } = await window.session.send('Runtime.evaluate', { expression, contextId, awaitPromise: true, userGesture: true });
   const { result: files } = await window.session.send('Runtime.getProperties', { objectId: result.objectId, ownProperties: true });
   const paths: string[] = [];
   for (const { value } of files) {

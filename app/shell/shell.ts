@@ -35,7 +35,10 @@ export class Shell extends EventEmitter {
   ) {
     super();
     this.dialogs = new Dialogs(this, settings.isHeadless);
-    this.bridge = new Bridge((...asked) => operate(this, ...asked));
+    this.bridge = new Bridge(
+      (...asked) => operate(this, ...asked),
+      (key) => this.windows.find((window) => window.key === key)?.id,
+    );
     this.server = new PageServer(settings.pagesFolder, () => ({ values: this.bridge.values }));
     this.bridge.attachTo(this.server);
   }

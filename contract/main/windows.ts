@@ -28,8 +28,10 @@ export interface WindowOperations {
   openWindow(page: string, options?: WindowOptions): Promise<string>;
   listWindows(): Promise<WindowDescription[]>;
   focusWindow(windowId?: string): Promise<void>;
-  /** Asks the page's close guard first. */
-  closeWindow(windowId?: string): Promise<void>;
+  /** Asks the page's close guard first, and waits for the user; false when the window stays. */
+  closeWindow(windowId?: string): Promise<boolean>;
+  /** The answer of a close guard that does not let its window go. */
+  keepWindow(): Promise<void>;
   /** Closes without a question. */
   destroyWindow(windowId?: string): Promise<void>;
   getWindowBounds(windowId?: string): Promise<Bounds & { state: WindowState }>;

@@ -37,7 +37,7 @@ export function guardClose(mayClose: () => boolean | Promise<boolean>, lifetime:
     const proceed = isReload ? () => location.reload() : () => shell.destroyWindow();
     isReload = false;
     isAllowed = await mayClose();
-    if (isAllowed) await proceed();
+    await (isAllowed ? proceed() : shell.keepWindow());
   };
   addEventListener('keydown', watchReloadKeys, { signal: lifetime, capture: true });
   addEventListener('beforeunload', (event) => isAllowed || event.preventDefault(), { signal: lifetime });
@@ -61,7 +61,7 @@ async function call(operation: string, given: unknown[]): Promise<unknown> {
 function connect(): Promise<WebSocket> {
   socket ??= new Promise((resolve, reject) => {
     if (!readSnapshot()) return reject(new Error('This page runs outside the application'));
-    const opening = new WebSocket(`/shell/bridge?window=${globalThis.shellWindowId}`);
+    const opening = new WebSocket(`/shell/bridge?key=${globalThis.shellWindowKey}`);
     opening.onopen = () => resolve(opening);
     opening.onmessage = ({ data }) => receive(JSON.parse(data, decodeBytes));
     opening.onclose = () => {
@@ -104,6 +104,7 @@ function decodeBytes(_name: string, value: { $bytes?: unknown } | null): unknown
 declare global {
   /** Set in every document of ours before its first script. */
   var shellWindowId: string;
+  var shellWindowKey: string;
 }
 
 // Shared values and messages arrive from the start, not only after a first call.

@@ -8,10 +8,15 @@ export const openWindowsOperations = {
     await shell.focusWindow(windowid).catch(() => {});
   },
 
-  /** Each window may first ask about unsaved work. One that fails does not keep the others open. */
-  async closeAllProjectWindows(): Promise<void> {
-    const windows = await this.atelionController.projectController.clearnDrawingWindows();
-    await Promise.allSettled(windows.map(({ windowid }) => shell.closeWindow(windowid)));
+  /** One after another, each in front while it asks about unsaved work. False as soon as the user keeps one open. */
+  async closeAllProjectWindows(): Promise<boolean> {
+    for (;;) {
+      const [next] = await this.atelionController.projectController.clearnDrawingWindows();
+      if (!next) return true;
+      await this.openWindow(next.windowid);
+      // It fails for a window that has gone by itself.
+      if (!(await shell.closeWindow(next.windowid).catch(() => true))) return false;
+    }
   },
 
   closeProjectWindow(projectid: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { hasDrafts } from '../../common/draft-folders.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import { alert, confirm } from '../../common/widgets/questions.ts';
@@ -11,10 +12,17 @@ export const sessionOperations = {
     if (await confirm(`Do you want to logout - '${username}' ?`, { action: 'Log out' })) await this.logoutSession();
   },
 
-  /** Closes the user's projects, removes the stored sign-in and starts anew. */
+  /** Closes the user's projects, removes the stored sign-in and starts anew; nothing of it while the user keeps unsaved work. */
   async logoutSession(): Promise<void> {
-    await this.closeAllProjectWindows();
+    if (!(await this.closeAllProjectWindows()) || !(await mayLoseDrafts())) return;
     await shell.forgetLogin();
     location.replace('launch.html');
   },
 } satisfies ThisType<QZ_Main>;
+
+/** A window that ended suddenly has left its unsaved pages on this machine, and signing out removes them. */
+async function mayLoseDrafts(): Promise<boolean> {
+  if (!(await hasDrafts())) return true;
+  const detail = 'It comes back when you open its project. Logging out removes it.';
+  return confirm('This computer holds work that was never saved.', { detail, action: 'Log out', danger: true });
+}

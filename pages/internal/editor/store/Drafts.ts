@@ -1,3 +1,4 @@
+import { draftFolders } from '../../common/draft-folders.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
 /** Unsaved work of one page. */
@@ -57,8 +58,7 @@ export class Drafts {
 export async function openDrafts(username: string, projectId: string, waits = false): Promise<Drafts | null> {
   const name = fileName(`${username} ${projectId}`);
   if (!(await hold(`drafts of ${name}`, waits))) return null;
-  const all = await (await navigator.storage.getDirectory()).getDirectoryHandle('drafts', { create: true });
-  return new Drafts(await all.getDirectoryHandle(name, { create: true }));
+  return new Drafts(await (await draftFolders()).getDirectoryHandle(name, { create: true }));
 }
 
 export async function digest(text: string): Promise<string> {

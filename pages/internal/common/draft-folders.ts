@@ -1,0 +1,11 @@
+/** Where editors put unsaved pages aside: a folder in it for each user and project. */
+export async function draftFolders(): Promise<FileSystemDirectoryHandle> {
+  return (await navigator.storage.getDirectory()).getDirectoryHandle('drafts', { create: true });
+}
+
+export async function hasDrafts(): Promise<boolean> {
+  for await (const folder of (await draftFolders()).values()) {
+    if (folder instanceof FileSystemDirectoryHandle && !(await folder.keys().next()).done) return true;
+  }
+  return false;
+}
