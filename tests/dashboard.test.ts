@@ -56,7 +56,7 @@ test('a new project has the name, the size and the place that the user chose', a
   const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
   const research = await spaces.getAtelionData(user, 'Research', user.company, user.username, false, false);
   const created = research?.projects.find(({ title }) => title === 'Checkout 🚀');
-  expect(created?.category).toBe('featured--||--1');
+  expect(created?.category).toBe('featured');
 });
 
 test('without an account a file is made and drawn on, also the one that the application starts with', async () => {
