@@ -1,4 +1,5 @@
 import { render } from 'lit';
+import type { EditorController } from '../canvas/EditorController.ts';
 import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
 import type { QZ_Page } from './QZ_Page.ts';
@@ -72,6 +73,12 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly alwaysHasBorder?: boolean;
   /** Its box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */
   declare readonly growsWithText?: boolean;
+  /** Its items stand in a row, and commas part them in its text. */
+  declare readonly HVALUES?: boolean;
+  /** What users call the kind, where its name does not say it. */
+  declare readonly kindTitle?: string;
+  /** Properties for which the shared parts of panel and toolbar show no control. */
+  declare readonly hiddenControls?: readonly string[];
 
   /** The name of the kind, as saved pages hold it. */
   readonly NAME: string = this.constructor.name;
@@ -93,6 +100,12 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** What stands inside the component's element. */
   protected abstract draw(): unknown;
+
+  /** Opens an editor of the kind's own, where a double click would edit the text. */
+  openEditor?(editor: EditorController): void;
+
+  /** Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. */
+  followText?(before: Readonly<{ text: string; esize: { width: number; height: number }; iconArray?: object }>): void;
 
   /** Whether two points place the component, as they do lines and arrows. */
   get TRANSFORM(): boolean {

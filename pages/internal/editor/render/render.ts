@@ -3,6 +3,7 @@ import { loadFonts } from '../../common/local-fonts.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { whenGlyphsShow } from '../components/base/glyph.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
@@ -42,6 +43,7 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   editor.SCALE = scaleOf(editor.pageSize);
   editor.resizeEditor();
   await loadFonts(page.childComponents.data.map((component) => String(Reflect.get(component, 'fontType') ?? '')).filter(Boolean));
+  await whenGlyphsShow();
   // A picture that cannot be loaded is missing on the page too.
   await Promise.allSettled(Array.from(document.images, (image) => image.decode()));
   await new Promise(requestAnimationFrame);

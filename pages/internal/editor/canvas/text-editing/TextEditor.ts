@@ -2,7 +2,7 @@ import { textToolbar } from './text-toolbar.ts';
 import './text-editing.css';
 import { sanitise } from '../../../common/utils/sanitise.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { wordsOf } from '../../components/base/box.ts';
+import { hasItems } from '../../components/base/items.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -12,23 +12,25 @@ import type { QZ_UndoDAO } from '../../model/QZ_UndoDAO.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { textKeys } from './text-keys.ts';
+import { itemsField, richField, type WritingField } from './writing-field.ts';
 
-export type TextComponent = QZ_Component & { text: string };
+export type TextComponent = QZ_Component & { text: string; iconArray?: object };
 
 /** How often others see what is being written, in milliseconds. */
 const storeTime = 1000;
 
 /** A text while it is written where it stands. The browser's own editing does the work, with its own undo for the letters. */
 export class TextEditor {
-  /** Takes the place of the drawn text: that belongs to the component, and typing into it would confuse its next drawing. */
   readonly field: HTMLElement;
+  /** Items have no styles of their own. */
+  readonly isPlain: boolean;
   /** The letters that commands change, also while a control of the toolbar has the focus. */
   readonly range = document.createRange();
   /** A colour that still changes in the picker; the letters take it when the text has the focus again. */
   private color = '';
-  private readonly drawn: HTMLElement;
+  private readonly writing: WritingField;
   private readonly end = new AbortController();
-  private readonly before: Readonly<Pick<TextComponent, 'text' | 'esize'>>;
+  private readonly before: Readonly<Pick<TextComponent, 'text' | 'esize' | 'iconArray'>>;
   private readonly start: string;
   /** What was written when it was last stored. */
   private stored: string;
@@ -44,19 +46,17 @@ export class TextEditor {
     readonly editor: EditorController,
   ) {
     component.renderNow();
-    this.drawn = wordsOf(component);
-    this.field = this.drawn.cloneNode() as HTMLElement;
-    this.before = { text: component.text, esize: component.esize };
-    const { field, drawn } = this;
-    field.innerHTML = sanitise(component.text);
-    this.start = this.stored = field.innerHTML;
-    field.contentEditable = 'true';
+    this.isPlain = hasItems(component);
+    this.writing = this.isPlain ? itemsField(component) : richField(component);
+    this.field = this.writing.element;
+    const { text, esize, iconArray } = component;
+    this.before = { text, esize, ...(iconArray && { iconArray }) };
+    const { field } = this;
+    this.start = this.stored = this.writing.read();
     field.role = 'textbox';
     field.ariaMultiLine = 'true';
     field.ariaLabel = 'Text';
     field.classList.add('editor-text');
-    drawn.hidden = true;
-    drawn.after(field);
     this.range.selectNodeContents(field);
     this.listen(this.end.signal);
     field.focus({ preventScroll: true });
@@ -99,8 +99,7 @@ export class TextEditor {
     clearTimeout(this.timer);
     this.store();
     const hadFocus = this.field.contains(document.activeElement);
-    this.drawn.hidden = false;
-    this.field.remove();
+    this.writing.remove();
     CSS.highlights.delete(highlight);
     if (hadFocus) focusCanvas(this.editor.canvas.holder);
   }
@@ -114,7 +113,7 @@ export class TextEditor {
     document.addEventListener('focusin', leave, { signal });
     document.addEventListener('selectionchange', () => this.noteSelection(), { signal });
     field.addEventListener('keydown', (event) => this.press(event), { signal });
-    field.addEventListener('beforeinput', insertHarmless, { signal });
+    if (!this.isPlain) field.addEventListener('beforeinput', insertHarmless, { signal });
     field.addEventListener('input', () => this.input(), { signal });
     field.addEventListener('focus', () => this.chooseAgain(), { signal });
     field.addEventListener('blur', () => CSS.highlights.set(highlight, new Highlight(this.range)), { signal });
@@ -159,8 +158,9 @@ export class TextEditor {
     // An input method has its own use for these keys.
     if (event.isComposing) return;
     const { key, code, ctrlKey, metaKey, shiftKey } = event;
-    const command = ctrlKey || metaKey ? textKeys[`${shiftKey ? 'Shift+' : ''}${code}`] : undefined;
-    if (key !== 'Escape' && !command) return;
+    const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`${shiftKey ? 'Shift+' : ''}${code}`] : undefined;
+    const ends = key === 'Escape' || (key === 'Enter' && (this.component.HVALUES || this.field.matches('.kind-label')));
+    if (!ends && !command) return;
     event.preventDefault();
     event.stopPropagation();
     if (command) command(this);
@@ -184,12 +184,14 @@ export class TextEditor {
     const { component, field, before, editor } = this;
     const undo = editor.page?.undo;
     // A co-editor may have written since: whoever only leaves the text changes nothing.
-    if (field.innerHTML === this.stored || !undo || !isPresent(component)) return;
-    this.stored = field.innerHTML;
+    const written = this.writing.read();
+    if (written === this.stored || !undo || !isPresent(component)) return;
+    this.stored = written;
     const last = undo.at(-1);
-    const text = field.innerHTML === this.start ? before.text : isEmpty(field) ? '' : field.innerHTML;
+    const text = written === this.start ? before.text : written;
     QZ_ChangeManager.edit([component], () => {
       component.text = text;
+      component.followText?.(before);
       if (component.growsWithText) component.height = Math.max(component.height, field.scrollHeight);
     });
     if (undo.at(-1) === last) return;
@@ -208,9 +210,6 @@ export class TextEditor {
     return textToolbar(this);
   }
 }
-
-/** The browser leaves a line where the last letter was. */
-const isEmpty = (field: HTMLElement) => field.textContent.trim() === '' && !field.querySelector('img, li, td');
 
 const highlight = 'editor-text';
 

@@ -5,10 +5,12 @@ import { type TextComponent, TextEditor } from '../text-editing/TextEditor.ts';
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {
-  /** Starts with the text of the only selected component; a kind without a text has nothing to edit. */
+  /** Opens the only selected component: in an editor of its kind, or else its text. A kind with neither has nothing to edit. */
   editText(): void {
     const [item, other] = this.selectedItems;
-    if (!this.isHandlingPointer || !item || other || isGroup(item) || !hasText(item)) return;
+    if (!this.isHandlingPointer || !item || other || isGroup(item)) return;
+    item.openEditor?.(this);
+    if (item.openEditor || !hasText(item)) return;
     Object.assign(this, { lastTextEditComp: item, editingComponent: true });
     this.selectorResize.setVisible(false);
     this.textEditor = new TextEditor(item, this);

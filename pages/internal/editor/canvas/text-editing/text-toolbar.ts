@@ -24,6 +24,8 @@ type Command = readonly [command: string, label: string, icon: IconName];
 
 /** What the quick toolbar offers while a text is written: it changes the chosen letters. */
 export function textToolbar(text: TextEditor): TemplateResult {
+  if (text.isPlain)
+    return html`<span class="editor-text-hint">${text.component.HVALUES ? 'Separate the items with commas' : 'One item in each line'}</span>`;
   const { color, fontSize } = getComputedStyle(elementAt(text));
   const toggle = ([command, label, icon]: Command) =>
     toggleButton(label, { value: text.isOn(command), write: () => text.run(command) }, icon);

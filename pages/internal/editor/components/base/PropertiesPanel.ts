@@ -1,7 +1,7 @@
 import './panels.css';
-import { html, render } from 'lit';
+import { html, render, type TemplateResult } from 'lit';
 import { icon } from '../../../common/icons.ts';
-import { toggleButton } from '../../../common/widgets/controls.ts';
+import { panelSection, toggleButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, isLocked, setLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -10,6 +10,7 @@ import { panelParts } from '../settingparts/index.ts';
 import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
 import { Panel } from './Panel.ts';
 import type { AnyPart } from './SettingsPart.ts';
+import { isOpen } from './sections.ts';
 
 /** The full panel: place and size, the kind's own controls, then a section for each aspect that the selected components have. */
 export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Panel<C> {
@@ -26,7 +27,22 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     const [item, other] = this.items;
     if (!item || other) return `${this.items.length} elements`;
     if (isGroup(item)) return item.groupname || 'Group';
-    return item.NAME.replace(/^QZ_|\d+$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+    return (
+      item.kindTitle ?? item.NAME.replace(/^QZ_|\d*(_html|_ID)?$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)
+    );
+  }
+
+  /** Further sections of the kind's own, each a `section`; they follow its `controls`. */
+  protected sections(): unknown[] {
+    return [];
+  }
+
+  protected section(title: string, controls: unknown[]): TemplateResult {
+    return panelSection(
+      title,
+      isOpen(this.editor, `${this.NAME} ${title}`),
+      controls.map((control) => control || ''),
+    );
   }
 
   override renderNow(): void {
@@ -45,7 +61,8 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
         </header>
         <div class="qz-scroll">
           <div class="qz-section-body">${this.transformSettings.content}</div>
-          ${own.length > 0 ? html`<div class="qz-section-body">${own}</div>` : ''}
+          ${own.length > 0 ? panelSection('Options', isOpen(editor, this.NAME), own, { id: this.eid }) : ''}
+          ${this.sections()}
           ${this.parts.map((part) => (part.isNeeded ? part.section() : ''))}
         </div>`,
       this.element,

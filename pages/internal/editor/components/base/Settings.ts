@@ -1,12 +1,13 @@
-import { nothing, type TemplateResult } from 'lit';
+import { nothing } from 'lit';
 import { guidGenerator } from '../../../common/utils/ids.ts';
-import { gradientBox, type Property } from '../../../common/widgets/controls.ts';
+import type { Property } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Drawn } from '../../model/render-queue.ts';
 import { assignVisibly } from './assign-visibly.ts';
 import { growToText } from './fitting-size.ts';
+import { fillRows } from './rows.ts';
 
 type Values<C extends QZ_Component> = C['defaults'];
 type EntryOf<List> = List extends readonly (infer Entry)[] ? Entry : NonNullable<List>;
@@ -49,9 +50,9 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
 
   abstract renderNow(): void;
 
-  /** Whether a selected component has the property. */
+  /** Whether a selected component has the property, and its kind does not hide the control for it. */
   protected has(name: keyof Values<C>): boolean {
-    return this.components.some((component) => name in component);
+    return this.components.some((component) => name in component && !component.hiddenControls?.includes(name as string));
   }
 
   /** What a control shows; where components differ, the value of the last one that has the property. */
@@ -80,27 +81,35 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     return this.connect(all, value as EntryOf<Values<C>[Name]> | undefined, change);
   }
 
-  /** Two colours of a list, and a button that exchanges them: all components then take the two that are shown. */
-  protected gradient(label: string, name: keyof Values<C>): TemplateResult {
-    const entry = (index: number) => this.entry(name, index) as Property<unknown> as Property<string>;
-    const [first, second] = [entry(0), entry(1)];
-    const exchange = () => this.property(name).write([second.value, first.value] as never);
-    return gradientBox(label, [first, second], exchange);
+  /** The controls of a fill by the beginning of its properties' names: `this.fillControls('Knob', 'button')`. */
+  protected fillControls(label: string, prefix: string): unknown[] {
+    const [list, single, type, alpha] = ['Colors', 'Color', 'Type', 'Alpha'].map((ending) => prefix + ending) as [
+      never,
+      never,
+      never,
+      never,
+    ];
+    const entry = (index: number) => this.entry(index ? list : [list, single], index) as Property<unknown> as Property<string>;
+    const colors = [entry(0), entry(1)] as const;
+    // All components then take the two that are shown.
+    const exchange = () => this.property(list).write([colors[1].value, colors[0].value] as never);
+    const controls = fillRows(label, {
+      type: this.property(type) as never,
+      colors,
+      exchange,
+      alpha: this.has(alpha) && (this.property(alpha) as never),
+    });
+    return controls.map((control) => control || nothing);
   }
 
   private connect<Value>(names: PropertyKey[], value: Value | undefined, change: (value: Value, old: unknown) => unknown): Property<Value> {
+    // Of several kinds, one that hides a control may mean something else by its property.
+    const isMixed = names.some((name) => this.has(name as never));
     const assign = (value: Value) => (component: C) => {
-      const name = names.find((name) => name in component) as string | undefined;
+      const name = (names as string[]).find((name) => name in component && !(isMixed && component.hiddenControls?.includes(name)));
       if (name) assignVisibly(component, name, change(value, Reflect.get(component, name)));
       growToText(component);
     };
     return { value, write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
   }
 }
-
-/** A share from 0 to 1 as a number from 0 to 100. */
-export const inPercent = ({ value, write, preview }: Property<number>): Property<number> => ({
-  value: value === undefined ? value : Math.round(value * 100),
-  write: (percent) => write(percent / 100),
-  preview: (percent) => preview?.(percent / 100),
-});

@@ -26,6 +26,7 @@ const covering: Readonly<Record<string, readonly string[]>> = {
   lineHeight: ['line-height'],
   charSpace: ['letter-spacing'],
   padding: ['padding'],
+  textPadding: ['padding'],
 };
 
 /** Styles within a rich text that would hide it. Other notations of them are the user's own and stay. */

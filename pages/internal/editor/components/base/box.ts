@@ -4,12 +4,12 @@ import type { StyleInfo } from 'lit/directives/style-map.js';
 import { markup } from '../../../common/templates.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { customLook } from './custom-css.ts';
-import { border, fill, font, look, shadow, sideBorder, spacing, wholeBox } from './properties.ts';
+import { border, corners, fill, font, look, shadow, sideBorder, spacing, textPadding, wholeBox } from './properties.ts';
 
 type Written = QZ_Component & { readonly text?: string };
 
-const letters = [font, spacing];
-const aspects = [fill, shadow, sideBorder, border, ...letters];
+const letters = [font, spacing, textPadding];
+const aspects = [fill, shadow, sideBorder, border, corners, ...letters];
 
 /** Shows all that a component has of the shared properties, its text inside. `own` styles give way only to the custom CSS. */
 export const box = (component: Written, own: StyleInfo = {}): TemplateResult => write(component, aspects, own);
@@ -20,9 +20,12 @@ export const words = (component: Written, own: StyleInfo = {}): TemplateResult =
 /** The element that shows the text of a component: there it is edited. */
 export const wordsOf = ({ element }: QZ_Component): HTMLElement => element.querySelector('[data-words]') as HTMLElement;
 
+/** The styles of all shared properties that a component has. */
+export const lookOf = (component: QZ_Component, shown = aspects): StyleInfo[] =>
+  shown.map(({ key, css }) => (key in component ? css(component as never) : {}));
+
 function write(component: Written, shown: typeof aspects, own: StyleInfo): TemplateResult {
-  const styles = shown.map(({ key, css }) => (key in component ? css(component as never) : {}));
-  return html`<div dir="auto" data-words style=${look(wholeBox, ...styles, own, customLook(component))}>${markup(component.text ?? '')}</div>`;
+  return html`<div dir="auto" data-words style=${look(wholeBox, ...lookOf(component, shown), own, customLook(component))}>${markup(component.text ?? '')}</div>`;
 }
 
 /** A text in the middle of a shape, also one that is too long for it. It keeps clear of the border, unless the shape is as thin as a line. */

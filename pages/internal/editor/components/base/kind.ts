@@ -2,10 +2,33 @@
 export { html } from 'lit';
 export * from '../../../common/widgets/controls.ts';
 export { QZ_Component, withProperties } from '../../model/QZ_Component.ts';
+export { iconBox } from '../settingparts/icon-box.ts';
 export { assignVisibly } from './assign-visibly.ts';
 export { box, circle, ellipse, middle, words } from './box.ts';
+export { frame, label, tones, withIcon } from './control.ts';
 export { customLook } from './custom-css.ts';
+export { glyph } from './glyph.ts';
+export { type Item, item, itemIcons, items, itemsOf, selectedItem, selectedItems, splitItems } from './items.ts';
 export { outline, polygon } from './outline.ts';
 export { PropertiesPanel } from './PropertiesPanel.ts';
-export { border, customCSS, dropShadow, fill, font, look, shadow, sideBorder, spacing, text, wholeBox } from './properties.ts';
+export {
+  border,
+  corners,
+  customCSS,
+  dropShadow,
+  evenBorder,
+  fill,
+  fillOf,
+  font,
+  look,
+  namedFill,
+  shadow,
+  sideBorder,
+  spacing,
+  text,
+  textIcon,
+  textPadding,
+  wholeBox,
+} from './properties.ts';
 export { QuickToolbar } from './QuickToolbar.ts';
+export { colorRow, pixelRow, row } from './rows.ts';

@@ -43,6 +43,20 @@ export const fill = aspect(
   },
 );
 
+type NamedFill<Prefix extends string> = Record<`${Prefix}Colors`, Fill['fillColors']> &
+  Record<`${Prefix}Type`, Fill['fillType']> &
+  Record<`${Prefix}Alpha`, number>;
+
+/** A further fill: `namedFill('progress', '#333333')` stores `progressColors`, `progressType` and `progressAlpha`. */
+export const namedFill = <Prefix extends string>(prefix: Prefix, color: string, second = color): NamedFill<Prefix> =>
+  ({ [`${prefix}Colors`]: [color, second], [`${prefix}Type`]: 'solid', [`${prefix}Alpha`]: 1 }) as never;
+
+/** The CSS of that fill. */
+export function fillOf<Prefix extends string>(values: NamedFill<NoInfer<Prefix>>, prefix: Prefix): StyleInfo {
+  const read = (ending: string) => Reflect.get(values, prefix + ending) as never;
+  return fill.css({ fillColors: read('Colors'), fillType: read('Type'), fillAlpha: read('Alpha') });
+}
+
 export type LineStyle = 'solid' | 'dashed' | 'dotted' | 'none';
 
 /** The value for all sides as last set, then for the top, right, bottom and left side. */
@@ -72,6 +86,15 @@ export const border = aspect(
     border: `${borderWidth}px ${borderShow ? borderType : 'none'} ${hexToRGB(borderColor)}`,
   }),
 );
+
+/** Round corners for a `border`; a `sideBorder` has its own, one for each corner. */
+export const corners = aspect({ borderRadius: 6 }, ({ borderRadius }) =>
+  Array.isArray(borderRadius) ? {} : { borderRadius: `${borderRadius}px` },
+);
+
+/** A `sideBorder` that starts alike on all sides. */
+export const evenBorder = (color: string, radius: number, width = 1) =>
+  sideBorder({ borderColors: sides(color), borderRadius: sides(radius), borderWidth: sides(width) });
 
 export interface Shadow extends ReturnType<typeof shadow> {}
 export const shadow = aspect(
@@ -145,6 +168,17 @@ export const spacing = aspect(
   },
   ({ lineHeight, charSpace, padding }) => ({ lineHeight, letterSpacing: `${charSpace}px`, padding: `${padding}px` }),
 );
+
+/** How far a text keeps from the left and the right edge. */
+export const textPadding = aspect({ textPadding: 12 }, ({ textPadding }) => ({ padding: `0 ${textPadding}px` }));
+
+export interface Icon {
+  /** The class names of an icon of the icon font; empty for none. */
+  readonly icon: string;
+  readonly iconPlace?: 'left' | 'right';
+}
+/** An icon beside the text. */
+export const textIcon = (icon = ''): Required<Icon> => ({ icon, iconPlace: 'left' });
 
 /** CSS that the user writes over the look of a component. */
 export const customCSS = () => ({ cssJson: '' });

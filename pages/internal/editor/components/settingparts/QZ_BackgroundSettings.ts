@@ -1,7 +1,5 @@
 import { html } from 'lit';
-import { colorBox, dropDown, numberBox } from '../../../common/widgets/controls.ts';
 import type { Fill } from '../base/properties.ts';
-import { inPercent } from '../base/Settings.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** Also serves kinds that keep one `fillColor`. */
@@ -19,23 +17,6 @@ export class QZ_BackgroundSettings extends SettingsPart<AnyFill> {
   }
 
   override controls() {
-    const type = this.value('fillType') ?? 'solid';
-    const hasTwo = type !== 'solid' && type !== 'none';
-    return [
-      dropDown('Fill type', this.property('fillType'), fillTypes, { width: 'wide' }),
-      hasTwo ? this.gradient('Gradient', 'fillColors') : colorBox('Fill colour', this.entry(['fillColors', 'fillColor'], 0)),
-      numberBox('Opacity', inPercent(this.property('fillAlpha')), { ...percent, ...(hasTwo && { width: 'wide' }) }),
-    ];
+    return this.fillControls('Fill', 'fill');
   }
 }
-
-const percent = { icon: null, max: 100, decimals: 0, unit: '%' };
-
-const fillTypes = {
-  solid: 'Solid',
-  'linear-vertical': 'Gradient, down',
-  'linear-horizontal': 'Gradient, across',
-  'linear-diagonally': 'Gradient, diagonal',
-  radial: 'Gradient, radial',
-  none: 'None',
-};

@@ -7,7 +7,7 @@ import type { Font, Spacing, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** The font of all text of a component. */
-export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'textAlign'> & Spacing>> {
+export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'textAlign'> & Spacing & { textPadding: number }>> {
   override readonly title = 'Font';
   override readonly icon = 'typography';
   override readonly needs = 'fontSize';
@@ -26,6 +26,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
       this.has('lineHeight') && numberBox('Line height', this.property('lineHeight'), { icon: 'line-height', step: 0.1 }),
       this.has('charSpace') && numberBox('Letter spacing', this.property('charSpace'), { icon: 'letter-spacing', min: -99 }),
       this.has('padding') && numberBox('Padding', this.property('padding'), { icon: 'box-padding' }),
+      this.has('textPadding') && numberBox('Text padding', this.property('textPadding'), { icon: 'box-padding', decimals: 0 }),
     ];
   }
 

@@ -1,0 +1,50 @@
+import { htmlDecode, hvoEscapeXMLText } from '../../../common/utils/escaping.ts';
+import { sanitise } from '../../../common/utils/sanitise.ts';
+import { wordsOf } from '../../components/base/box.ts';
+import { splitItems } from '../../components/base/items.ts';
+import type { TextComponent } from './TextEditor.ts';
+
+/** An editable element in a component, with the component's text in it. */
+export interface WritingField {
+  readonly element: HTMLElement;
+  /** What is written, as components store it. */
+  read(): string;
+  remove(): void;
+}
+
+/** Takes the place of the drawn text: that belongs to the component, and typing into it would confuse its next drawing. */
+export function richField(component: TextComponent): WritingField {
+  const drawn = wordsOf(component);
+  const element = drawn.cloneNode() as HTMLElement;
+  element.innerHTML = sanitise(component.text);
+  element.contentEditable = 'true';
+  drawn.hidden = true;
+  drawn.after(element);
+  return {
+    element,
+    // The browser leaves a line where the last letter was.
+    read: () => (element.textContent.trim() === '' && !element.querySelector('img, li, td') ? '' : element.innerHTML),
+    remove() {
+      drawn.hidden = false;
+      element.remove();
+    },
+  };
+}
+
+/** All items as one plain text, over the drawing. */
+export function itemsField(component: TextComponent): WritingField {
+  const element = Object.assign(document.createElement('div'), { className: 'is-items', contentEditable: 'plaintext-only' });
+  const plain = (line: string) => line.replace(/\S.*/, (words) => htmlDecode(words));
+  element.textContent = splitItems(component.text).map(plain).join('\n');
+  component.element.prepend(element);
+  return {
+    element,
+    read() {
+      // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
+      const text = hvoEscapeXMLText(element.innerText.replace(/\n+$/, ''));
+      // Lines that were pasted into a row become its items.
+      return component.HVALUES ? text.replaceAll('\n', ',') : text;
+    },
+    remove: () => element.remove(),
+  };
+}

@@ -1,0 +1,25 @@
+import './control.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import type { StyleInfo } from 'lit/directives/style-map.js';
+import { markup } from '../../../common/templates.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { lookOf } from './box.ts';
+import { customLook } from './custom-css.ts';
+import { glyph } from './glyph.ts';
+import { type Icon, look } from './properties.ts';
+
+/** The colours that untouched controls share, so that a screen of them looks of one piece. */
+export const tones = { ink: '#1F2925', faint: '#68716D', line: '#AEB6B2', track: '#DDE2E0', wash: '#F1F3F2', paper: '#FFFFFF' };
+
+/** Like `box`, for a drawing of several pieces: they stand in a row, in the middle of its height, and are cut off at its edge. */
+export const frame = (component: QZ_Component, content: unknown, own: StyleInfo = {}): TemplateResult =>
+  html`<div class="kind-frame" style=${look(...lookOf(component), own, customLook(component))}>${content}</div>`;
+
+/** The text of a component as one line within its `frame`; it takes the room that is left. */
+export const label = ({ text }: { readonly text: string }, own?: StyleInfo): TemplateResult =>
+  html`<div class="kind-label" dir="auto" data-words style=${own ? look(own) : nothing}>${markup(text)}</div>`;
+
+/** `content` with an icon on the side that is set. */
+export const withIcon = ({ icon, iconPlace }: Icon, content: unknown): unknown[] =>
+  // Both places are always there: a text that is being written stays the same element.
+  iconPlace === 'right' ? [nothing, content, glyph(icon)] : [glyph(icon), content, nothing];

@@ -1,0 +1,58 @@
+import { html, nothing } from 'lit';
+import drawn from '../../../common/icons.json';
+import { look } from './properties.ts';
+
+/**
+ * An icon by its stored class names ("ti ti-search", or "fa fa-search" in older pages); nothing for the empty text. Without a size
+ * it goes with the letters around it.
+ */
+export function glyph(classes: string | undefined, size?: number, color?: string): unknown {
+  const name = glyphName(classes);
+  if (!name) return nothing;
+  const style = size === undefined && !color ? nothing : look({ fontSize: size === undefined ? size : `${size}px`, color });
+  // The icons of the application itself are there at once, and spare most pages the font.
+  if (Object.hasOwn(drawn, name) && !name.endsWith('-filled')) {
+    return html`<svg class="kind-glyph" viewBox="0 0 24 24" style=${style}><path d=${drawn[name as keyof typeof drawn]} /></svg>`;
+  }
+  fontSheet ??= import('@tabler/icons-webfont/dist/tabler-icons.min.css');
+  return html`<i class="kind-glyph ti ti-${name}" style=${style}></i>`;
+}
+
+let fontSheet: Promise<unknown> | undefined;
+
+/** Resolves when the icons that were drawn so far can be seen. */
+export async function whenGlyphsShow(): Promise<void> {
+  await fontSheet?.then(() => document.fonts.load('1em tabler-icons')).catch(reportError);
+}
+
+/** The name in the icon font. Nothing else of the stored text reaches the page: any class of the window could stand in it. */
+export function glyphName(classes = ''): string {
+  const [, font, name = ''] = /(?:^|\s)(ti|fa)-(?!(?:fw|lg|\dx|solid|regular|brands)\b)([a-z0-9-]+)/.exec(classes) ?? [];
+  if (font !== 'fa') return name;
+  const plain = name.replace(/-o$/, '').replace(/^angle-/, 'chevron-');
+  return olderNames.get(plain) ?? plain;
+}
+
+const olderNames = new Map(
+  Object.entries({
+    bars: 'menu-2',
+    'check-circle': 'circle-check',
+    'check-square': 'square-check',
+    close: 'x',
+    cog: 'settings',
+    comment: 'message-circle',
+    'ellipsis-h': 'dots',
+    'ellipsis-v': 'dots-vertical',
+    envelope: 'mail',
+    gear: 'settings',
+    image: 'photo',
+    'map-marker': 'map-pin',
+    picture: 'photo',
+    play: 'player-play',
+    'plus-circle': 'circle-plus',
+    'question-circle': 'help',
+    'sign-in': 'login',
+    'sign-out': 'logout',
+    times: 'x',
+  }),
+);

@@ -1,0 +1,62 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import type { StyleInfo } from 'lit/directives/style-map.js';
+import { markup } from '../../../common/templates.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { withIcon } from './control.ts';
+import { type Icon, look } from './properties.ts';
+
+/** A value for some of the items, by their position from 0. */
+type ByItem = Readonly<Record<string, string>>;
+
+export interface Items extends ReturnType<typeof items> {}
+/** The text is a list of items: one in each line, or, where the kind says `HVALUES`, between commas. It goes after `text()`. */
+export const items = (text: string) => ({
+  text,
+  /** Event, type and target of an item's link, joined by ":--:". */
+  linkArray: {} as ByItem,
+  pageSetLink: false,
+  highlightOnEvent: false,
+});
+
+/** Each item can have an icon. */
+export const itemIcons = (iconArray: ByItem = {}) => ({ iconArray, iconPlace: 'left' as NonNullable<Icon['iconPlace']> });
+
+/** One item is the selected one; -1 for none. */
+export const selectedItem = (selectedIndex = 0) => ({ selectedIndex });
+
+/** Any number of items are selected. */
+export const selectedItems = (selectedIndexes: readonly number[] = [0]) => ({ selectedIndexes });
+
+export type ItemChoices = Partial<ReturnType<typeof itemIcons> & ReturnType<typeof selectedItem> & ReturnType<typeof selectedItems>>;
+
+export interface Item extends Icon {
+  readonly index: number;
+  /** Rich text, with the blanks around it: they say how deep a node of a tree lies. */
+  readonly text: string;
+  readonly isSelected: boolean;
+}
+
+export const hasItems = (component: QZ_Component): component is QZ_Component & Items => 'linkArray' in component && 'text' in component;
+
+/** Empty items count too, since icons and links go by position. */
+export function splitItems(text: string, isInRow = false): string[] {
+  if (isInRow) return text.split(',');
+  return text.split(text.includes('\n') ? /\r?\n/ : '\r');
+}
+
+export function itemsOf(component: Pick<QZ_Component, 'HVALUES'> & Pick<Items, 'text'> & ItemChoices): Item[] {
+  const { iconArray, iconPlace = 'left', selectedIndex, selectedIndexes } = component;
+  return splitItems(component.text, component.HVALUES).map((text, index) => ({
+    index,
+    text,
+    icon: iconArray?.[index] ?? '',
+    iconPlace,
+    isSelected: selectedIndexes?.includes(index) ?? index === selectedIndex,
+  }));
+}
+
+/** One item with its icon, after a `lead` such as a bullet. A click finds its position in `data-item`. */
+export function item(shown: Item, own?: StyleInfo, lead: unknown = nothing): TemplateResult {
+  const text = html`<span class="kind-label" dir="auto">${markup(shown.text.trim() || '\u200b')}</span>`;
+  return html`<div class="kind-item" data-item=${shown.index} style=${own ? look(own) : nothing}>${lead}${withIcon(shown, text)}</div>`;
+}

@@ -1,0 +1,37 @@
+import { html, type TemplateResult } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { type Property, toolButton } from '../../../common/widgets/controls.ts';
+import { glyph, glyphName } from '../base/glyph.ts';
+import type { Icon } from '../base/properties.ts';
+
+/** Shows an icon by its name, and lets the user choose another one or none. */
+export function iconBox(label: string, property: Property<string>): TemplateResult {
+  const name = glyphName(property.value);
+  return html`<div class="qz-line is-wide">
+    <button class="qz-field qz-grow" aria-label=${label} title=${label} aria-haspopup="dialog" @click=${choose(property)}>
+      ${glyph(property.value)}<span class="qz-grow qz-clip">${name.replaceAll('-', ' ') || 'Choose an icon'}</span>
+    </button>
+    ${removeButton(label, property)}
+  </div>`;
+}
+
+/** The same for the end of a row. */
+export function iconButton(label: string, property: Property<string>): TemplateResult {
+  return html`${removeButton(label, property)}
+    <button class="qz-tool" aria-label=${label} aria-haspopup="dialog" @click=${choose(property)}>
+      ${property.value ? glyph(property.value, 16) : icon('plus')}
+    </button>`;
+}
+
+/** On which side of their text icons stand. */
+export const iconSides = { left: 'Icon left', right: 'Icon right' } satisfies Record<NonNullable<Icon['iconPlace']>, string>;
+
+const removeButton = (label: string, { value, write }: Property<string>) =>
+  value ? toolButton(`Remove: ${label}`, 'x', () => write('')) : '';
+
+const choose =
+  ({ write }: Property<string>) =>
+  async ({ currentTarget }: Event) => {
+    const { chooseIcon } = await import('./choose-icon.ts');
+    chooseIcon(currentTarget as HTMLElement, write);
+  };
