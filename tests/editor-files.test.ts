@@ -33,6 +33,26 @@ test('a project of this machine is drawn on, protected, saved and opened again',
   expect(await components(again)).toBe(1);
 });
 
+test('a deleted page lies in the trash of its file, and comes back with what was on it', async () => {
+  const app = await startApplication();
+  await app.page('signin');
+  const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
+  await draw(editor);
+  await editor.evaluate(async () => {
+    const { page, pageController } = qz_main.editorController ?? {};
+    await pageController?.openAddPageDialog();
+    if (page) void pageController?.deletePage(Object.assign(page, { pageName: '<Cart> & "more"' }));
+  });
+  await editor.getByRole('button', { name: 'Delete', exact: true }).click();
+  const restore = editor.getByRole('button', { name: 'Restore' });
+  await restore.hover();
+  expect(await app.ask(editor, 'readProjectText', 'trash.xml')).toMatch(/^<trash><page eid=".+" creator="" name="&amp;lt;Cart&amp;gt; /);
+  await restore.click();
+  await editor.locator('.qzWFCompCls').waitFor();
+  expect(await editor.evaluate(() => qz_main.editorController?.page?.pageName)).toBe('<Cart> & "more"');
+  expect(await app.ask(editor, 'readProjectText', 'trash.xml')).toBe('<trash></trash>');
+});
+
 async function openNewFile(app: Application, path: string): Promise<Page> {
   const [first] = app.pages as [Page];
   app.answer('showSaveDialog', path);

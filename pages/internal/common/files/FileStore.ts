@@ -1,6 +1,8 @@
 import type { OpenedProject } from '../../../../contract/main/files.ts';
+import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_Project } from '../records/QZ_Project.ts';
 import { shell } from '../shell.ts';
+import { changeTrashListing } from './trash.ts';
 
 /** The project of the open file, as an editor loads and stores it. The file itself changes when the file controller saves. */
 export class FileStore {
@@ -26,6 +28,22 @@ export class FileStore {
   async savePage({ eid }: { readonly eid: string }, text: string): Promise<Date> {
     await shell.writeProjectText(`pages/${eid}.xml`, text);
     return new Date();
+  }
+
+  /** The page leaves its place only when the trash has it. */
+  async deletePage(eid: string, name: string): Promise<void> {
+    const entry = { eid, name, deletedBy: QZ_UserSession.getUser().username, deleteDate: new Date() };
+    await shell.writeProjectText(`trash/${eid}.xml`, (await shell.readProjectText(`pages/${eid}.xml`)) ?? '');
+    await changeTrashListing((pages) => [...pages.filter((page) => page.eid !== eid), entry]);
+    await shell.removeFromProject(`pages/${eid}.xml`);
+  }
+
+  async restorePage(eid: string): Promise<void> {
+    const text = await shell.readProjectText(`trash/${eid}.xml`);
+    // A page that was never drawn on has no text.
+    if (text) await shell.writeProjectText(`pages/${eid}.xml`, text);
+    await changeTrashListing((pages) => pages.filter((page) => page.eid !== eid));
+    await shell.removeFromProject(`trash/${eid}.xml`);
   }
 
   /** A file is saved as a whole: it has no page that its project does not list. */

@@ -25,6 +25,8 @@ export class QZ_Page {
   navHide = false;
   /** The ids of symbols whose masters changed since the page was saved, joined by ",". */
   updatedSymbols = '';
+  /** Those of them that the components show already. */
+  appliedSymbols: readonly string[] = [];
   pagedata = new QZ_PageData();
 
   width = 0;
@@ -130,6 +132,13 @@ export class QZ_Page {
   /** The page's saved form. */
   formXML(): string {
     return writePage(this);
+  }
+
+  /** The saved page has these updates; the others stay due. */
+  forgetSymbolUpdates(saved: readonly string[]): void {
+    const isDue = (id: string) => !saved.includes(id);
+    this.updatedSymbols = this.updatedSymbols.split(',').filter(isDue).join();
+    this.appliedSymbols = this.appliedSymbols.filter(isDue);
   }
 
   createPageData(): void {

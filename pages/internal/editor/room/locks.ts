@@ -50,8 +50,8 @@ export const lockReceivers = {
   savePage(room, { eid, seq }: Received<{ eid: string; seq?: number }>) {
     void room.inTurn(() => {
       const page = QZ_PagePool.getPage(eid);
-      // Its instances were up to date when it was saved.
-      if (page) page.updatedSymbols = '';
+      // The saver had the same masters at hand as this window has.
+      page?.forgetSymbolUpdates(page.loaded ? page.appliedSymbols : page.updatedSymbols.split(','));
       const shared = page && room.pages.get(page);
       if (!page || !shared || !seq || shared.changedAt > seq || room.own.of(eid).length > 0) return;
       page.changed = false;

@@ -14,7 +14,9 @@ export interface ProjectStore {
   /** Answers when the page was stored. A text that lacks what co-editors have done is refused, and has to be taken anew. */
   savePage(page: QZ_Page, text: string): Promise<Date>;
   /** Puts a page into the trash. */
-  deletePage?(eid: string): Promise<void>;
+  deletePage?(eid: string, name: string): Promise<void>;
+  /** Takes a page out of the trash, so that it can be loaded again. */
+  restorePage?(eid: string): Promise<void>;
   /** Saved pages that the project no longer lists. */
   findOrphans(pageIds: string[]): Promise<StoredPage[]>;
   /** Missing where a project can keep no components. */

@@ -5,7 +5,14 @@ import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditManager } from './EditManager.ts';
 
-const styles = Object.keys({ ...fill(), ...border(), ...sideBorder(), ...shadow(), ...font() });
+/** One colour in some kinds, a list of them in others. */
+const twins: Record<string, string> = {
+  borderColor: 'borderColors',
+  borderColors: 'borderColor',
+  fillColor: 'fillColors',
+  fillColors: 'fillColor',
+};
+const styles = Object.keys({ ...twins, ...fill(), ...border(), ...sideBorder(), ...shadow(), ...font() });
 /** Lines with a course of their own have no style that others could take. */
 const lines = ['QZ_ConnectorPath', 'QZ_ArrowPath'];
 
@@ -21,12 +28,23 @@ export const stylingOperations = {
     }
   },
 
-  /** Each component takes the styles that its kind has. */
+  /** Each component takes the styles that its kind has, in the form that its kind has them. */
   pasteStyles(): void {
     const values = this.copyStylesComp?.e2xml.settings.properties ?? {};
-    const names = styles.filter((name) => name in values);
     QZ_ChangeManager.edit(this.editor.getSelectedComponents(), (component) => {
-      for (const name of names) if (name in component.defaults) assignVisibly(component, name, values[name]);
+      for (const name of styles) {
+        const value = inFormOf(Reflect.get(component.defaults, name), values[name] ?? values[twins[name] ?? name]);
+        if (value !== undefined) assignVisibly(component, name, value);
+      }
     });
   },
 } satisfies ThisType<EditManager>;
+
+/** One value goes to all places of a list, and a list gives its first. Nothing where the two mean different things. */
+function inFormOf(form: unknown, value: unknown): unknown {
+  const given = [value].flat();
+  const [first] = given;
+  if (first === undefined || typeof first !== typeof [form].flat()[0]) return undefined;
+  if (!Array.isArray(form)) return first;
+  return given.length === form.length ? given : form.map(() => first);
+}

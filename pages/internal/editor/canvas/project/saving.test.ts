@@ -44,6 +44,18 @@ test('what is edited while a save is on its way is saved by the next', async () 
   expect([pages[0]?.changed, QZ_ChangeManager.getCHANGED()]).toEqual([true, true]);
 });
 
+test('an edit on a page that the running save does not carry is still unsaved after it', async () => {
+  const { editor, store, pageOf } = await openPages();
+  for (const eid of ['a', 'c']) pageOf(eid).changed = false;
+  const save = store.savePage;
+  store.savePage = (page, text) => {
+    QZ_ChangeManager.CHANGED(true);
+    return save(page, text);
+  };
+  await editor.saveProject();
+  expect([editor.page?.eid, editor.hasWorkToLose]).toEqual(['a', true]);
+});
+
 test.each([
   { role: 'viewer', EDITOR: false, force: false, isSaved: false },
   { role: 'viewer with a vote', EDITOR: false, force: true, isSaved: true },

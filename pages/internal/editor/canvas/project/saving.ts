@@ -28,8 +28,8 @@ export const savingOperations = {
     this.failedSaves = hasServiceFailed ? this.failedSaves + 1 : 0;
     this.snapScreenshot(saved);
     for (const page of changed) if (!saved.includes(page)) page.changed = true;
-    // The user may have gone on editing while the pages travelled.
-    const isUnsaved = hasServiceFailed || !isFileSaved || changed.some((page) => page.changed);
+    // The user may have gone on editing while the pages travelled, on any page.
+    const isUnsaved = hasServiceFailed || !isFileSaved || this.changedPages.length > 0;
     if (isUnsaved) QZ_ChangeManager.CHANGED(true);
     if (hasServiceFailed) this.retrySaving();
     for (const page of saved) if (!page.changed) void this.drafts?.forget(page.eid);
@@ -46,11 +46,12 @@ export const savingOperations = {
     await qz_main.rtc?.settled(page.eid);
     QZ_ChangeManager.endPreview();
     const text = page.formXML();
+    const { appliedSymbols } = page;
     page.changed = false;
     try {
       const updateDate = await this.store?.savePage(page, text);
       Object.assign(page.pagedata, { updateDate, data: text, name: page.pageName });
-      page.updatedSymbols = '';
+      page.forgetSymbolUpdates(appliedSymbols);
       return true;
     } catch (error) {
       this.savingProblem = (error as Error).message;

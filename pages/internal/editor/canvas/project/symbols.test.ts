@@ -38,6 +38,12 @@ test('what the user changes inside an instance stays, whether the page is shown,
   expect([member().text, pageOf('a').updatedSymbols]).toEqual(['mine', '']);
 });
 
+test('an update whose master could not be fetched is still due after a save', async () => {
+  const { editor, pageOf } = await openTestEditor({ a: page, b: '' }, projectXML, 'Owner', { loadSymbols: () => Promise.reject() });
+  await editor.savePage(pageOf('a'));
+  expect(pageOf('a').updatedSymbols).toBe('s1');
+});
+
 test('an instance is reset to its symbol as one step', async () => {
   const { editor, member } = await openProject();
   member().text = 'mine';

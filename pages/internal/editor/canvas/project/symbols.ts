@@ -10,10 +10,13 @@ export const symbolOperations = {
   /** Brings the instances on a page that was just fetched up to date with the masters that changed since it was saved. */
   async applySymbolUpdates(page: QZ_Page): Promise<void> {
     if (!page.updatedSymbols || this.EDITCOMPMODE) return;
-    const masters = await this.readMasters(page.updatedSymbols.split(',').filter((id) => page.pagedata.data.includes(id)));
+    const updated = page.updatedSymbols.split(',');
+    const used = updated.filter((id) => page.pagedata.data.includes(id));
+    const masters = await this.readMasters(used);
     this.UPDATESYMBOLMODE = true;
     try {
       for (const [id, master] of masters) updateInstances(id, master, page);
+      page.appliedSymbols = updated.filter((id) => masters.has(id) || !used.includes(id));
     } finally {
       this.UPDATESYMBOLMODE = false;
     }

@@ -1,4 +1,6 @@
+import { tellProblem } from '../../../common/problems.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { notice } from '../../../common/widgets/notice.ts';
 import { alert, confirm } from '../../../common/widgets/questions.ts';
 import { OrderedList } from '../../model/OrderedList.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -44,12 +46,23 @@ export const changingOperations = {
     try {
       // The trash keeps the page as it is now, and no save under way may bring it back.
       await editor.saveProject();
-      if (!page.folder) await editor.store?.deletePage?.(page.eid);
+      if (!page.folder) await editor.store?.deletePage?.(page.eid, page.pageName);
     } catch {
       display_ActionIndicator('The page could not be deleted. Try again');
       return;
     }
     this.deletePageServer(page);
+    const restore = { action: 'Restore', run: () => void this.restorePage(page).catch(tellProblem) };
+    if (!page.folder && editor.store?.restorePage) notice(`“${page.pageName}” is in the trash`, restore);
+    await this.storePages();
+  },
+
+  /** Brings a page from the trash to the end of the project, and opens it. */
+  async restorePage(deleted: QZ_Page): Promise<void> {
+    const { editor } = this;
+    await editor.store?.restorePage?.(deleted.eid);
+    editor.addRecovered([{ eid: deleted.eid, name: deleted.pageName }], deleted);
+    await editor.viewPage(QZ_PagePool.getPage(deleted.eid) as QZ_Page);
     await this.storePages();
   },
 

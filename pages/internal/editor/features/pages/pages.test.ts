@@ -96,7 +96,7 @@ test('deleting asks; what lies in a folder stays, and another page opens for the
     await deletion;
   }
   expect(tree()).toBe('b c');
-  expect(deletePage.mock.calls.flat()).toEqual(['a']);
+  expect(deletePage.mock.calls).toEqual([['a', 'a']]);
   expect(told()).toEqual(['updatePageParent b', 'delPage f', 'delPage a']);
   expect(editor.page?.eid).toBe('b');
 });

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+
+const kinds = Object.keys(import.meta.glob('../../components/*/QZ_*.ts'))
+  .filter((file) => !/\/(base|settingparts)\/|\.test\./.test(file))
+  .map((file) => file.replace(/^.*\/|\.ts$/g, ''));
+
+async function open() {
+  const { editor } = await openTestEditor({});
+  const create = async (kind: string) => (await editor.createComponent(kind, 0, 0)) as QZ_Component;
+  const paste = (source: QZ_Component, targets: QZ_Component[]) => {
+    editor.editManager.copyStylesComp = source;
+    editor.selectItems(targets);
+    editor.editManager.pasteStyles();
+  };
+  return { create, paste };
+}
+
+test('one border for the outline and one for each side stand in for each other', async () => {
+  const { create, paste } = await open();
+  const [circle, rectangle, other] = [await create('QZ_Circle2'), await create('QZ_Rectangle2'), await create('QZ_Circle2')];
+  Object.assign(circle, { borderColor: '#112233', borderWidth: 4, borderShow: false });
+  paste(circle, [rectangle]);
+  expect(rectangle).toMatchObject({ borderColors: Array(5).fill('#112233'), borderWidth: Array(5).fill(4), borderShow: false });
+  paste(rectangle, [other]);
+  expect(other).toMatchObject({ borderColor: '#112233', borderWidth: 4, borderType: 'solid' });
+});
+
+test('the style of any kind leaves every other with values of its own forms', async () => {
+  const { create, paste } = await open();
+  const all = await Promise.all(kinds.map(create));
+  const formOf = (value: unknown) => (Array.isArray(value) ? `${value.length} ${typeof value[0]}` : typeof value);
+  const forms = () => all.map((each) => `${each.NAME}: ${Object.keys(each.defaults).map((name) => formOf(Reflect.get(each, name)))}`);
+  const before = forms();
+  for (const source of all) {
+    paste(source, all);
+    expect(forms(), source.NAME).toEqual(before);
+  }
+}, 60_000);
