@@ -6,7 +6,7 @@ const root = join(import.meta.dirname, '..');
 
 /** The table of the architecture: what each room may import from besides itself. */
 const rooms = new Map<string, string[]>();
-for (const line of readFileSync(join(root, 'ARCHITECTURE.md'), 'utf8').split('\n')) {
+for (const line of sectionOf('Rooms')) {
   const [, room, , imports = ''] = line.split('|').map((cell) => cell.trim());
   if (room?.startsWith('`')) rooms.set(nameIn(room), imports.includes('`') ? imports.split(', ').map(nameIn) : []);
 }
@@ -31,6 +31,49 @@ test('every file lies in a room of the architecture and imports only from where 
   expect(wrong).toEqual([]);
   expect([...rooms.keys()].filter((room) => !seen.has(room))).toEqual(['pages/styles', 'tests', 'bench', 'scripts']);
 });
+
+const editor = join(root, 'pages/internal/editor');
+const editorFiles = readdirSync(editor, { recursive: true, encoding: 'utf8' }).filter((file) => /(?<!\.test)\.ts$/.test(file));
+
+test('a floor of the editor runs only the code of those below it, and a feature none of another', () => {
+  const floors = sectionOf('Inside the editor').flatMap((line) => (line.startsWith('| `') ? [line.split('|')[1] ?? ''] : []));
+  const floorOf = (file: string) => floors.findIndex((names) => names.includes(`\`${file.split('/')[0]}/`));
+  const wrong = editorFiles.flatMap((file) => {
+    if (floorOf(file) === -1) return `${file} lies on no floor`;
+    const isClosed = (target: string) => featureOf(target) && featureOf(target) !== featureOf(file) && !isListed(file, target);
+    const { atOnce, later } = importsOf(file);
+    const refused = [...atOnce, ...later].filter((target) => floorOf(target) < floorOf(file) || isClosed(target));
+    return refused.map((target) => `${file} imports ${target}`);
+  });
+  expect(wrong).toEqual([]);
+});
+
+test('what the entry of a feature loads on first use does not come with the window', () => {
+  const wrong = editorFiles
+    .filter((file) => file.endsWith('/feature.ts'))
+    .flatMap((entry) => {
+      const reached = new Set([entry]);
+      for (const file of reached) for (const target of importsOf(file).atOnce) reached.add(target);
+      return importsOf(entry).later.filter((file) => reached.has(file));
+    });
+  expect(wrong).toEqual([]);
+});
+
+const featureOf = (file: string) => /^features\/([^/]+)\//.exec(file)?.[1];
+const isListed = (file: string, target: string) => file.startsWith('main/') && target.endsWith('/feature.ts');
+
+/** The files of the editor whose code this one runs. Types are no code. */
+function importsOf(file: string): { atOnce: string[]; later: string[] } {
+  const source = readFileSync(join(editor, file), 'utf8');
+  const find = (pattern: RegExp) =>
+    Array.from(source.matchAll(pattern), ([, target = '']) => join(dirname(file), target)).filter((target) => !target.startsWith('..'));
+  return { atOnce: find(/^(?:import|export) (?!type )(?:[^;']*from )?'(\.[^']+)'/gm), later: find(/import\('(\.[^']+)'\)/g) };
+}
+
+function sectionOf(title: string): string[] {
+  const sections = readFileSync(join(root, 'ARCHITECTURE.md'), 'utf8').split('\n## ');
+  return sections.find((section) => section.startsWith(`${title}\n`))?.split('\n') ?? [];
+}
 
 /** The innermost room around a file. */
 function roomOf(file: string): string {

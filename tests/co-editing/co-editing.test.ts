@@ -112,8 +112,9 @@ test('an added page stays open for the other while the list of pages is fetched 
   const windows = await startWindows();
   const [one, two] = [await windows.open(1), await windows.open(2)];
   await one.evaluate(async () => {
-    const { pageController, page } = hands.main.editorController;
-    if (page) await pageController.duplicatePage(page);
+    const { page } = hands.main.editorController;
+    const pages = await hands.main.editorController.use('pageController');
+    if (page) await pages?.duplicatePage(page);
   });
   await windows.quiet();
   await two.getByRole('button', { name: 'Pages', exact: true }).click();
@@ -123,9 +124,10 @@ test('an added page stays open for the other while the list of pages is fetched 
   await windows.quiet();
   const [shown, other] = await windows.states();
   expect(other).toEqual(shown);
-  await one.evaluate(() => {
-    const { pageController, page } = hands.main.editorController;
-    if (page) pageController.deletePageServer(page);
+  await one.evaluate(async () => {
+    const { page } = hands.main.editorController;
+    const pages = await hands.main.editorController.use('pageController');
+    if (page) pages?.deletePageServer(page);
   });
   await two.getByText('Somebody else has deleted').waitFor();
   await windows.quiet();

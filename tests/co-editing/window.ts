@@ -1,6 +1,7 @@
 import { QZ_UserSession } from '../../pages/internal/common/QZ_UserSession.ts';
 import { shared } from '../../pages/internal/common/shell.ts';
 import { QZ_Main } from '../../pages/internal/editor/main/QZ_Main.ts';
+import { wireframing } from '../../pages/internal/editor/main/wireframing.ts';
 import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
 import { QZ_PagePool } from '../../pages/internal/editor/model/QZ_PagePool.ts';
 import { ServiceStore } from '../../pages/internal/editor/store/ServiceStore.ts';
@@ -10,7 +11,7 @@ import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../pages/intern
 const given = new URLSearchParams(location.search);
 shared.service.url = given.get('service') ?? '';
 QZ_UserSession.setUser(JSON.parse(given.get('user') ?? '{}'));
-const main = new QZ_Main();
+const main = new QZ_Main(wireframing);
 globalThis.qz_main = main;
 const editor = main.editorController;
 const { copy, page: firstPage } = await pageOfSomeKinds(randomNumbers(1));

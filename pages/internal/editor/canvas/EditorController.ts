@@ -1,7 +1,7 @@
 import { withOperations } from '../../common/with-operations.ts';
-import { PageController } from '../features/pages/PageController.ts';
 import { EditorState } from './EditorState.ts';
 import { EditManager } from './edit/EditManager.ts';
+import { featureOperations } from './features.ts';
 import { contextMenuOperations } from './input/context-menu.ts';
 import { drawingOperations } from './input/drawing.ts';
 import { keyboardOperations } from './input/keyboard.ts';
@@ -31,7 +31,7 @@ import { sidePanelOperations } from './view/side-panels.ts';
 import { sightOperations } from './view/sight.ts';
 import { zoomOperations } from './view/zoom.ts';
 
-/** Runs the canvas of an editor window. Each topic is one file of `operations/`. */
+/** Runs the canvas of an editor window. Each topic is one file of the folders beside this. */
 export class EditorController extends withOperations(
   EditorState,
   loadingOperations,
@@ -61,10 +61,10 @@ export class EditorController extends withOperations(
   keyboardOperations,
   contextMenuOperations,
   shortcutOperations,
+  featureOperations,
 ) {
   readonly editManager = new EditManager(this);
   readonly selectorResize = new QZ_SelectorResize(this);
-  readonly pageController = new PageController(this);
 
   /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */
   start(): void {
@@ -77,6 +77,7 @@ export class EditorController extends withOperations(
     this.followSides();
     this.followSight();
     this.followKeys();
+    this.startFeatures();
   }
 }
 

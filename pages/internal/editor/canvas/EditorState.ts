@@ -1,6 +1,7 @@
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
+import type { Feature } from '../features/Feature.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { Drafts } from '../store/Drafts.ts';
@@ -16,9 +17,21 @@ export class EditorState {
   /** The bars and panels around the canvas; `redraw()` asks for a new frame of them. */
   view: { renderNow(): void } | null = null;
 
+  /** The main object hands them over. */
+  features: readonly Feature[] = [];
+
   // What another editor may state differently
   /** Keys that start the drawing of a kind on the page. */
   readonly drawingKeys: Readonly<Record<string, string>> = { t: 'QZ_Text', r: 'QZ_Rectangle2', c: 'QZ_Circle2' };
+  /** How often a revision is asked for, and how often what has changed is saved, in milliseconds. */
+  readonly revisionTime: number = 15_000;
+  readonly autoSaveTime: number = 150_000;
+  /** Of a page without a fixed size, in page units. */
+  readonly smallestPage = { width: 1200, height: 800 };
+  /** Fitting makes nothing larger than this scale. */
+  readonly largestFit: number = 1;
+  /** Whether selecting opens the full panel, or only the quick toolbar. */
+  opensFullPanel = true;
 
   // The project and its pages
   projectObj: QZ_Project | null = null;
@@ -60,6 +73,8 @@ export class EditorState {
   RENDER = false;
 
   // Modes that change what the pointer does
+  /** One who may edit tries the page out as a viewer. */
+  PLAYMODE = false;
   SPECMODE = false;
   SELECTMODE = false;
   SELECTMODE_TYPE = '';
@@ -107,14 +122,7 @@ export class EditorState {
   /** Whether sections that are not remembered are open. */
   toggleSettingSectionState = true;
 
-  // Features with a controller of their own. One that is not built yet is missing: `this.imageController?.fileUploadInProgress`.
-  // Whoever builds it puts its class in place of the few members that are called here.
-  gridController?: { readonly snapToGrid: boolean; readonly snapToComponents: boolean; readonly snapPos: number };
   connectionController?: { readonly connectMode?: boolean };
-  revisionController?: { revisionChanged: boolean; saveRevision(flag: boolean): void };
-  imageController?: { readonly fileUploadInProgress: boolean };
-  textChatController?: { readonly toggleVideoMode: boolean };
-  fontController?: { addUsedFont(family: string, isGoogleFont: boolean): void };
 
   /** A co-editor holds the open page, which only one may edit at a time. */
   get pageEditorLocked(): boolean {

@@ -1,12 +1,11 @@
 import type { Role } from '../../../../contract/records/ProjectRecord.ts';
-import { EditorController } from '../canvas/EditorController.ts';
-import { ComponentList } from '../features/palette/ComponentList.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 import type { RoomController } from '../room/RoomController.ts';
+import type { EditorSetup } from './EditorSetup.ts';
 
 /** What the boot of an editor window sets, and what its topics share. */
 export class MainState {
-  readonly editorController = new EditorController();
-  readonly componentList = new ComponentList(this.editorController);
+  readonly editorController: EditorController;
 
   /** The project is a file of this machine. */
   FILEMODE = false;
@@ -23,7 +22,10 @@ export class MainState {
   NOCLOSEDIALOG = false;
   PERMISSION: Role = 'Owner';
 
-  // Features of other rooms, as far as the editor asks them. Each is missing until it exists.
+  /** Missing in a file of this machine. */
   rtc?: RoomController;
-  hvoController?: { readonly thinking: boolean; readonly streamingReply: boolean };
+
+  constructor(readonly setup: EditorSetup) {
+    this.editorController = Object.assign(new setup.Controller(), { features: setup.features });
+  }
 }

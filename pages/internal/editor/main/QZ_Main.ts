@@ -2,7 +2,6 @@ import { startTooltips } from '../../common/widgets/tooltip.ts';
 import { withOperations } from '../../common/with-operations.ts';
 import { RoomController } from '../room/RoomController.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
-import { EditorWindow } from '../window/EditorWindow.ts';
 import { closingOperations } from './closing.ts';
 import { MainState } from './MainState.ts';
 import { miniModeOperations } from './mini-mode.ts';
@@ -13,7 +12,7 @@ import { windowOperations } from './window.ts';
 export class QZ_Main extends withOperations(MainState, closingOperations, miniModeOperations, protectionOperations, windowOperations) {
   async onLoadInterface(store: ProjectStore): Promise<void> {
     const editor = this.editorController;
-    new EditorWindow(editor, document.body);
+    new this.setup.Window(editor, document.body);
     startTooltips(editor.lifetime);
     this.guardPasting();
     this.followNetwork();

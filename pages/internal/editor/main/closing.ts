@@ -35,7 +35,7 @@ export const closingOperations = {
     const editor = this.editorController;
     if (qz_main.saveProgress) return alert('Saving in progress... Please wait');
     const isChanged = editor.hasWorkToLose;
-    const question = editor.imageController?.fileUploadInProgress
+    const question = qz_main.imageController?.fileUploadInProgress
       ? 'Image uploading in progress. Exit project?'
       : isChanged && 'Exit project with unsaved changes?';
     if (question && !(await confirm(question, { action: 'Exit', danger: true }))) return;

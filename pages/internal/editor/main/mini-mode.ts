@@ -1,4 +1,5 @@
 import { getCookie, setCookie } from '../../common/utils/cookies.ts';
+import { addressPart } from '../canvas/view/address.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** In mini mode no panel is open: the side is folded to its rail, and the canvas has the room. */
@@ -26,6 +27,6 @@ export const miniModeOperations = {
   },
 
   restoreMiniMode(): void {
-    if (getCookie('minimode') !== 'true' && !location.hash.endsWith('/sidebar/off')) this.closeMiniMode();
+    if (getCookie('minimode') !== 'true' && addressPart('sidebar') !== 'off') this.closeMiniMode();
   },
 } satisfies ThisType<QZ_Main>;

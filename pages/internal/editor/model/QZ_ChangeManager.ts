@@ -71,7 +71,8 @@ export const QZ_ChangeManager = {
       page.revisionChanged = true;
       rtc?.editorSync?.('lockEditing', page);
     }
-    if (flag && editor?.revisionController) editor.revisionController.revisionChanged = true;
+    const { revisionController } = services();
+    if (flag && revisionController) revisionController.revisionChanged = true;
     if (flag) editor?.setUnSaveState?.();
     else editor?.setSaveState?.();
     tellHost(flag);

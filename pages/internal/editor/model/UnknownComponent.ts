@@ -16,4 +16,4 @@ export class UnknownComponent extends QZ_Component {
   }
 }
 
-const placeholder = 'position: absolute; inset: 0; box-sizing: border-box; border: 1px dashed #999999; color: #666666; overflow: hidden';
+const placeholder = 'box-sizing: border-box; width: 100%; height: 100%; border: 1px dashed #999999; color: #666666; overflow: hidden';

@@ -12,7 +12,6 @@ interface EditorServices {
   /** A component waits to be drawn on the page. */
   readonly compMode?: unknown;
   readonly connectionController?: { readonly connectMode?: boolean } | null;
-  readonly revisionController?: { revisionChanged: boolean } | null;
   /** The group whose members are edited one by one. */
   readonly currentGroupEdit?: string | null;
   readonly projectObj?: { readonly id: string; readonly company: string } | null;
@@ -31,6 +30,7 @@ interface RoomServices {
 interface Services {
   readonly editorController?: EditorServices | null;
   readonly rtc?: RoomServices | null;
+  readonly revisionController?: { revisionChanged: boolean } | null;
   readonly INTEGRATION?: boolean;
   readonly INTEGRATION_TYPE?: string;
 }

@@ -5,6 +5,7 @@ import { shell } from '../../common/shell.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { whenGlyphsShow } from '../components/base/glyph.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
+import { wireframing } from '../main/wireframing.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
@@ -25,7 +26,7 @@ if (request) {
 
 async function takePictures({ project, company, pages }: PictureRequest): Promise<void> {
   QZ_UserSession.setUser((await shell.signedInUser()) as never);
-  const main = Object.assign(new QZ_Main(), { VIEWER: true, RENDER: true });
+  const main = Object.assign(new QZ_Main(wireframing), { VIEWER: true, RENDER: true });
   globalThis.qz_main = main;
   const editor = main.editorController;
   document.body.append(editor.canvas.holder);

@@ -98,6 +98,7 @@ export const connectingOperations = {
   handleMessage(name: string, message: RoomMessage): void {
     if (message.sessionID === this.sessionID) return;
     receivers[message.cmd]?.(this, message as never, name);
+    for (const feature of this.editor.features) feature.receivers?.[message.cmd]?.(message as never, name);
   },
 
   /** Sends a command that shows something or tells somebody; nothing while there is no connection. */

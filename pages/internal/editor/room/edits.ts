@@ -29,7 +29,7 @@ export const editOperations = {
       this.send('savePage', { ...entry, pagedata: page.pagedata.data, seq: this.savedSeq.get(page.eid) });
       return;
     }
-    if (command !== 'masterPage') this.editor.pageController?.setGridChanged();
+    if (command !== 'masterPage') qz_main.pageController?.setGridChanged();
     if (command === 'addPage') this.share({ cmd: command, ...entry, pind: index }, '');
     else if (command !== 'updatePageParent') this.share({ cmd: command, ...entry }, '');
     else if (index >= 0) this.share({ cmd: command, ...entry, pos: index, places: placesBeneath(page) }, '');

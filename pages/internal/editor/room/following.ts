@@ -70,7 +70,7 @@ export const followingOperations = {
       return;
     }
     tree.take(edit);
-    editor.pageController?.setGridChanged();
+    qz_main.pageController?.setGridChanged();
     this.leaveDeletedPage();
     editor.redraw();
   },

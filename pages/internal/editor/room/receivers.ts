@@ -6,7 +6,7 @@ import type { RoomController } from './RoomController.ts';
 /** `name` is that of the sender's connection: `userOf(name)` is who has really sent the message. */
 export type Receiver = (room: RoomController, message: never, name: string) => void;
 
-/** What arrives from the room, by its `cmd`. A feature adds its commands in a file of its own. */
+/** What arrives from the room, by its `cmd`. A feature has its own `receivers`. */
 export const receivers: Record<string, Receiver | undefined> = { ...editReceivers, ...lockReceivers };
 
 export type Received<Fields> = RoomMessage & Fields;

@@ -7,10 +7,10 @@ import { roomCovers } from './room-covers.ts';
 import { sideRail } from './side-rail.ts';
 import { topBar } from './top-bar.ts';
 
-/** Everything that the window shows: four regions, each drawn from the state of the editor. */
-export class EditorWindow {
+/** Everything that the window shows, drawn from the state of the editor. Another editor overrides `layout`. */
+export class EditorWindow<Editor extends EditorController = EditorController> {
   constructor(
-    readonly editor: EditorController,
+    readonly editor: Editor,
     readonly element: HTMLElement,
   ) {
     editor.view = this;
@@ -19,17 +19,23 @@ export class EditorWindow {
 
   renderNow(): void {
     const { editor } = this;
-    const { holder, floats, label } = editor.canvas;
-    label.textContent = pageLabel(editor);
+    editor.canvas.label.textContent = pageLabel(editor);
     document.title = editor.projectObj?.title ?? 'Quazel';
-    render(
-      html`<div class="qz-window">
-        ${topBar(editor)} ${sideRail(editor)}
-        <main class="qz-well is-canvas">${holder}${canvasMessage(editor)}${floats}${roomCovers(editor)}</main>
-        ${propertiesSide(editor)}
-      </div>`,
-      this.element,
-    );
+    render(this.layout(), this.element);
+  }
+
+  protected layout(): unknown {
+    const { editor } = this;
+    return html`<div class="qz-window">${topBar(editor)} ${sideRail(editor)} ${this.well()} ${propertiesSide(editor)}</div>`;
+  }
+
+  /** The canvas with all that lies over it. */
+  protected well(): unknown {
+    const { editor } = this;
+    const { holder, floats } = editor.canvas;
+    return html`<main class="qz-well is-canvas">
+      ${holder}${canvasMessage(editor)}${floats}${editor.partsAt('overCanvas')}${roomCovers(editor)}
+    </main>`;
   }
 }
 

@@ -6,10 +6,13 @@ import { openMenu } from '../../common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** The way back to the dashboard, and the project with its menu. A long title is cut; its tooltip has the whole and the page. */
-export function projectTitle({ projectObj, page }: EditorController): unknown {
+export function projectTitle(editor: EditorController): unknown {
+  const { projectObj, page } = editor;
   const leave = () => void qz_main.openDashboard?.();
   const menu = ({ currentTarget }: Event) =>
     openMenu(currentTarget as HTMLElement, [
+      ...editor.featureItems('project'),
+      'line',
       ...(qz_main.protectionItems?.() ?? []),
       'line',
       { label: 'Back to the dashboard', icon: 'home', run: leave },

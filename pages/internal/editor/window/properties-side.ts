@@ -1,7 +1,9 @@
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import type { EditorController } from '../canvas/EditorController.ts';
 
-/** Shows the element of the open properties panel, and gives its room to the canvas when there is none. */
-export function propertiesSide({ lastSetting }: EditorController): TemplateResult {
-  return html`<aside class="qz-side" aria-label="Properties" ?hidden=${!lastSetting}>${lastSetting?.element}</aside>`;
+/** Shows the first feature that wants this side, or else the open properties panel. Without either the canvas has its room. */
+export function propertiesSide(editor: EditorController): TemplateResult {
+  const part = editor.partsAt('rightSide').find((part) => part && part !== nothing);
+  const content = part ?? editor.lastSetting?.element;
+  return html`<aside class="qz-side" aria-label=${part ? nothing : 'Properties'} ?hidden=${!content}>${content}</aside>`;
 }

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { type SidePanel, sidePanels } from './side-panels.ts';
+import type { SidePanel } from '../features/Feature.ts';
 
 /** The rail of panel buttons, and beside it the open panel. */
 export function sideRail(editor: EditorController): TemplateResult {
-  const panels = sidePanels.filter(({ isForEditors }) => !isForEditors || !editor.VIEWER);
+  const panels = editor.features.flatMap(({ panel }) => (panel && (panel.isOffered?.(editor) ?? true) ? panel : []));
   const open = editor.sidebarShow ? (panels.find(({ id }) => id === editor.currentNavBarEditorShown) ?? panels[0]) : undefined;
   const toggle = (panel: SidePanel) => (panel === open ? editor.hideNavBar() : editor.openNavBarContent(panel.id));
   const button = (panel: SidePanel) =>

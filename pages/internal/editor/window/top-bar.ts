@@ -8,18 +8,14 @@ import { shareButton } from './share-button.ts';
 import { undoButtons } from './undo-buttons.ts';
 import { zoomMenu } from './zoom-menu.ts';
 
-type Part = (editor: EditorController) => unknown;
-
-/** From left to right. Each part is a file beside this one and answers nothing while it has nothing to show. */
-const left: Part[] = [projectTitle];
-const middle: Part[] = [];
-const right: Part[] = [connectionState, saveState, members, undoButtons, zoomMenu, shareButton];
-
+/** Each part is a file beside this one, or comes from a feature, and answers nothing while it has nothing to show. */
 export function topBar(editor: EditorController): TemplateResult {
-  const draw = (parts: Part[]) => parts.map((part) => part(editor));
   return html`<header class="qz-bar editor-bar">
-    <div class="qz-bar-part">${draw(left)}</div>
-    <div class="qz-bar-part">${draw(middle)}</div>
-    <div class="qz-bar-part">${draw(right)}</div>
+    <div class="qz-bar-part">${projectTitle(editor)}${editor.partsAt('barLeft')}</div>
+    <div class="qz-bar-part">${editor.partsAt('barMiddle')}</div>
+    <div class="qz-bar-part">
+      ${connectionState(editor)}${saveState(editor)}${members(editor)}${undoButtons(editor)}${zoomMenu(editor)}
+      ${editor.partsAt('barRight')}${shareButton(editor)}
+    </div>
   </header>`;
 }

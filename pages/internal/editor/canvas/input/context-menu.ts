@@ -19,7 +19,15 @@ export const contextMenuOperations = {
   },
 
   showComponentMenu(event: MouseEvent): void {
-    openMenu(event, this.componentSelect.length > 0 ? selectionItems(this) : pageItems(this));
+    openMenu(event, this.componentSelect.length > 0 ? this.selectionMenu : this.pageMenu);
+  },
+
+  get selectionMenu(): MenuItem[] {
+    return selectionItems(this);
+  },
+
+  get pageMenu(): MenuItem[] {
+    return [...pageItems(this), 'line', ...this.featureItems('page')];
   },
 } satisfies ThisType<EditorController>;
 
@@ -32,7 +40,7 @@ function selectionItems(editor: EditorController): MenuItem[] {
     { label: 'Copy', shortcut: ctrl('C'), run: () => edit.copyComponent() },
     { label: 'Copy Styles', shortcut: ctrl('SHIFT+C'), run: () => edit.copyStyles() },
     { label: 'Paste Styles', shortcut: ctrl('SHIFT+V'), run: () => edit.pasteStyles() },
-    { label: 'Save as Component', run: () => void qz_main.componentList?.openAddComponentHandler() },
+    ...editor.featureItems('selection'),
     'line',
     ...(editor.selectedItems.length > 1 ? [{ label: 'Group', shortcut: ctrl('G'), run: () => edit.groupComponents() }] : []),
     ...(editor.selectedItems.some(isGroup) ? [{ label: 'Ungroup', shortcut: ctrl('SHIFT+G'), run: () => edit.ungroupComponents() }] : []),

@@ -1,53 +1,20 @@
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
+import { canvasKeys } from './keys.ts';
 import { textInputs } from './shortcuts.ts';
 
-type Actions = Readonly<Record<string, (editor: EditorController) => unknown>>;
+/** By their names: "r", "Escape", "Ctrl+Alt+Shift+g"; on a Mac ⌘ is Ctrl. An action that answers `false` leaves the key to the next one. */
+export type Keys<Editor = EditorController> = Readonly<Record<string, (editor: Editor) => unknown>>;
 
-/** Keys with Ctrl, on a Mac with ⌘. They work wherever the focus is, unless something is typed there. */
-const commands: Actions = {
-  z: QZ_ChangeManager.execUndo,
-  y: QZ_ChangeManager.execRedo,
-  'Shift+z': QZ_ChangeManager.execRedo,
-  s: (editor) => editor.saveProject(),
-  a: (editor) => editor.selectAll(),
-  c: ({ editManager }) => editManager.copyComponent(),
-  x: ({ editManager }) => editManager.cutComponent(),
-  d: ({ editManager }) => editManager.duplicateComponent(),
-  g: ({ editManager }) => editManager.groupComponents(),
-  'Shift+g': ({ editManager }) => editManager.ungroupComponents(),
-  'Shift+c': ({ editManager }) => editManager.copyStyles(),
-  'Shift+v': ({ editManager }) => editManager.pasteStyles(),
-  r: ({ editManager }) => editManager.resetRotation(),
-  l: ({ editManager }) => editManager.lockComponent(),
-  ArrowUp: ({ editManager }) => editManager.sendForward(),
-  ArrowDown: ({ editManager }) => editManager.sendBackward(),
-  'Shift+ArrowUp': ({ editManager }) => editManager.sendFront(),
-  'Shift+ArrowDown': ({ editManager }) => editManager.sendBack(),
-  '+': (editor) => editor.zoomPlus(editor.currentMousePosition),
-  '=': (editor) => editor.zoomPlus(editor.currentMousePosition),
-  '-': (editor) => editor.zoomMinus(editor.currentMousePosition),
-  0: (editor) => editor.viewFullSize(),
-  o: (editor) => editor.viewFullSize(),
-  1: (editor) => editor.zoomFit(),
-};
-
-/** Keys for what is selected. A control that the user has gone to by keyboard keeps its own. */
-const selectionKeys: Actions = {
-  Delete: ({ editManager }) => editManager.deleteComponent(),
-  Backspace: ({ editManager }) => editManager.deleteComponent(),
-  Tab: (editor) => editor.selectNext(1),
-  'Shift+Tab': (editor) => editor.selectNext(-1),
-  Enter: (editor) => editor.openItem(editor.selectedItems[0]),
-  ArrowLeft: (editor) => editor.nudge(-1, 0),
-  ArrowRight: (editor) => editor.nudge(1, 0),
-  ArrowUp: (editor) => editor.nudge(0, -1),
-  ArrowDown: (editor) => editor.nudge(0, 1),
-  'Shift+ArrowLeft': (editor) => editor.nudge(-10, 0),
-  'Shift+ArrowRight': (editor) => editor.nudge(10, 0),
-  'Shift+ArrowUp': (editor) => editor.nudge(0, -10),
-  'Shift+ArrowDown': (editor) => editor.nudge(0, 10),
-};
+/** Keys by when they work. The more special table is asked first. */
+export interface KeyTables<Editor = EditorController> {
+  /** While the user edits and something is selected. */
+  readonly selection: Keys<Editor>;
+  readonly editing: Keys<Editor>;
+  /** For viewers, and in play mode. */
+  readonly viewing: Keys<Editor>;
+  /** Whether the user edits or views. */
+  readonly always: Keys<Editor>;
+}
 
 /** The keys of the window. */
 export const keyboardOperations = {
@@ -68,27 +35,31 @@ export const keyboardOperations = {
     this.canvas.holder.prepend(field);
   },
 
-  pressKey(event: KeyboardEvent): void {
-    if (!this.hasKeys || event.defaultPrevented) return;
-    const isCommand = event.ctrlKey || event.metaKey;
-    const action = (isCommand ? commands : this.canvasKeysFor(event))[nameOf(event)];
-    if (!action || event.altKey) return;
-    event.preventDefault();
-    action(this);
-  },
-
-  /** Whether keys do something on the canvas now. */
-  get hasKeys(): boolean {
-    return this.EDITOR && this.shortcutsFlag && this.isHandlingPointer && !document.querySelector(':modal');
-  },
-
-  canvasKeysFor({ target }: KeyboardEvent): Actions {
-    // A field that was left with Enter has lost the focus by now.
-    const isElsewhere = target instanceof Element && target.id !== 'qzclipboard' && target.matches(`:focus-visible, ${textInputs}`);
-    if (isElsewhere) return {};
+  /** Another editor overrides this, and spreads `super.keys`. */
+  get keys(): KeyTables {
     const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type)]);
-    const canvasKeys: Actions = { ...Object.fromEntries(drawing), ' ': (editor) => editor.takeHand(), Escape: (editor) => editor.leave() };
-    return this.componentSelect.length > 0 ? { ...canvasKeys, ...selectionKeys } : canvasKeys;
+    return { ...canvasKeys, editing: { ...canvasKeys.editing, ...Object.fromEntries(drawing) } };
+  },
+
+  pressKey(event: KeyboardEvent): void {
+    if (event.defaultPrevented || isForControl(event)) return;
+    const name = nameOf(event);
+    const inUse = this.keyTablesInUse;
+    const all = [...this.features.map(({ keys }) => keys), this.keys];
+    const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
+    if (actions.some((action) => action(this) !== false)) event.preventDefault();
+  },
+
+  get keyTablesInUse(): (keyof KeyTables)[] {
+    if (!this.shortcutsFlag || document.querySelector(':modal')) return [];
+    if (this.isViewing) return ['viewing', 'always'];
+    if (!this.isHandlingPointer) return [];
+    return this.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];
+  },
+
+  /** Whether keys edit the page now. */
+  get hasKeys(): boolean {
+    return this.keyTablesInUse.includes('editing');
   },
 
   /** One step out: of the group that is being edited, then of the selection. */
@@ -104,9 +75,17 @@ export const keyboardOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** As the tables above have it; Shift counts for letters and named keys, which are the same without it. */
-function nameOf({ key, code, shiftKey }: KeyboardEvent): string {
+/** A control that the user has gone to by keyboard keeps its keys, but for those with Ctrl. */
+function isForControl({ target, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  if (ctrlKey || metaKey || !(target instanceof Element) || target.id === 'qzclipboard') return false;
+  // A field that was left with Enter has lost the focus by now.
+  return target.matches(`:focus-visible, ${textInputs}`);
+}
+
+/** As the tables have it; Shift counts for letters and named keys, which are the same without it. */
+function nameOf({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
   // On a keyboard of another script the key's place tells the letter.
   const name = key.length === 1 ? (/^Key(.)$/.exec(code)?.[1] ?? key).toLowerCase() : key;
-  return shiftKey && /^([a-z]|..+)$/.test(name) ? `Shift+${name}` : name;
+  const hasShift = shiftKey && /^([a-z]|..+)$/.test(name);
+  return `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${hasShift ? 'Shift+' : ''}${name}`;
 }

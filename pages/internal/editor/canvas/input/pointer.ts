@@ -27,9 +27,11 @@ export const pointerOperations = {
       hover(null);
       this.stopEditingText();
       if (this.isHandlingPointer) this.press(event);
+      else if (this.isViewing && event.button === 1) runGesture(event, this.lifetime, (from) => this.startPanning(from));
     };
     holder.addEventListener('pointerdown', press, options);
     holder.addEventListener('pointermove', (event) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event)), options);
+    holder.addEventListener('click', (event) => this.isViewing && this.viewerClick(event), options);
     holder.addEventListener('pointerleave', () => hover(null), options);
     holder.addEventListener('dblclick', (event) => this.isHandlingPointer && this.openItem(this.itemAt(event), event), options);
   },
@@ -38,7 +40,17 @@ export const pointerOperations = {
   get isHandlingPointer(): boolean {
     const isElsewhere =
       this.SPECMODE || this.SELECTMODE || this.compMode || this.editingComponent || this.connectionController?.connectMode;
-    return this.EDITOR && !this.VIEWER && !this.RENDER && this.pageloaded && !this.pageEditorLocked && !isElsewhere;
+    return this.EDITOR && !this.isViewing && !this.RENDER && this.pageloaded && !this.pageEditorLocked && !isElsewhere;
+  },
+
+  /** The user looks at the page and tries it out: a viewer, or anybody in play mode. */
+  get isViewing(): boolean {
+    return (this.VIEWER || this.PLAYMODE) && !this.RENDER && this.pageloaded;
+  },
+
+  viewerClick(event: MouseEvent): void {
+    const component = this.getComponentById((event.target as Element).closest('.qzWFCompCls')?.id ?? '');
+    for (const { viewerClick } of this.features) viewerClick?.(component, event);
   },
 
   /** A press selects; what follows depends on what it holds. */

@@ -2,8 +2,6 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 
-const revisionTime = 15_000;
-const autoSaveTime = 150_000;
 const retryTime = 5000;
 
 /** Saving by timer, and again after an outage. */
@@ -12,7 +10,10 @@ export const autoSaveOperations = {
   startAutoSave(): void {
     if (this.autoSaveStarted || this.RENDER || qz_main.REVISION) return;
     this.autoSaveStarted = true;
-    const timers = [setInterval(() => this.autoSaveRevisionFunc(), revisionTime), setInterval(() => this.autoSaveFunc(), autoSaveTime)];
+    const timers = [
+      setInterval(() => this.autoSaveRevisionFunc(), this.revisionTime),
+      setInterval(() => this.autoSaveFunc(), this.autoSaveTime),
+    ];
     this.lifetime.addEventListener('abort', () => timers.forEach(clearInterval));
     addEventListener('online', () => this.failedSaves > 0 && this.saveProject(), { signal: this.lifetime });
   },
@@ -21,7 +22,7 @@ export const autoSaveOperations = {
   autoSaveRevisionFunc(): void {
     if (!this.EDITOR || !QZ_ChangeManager.getCHANGED()) return;
     this.autoSaveCounter = (this.autoSaveCounter + 1) % 2;
-    this.revisionController?.saveRevision(this.autoSaveCounter === 0);
+    qz_main.revisionController?.saveRevision(this.autoSaveCounter === 0);
     void this.keepDrafts();
   },
 

@@ -14,7 +14,7 @@ export const fontOperations = {
     if (!fontType) return;
     const isStandard = namesOfStandard.includes(fontType);
     void loadFonts([isStandard ? standardFont : fontType]);
-    this.fontController?.addUsedFont(isStandard ? standardFont : fontType, !isStandard && isGoogleFontUsed);
+    qz_main.fontController?.addUsedFont(isStandard ? standardFont : fontType, !isStandard && isGoogleFontUsed);
   },
 
   /** Each font of a page once. */

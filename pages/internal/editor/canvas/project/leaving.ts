@@ -6,7 +6,7 @@ const longestGeneration = 15 * 60 * 1000;
 export const leavingOperations = {
   /** Whether the window must not close unasked. What co-editors have heard of, the service keeps, though it is not saved. */
   get hasWorkToLose(): boolean {
-    if (this.imageController?.fileUploadInProgress) return true;
+    if (qz_main.imageController?.fileUploadInProgress) return true;
     const documents = ['', ...this.changedPages.map(({ eid }) => eid)];
     return QZ_ChangeManager.getCHANGED() && !documents.every((document) => qz_main.rtc?.isKept(document));
   },
@@ -14,7 +14,7 @@ export const leavingOperations = {
   /** Why leaving the project now would lose something; empty when it loses nothing. */
   leaveWarning(): string {
     const { hvoController: assistant, rtc } = qz_main;
-    if (this.textChatController?.toggleVideoMode)
+    if (qz_main.textChatController?.toggleVideoMode)
       return 'You are in a meeting on this project. If you leave now, you will leave the meeting.';
     if (assistant?.thinking || assistant?.streamingReply)
       return 'Veka is still working on a reply. If you leave this project now, the reply will be lost.';

@@ -6,6 +6,7 @@ import { QZ_PageData } from '../../model/QZ_PageData.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { ProjectStore } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
+import { addressPart } from '../view/address.ts';
 
 /** Requests under way, one for each page. */
 const requests = new WeakMap<QZ_Page, Promise<void>>();
@@ -41,8 +42,7 @@ export const loadingOperations = {
 
   /** The page that the window's address names, or the first of the project. A new project gets one. */
   get1stPage(): QZ_Page {
-    const [, named = ''] = /\/page\/([^/]+)/.exec(location.hash) ?? [];
-    const first = QZ_PagePool.getPage(decodeURIComponent(named)) ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
+    const first = QZ_PagePool.getPage(addressPart('page') ?? '') ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
     if (first) return first;
     const page = QZ_PagePool.addNewPage();
     qz_main.rtc?.siteMapSync('addPage', page);

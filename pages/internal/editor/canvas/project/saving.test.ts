@@ -71,10 +71,10 @@ test.each([
 test('the window may close unasked only when all is saved and no picture uploads', async () => {
   const { editor } = await openPages();
   const main = Object.assign(qz_main, { setUnSaveState: vi.fn(), setSaveState: vi.fn() });
-  editor.imageController = { fileUploadInProgress: true };
+  qz_main.imageController = { fileUploadInProgress: true };
   await editor.saveProject();
   expect(main.setSaveState).not.toHaveBeenCalled();
-  editor.imageController = { fileUploadInProgress: false };
+  qz_main.imageController = { fileUploadInProgress: false };
   QZ_ChangeManager.CHANGED(false);
   expect(main.setSaveState).toHaveBeenCalledOnce();
 });
@@ -93,7 +93,7 @@ test('a changed master needs new pictures of all pages that show it, and circles
 test('while changes stay unsaved, every second tick makes a lasting revision', async () => {
   const { editor } = await openPages();
   const saveRevision = vi.fn();
-  editor.revisionController = { revisionChanged: false, saveRevision };
+  qz_main.revisionController = { revisionChanged: false, saveRevision };
   for (let tick = 0; tick < 4; tick++) editor.autoSaveRevisionFunc();
   expect(saveRevision.mock.calls).toEqual([[false], [true], [false], [true]]);
 });

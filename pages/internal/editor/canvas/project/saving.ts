@@ -110,7 +110,7 @@ export const savingOperations = {
 
   /** While a picture uploads the window still asks before it closes. */
   setSaveState(): void {
-    if (!this.imageController?.fileUploadInProgress) qz_main.setSaveState?.();
+    if (!qz_main.imageController?.fileUploadInProgress) qz_main.setSaveState?.();
     this.redraw();
   },
 } satisfies ThisType<EditorController>;

@@ -32,7 +32,7 @@ export const selectionOperations = {
   },
 
   clearSelection(): void {
-    if (this.componentSelect.length > 0 || this.lastSetting) this.selectItems([]);
+    if (this.componentSelect.length > 0 || this.lastSetting || this.lastQuickSetting) this.selectItems([]);
   },
 
   /** Adds an item to the selection, or takes it out again. */

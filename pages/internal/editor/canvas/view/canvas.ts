@@ -28,7 +28,7 @@ export const canvasOperations = {
 
   /** In page units. A page without a fixed size grows with its content. */
   get pageSize(): { readonly width: number; readonly height: number } {
-    const { page, projectObj } = this;
+    const { page, projectObj, smallestPage } = this;
     const width = page?.width || projectObj?.origWidth || 0;
     const height = page?.height || projectObj?.origHeight || 0;
     const isFixed = width > 0 && height > 0 && projectObj?.sizeType !== 'sizeless' && !page?.autoResize;
@@ -52,8 +52,6 @@ export const canvasOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-/** Of a page without a fixed size, in page units. */
-export const smallestPage = { width: 1200, height: 800 };
 const roomBeside = 100;
 
 /** The box around all components of a page; without any it has no size. */

@@ -19,7 +19,7 @@ export const panelOperations = {
     if (this.textEditor && !items.includes(this.textEditor.component)) this.stopEditingText();
     const kind = kindOf(items);
     const [panel, toolbar] = [this.lastSetting, this.lastQuickSetting];
-    this.lastSetting = items.length > 0 ? fill(this, kind.Settings ?? PropertiesPanel, items) : null;
+    this.lastSetting = items.length > 0 && this.opensFullPanel ? fill(this, kind.Settings ?? PropertiesPanel, items) : null;
     this.lastQuickSetting = items.length > 0 ? fill(this, kind.QuickSettings ?? QuickToolbar, items) : null;
     if (toolbar !== this.lastQuickSetting) toolbar?.close();
     if (panel === this.lastSetting) return;

@@ -1,4 +1,5 @@
 import type { EditorController } from '../EditorController.ts';
+import { writeAddress } from './address.ts';
 
 /** The panels beside the rail, and the window's address, which names the open page. */
 export const sidePanelOperations = {
@@ -28,7 +29,6 @@ export const sidePanelOperations = {
   /** A window that is loaded again shows the same page. */
   formAddressHash(): void {
     if (!this.view || !this.page) return;
-    const hash = `#/page/${encodeURIComponent(this.page.eid)}${this.sidebarShow ? '' : '/sidebar/off'}`;
-    if (location.hash !== hash) history.replaceState(null, '', hash);
+    writeAddress({ page: this.page.eid, sidebar: this.sidebarShow ? null : 'off' });
   },
 } satisfies ThisType<EditorController>;

@@ -1,8 +1,7 @@
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { Box, Point } from '../../../common/utils/geometry.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '../input/run-gesture.ts';
-import { smallestPage } from './canvas.ts';
 
 const smallest = 0.1;
 const largest = 3;
@@ -84,21 +83,25 @@ export const zoomOperations = {
     this.zoomTo(1);
   },
 
-  /** Shows the whole page, but never larger than it is. */
+  /** What fitting shows, in page units: the whole page. */
+  get boxToFit(): Box {
+    return { x: 0, y: 0, ...this.pageSize };
+  },
+
   zoomFit(): void {
     const { clientWidth, clientHeight } = this.canvas.holder;
-    const { width, height } = this.pageSize;
+    const box = this.boxToFit;
     const edge = this.pageAreaPadding;
-    const ratio = Math.min(1, (clientWidth - edge) / width, (clientHeight - edge) / height);
+    const ratio = Math.min(this.largestFit, (clientWidth - edge) / box.width, (clientHeight - edge) / box.height);
     this.SCALE = Math.max(smallest, Math.round(ratio * 100) / 100);
     this.zoomPage();
-    this.showPageStart();
+    this.showBox(box);
   },
 
   /** In a window narrower than an ordinary page it opens smaller, down to a half: most of it is in sight. */
   showFirstPage(): void {
     const { clientWidth } = this.canvas.holder;
-    const width = Math.min(this.pageSize.width, smallestPage.width);
+    const width = Math.min(this.pageSize.width, this.smallestPage.width);
     if (innerWidth < width) this.SCALE = Math.max(0.5, Math.floor(((clientWidth - this.pageAreaPadding / 2) / width) * 100) / 100);
     this.zoomPage();
     this.showPageStart();
@@ -113,14 +116,19 @@ export const zoomOperations = {
     this.zoomTo(Math.round((this.SCALE - event.deltaY * factor) * 1000) / 1000, event);
   },
 
-  /** The page in the middle of the canvas; of a larger one, its top or left. */
+  /** Where the view lies when a page opens. */
   showPageStart(): void {
+    this.showBox(this.boxToFit);
+  },
+
+  /** A part of the page in the middle of the canvas; of a larger one, its top or left. */
+  showBox({ x, y, width, height }: Box): void {
     const { holder, area } = this.canvas;
     // The panels beside the canvas take their room first.
     this.view?.renderNow();
-    const room = (canvas: number, page: number) => Math.max(this.pageAreaPadding / 2, (canvas - page) / 2);
-    const left = area.offsetLeft - room(holder.clientWidth, area.offsetWidth);
-    const top = area.offsetTop - room(holder.clientHeight, area.offsetHeight);
+    const room = (canvas: number, length: number) => Math.max(this.pageAreaPadding / 2, (canvas - Math.round(length * this.SCALE)) / 2);
+    const left = area.offsetLeft + x * this.SCALE - room(holder.clientWidth, width);
+    const top = area.offsetTop + y * this.SCALE - room(holder.clientHeight, height);
     holder.scrollTo({ left, top, behavior: 'instant' });
   },
 

@@ -1,8 +1,16 @@
+import './pages.css';
 import { withOperations } from '../../../common/with-operations.ts';
 import { addingOperations } from './adding.ts';
 import { changingOperations } from './changing.ts';
 import { listingOperations } from './listing.ts';
 import { PageState } from './PageState.ts';
+import { panelOperations } from './panel.ts';
 
-/** The pages and folders of the open project as the user orders them, `editorController.pageController`. */
-export class PageController extends withOperations(PageState, listingOperations, addingOperations, changingOperations) {}
+/** The pages and folders of the open project as the user orders them, `qz_main.pageController`. */
+export class PageController extends withOperations(PageState, listingOperations, addingOperations, changingOperations, panelOperations) {}
+
+declare global {
+  interface QZ_Main {
+    pageController?: PageController;
+  }
+}

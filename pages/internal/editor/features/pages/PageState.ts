@@ -11,6 +11,8 @@ export class PageState {
   /** The page that was chosen last. */
   selectedPage: QZ_Page | null = null;
   displayPageThumbnail = false;
+  /** What the search field holds. */
+  search = '';
   /** What the tree was last made of. */
   listed = '';
   private tree: Tree<PageItem> | undefined;

@@ -1,11 +1,11 @@
 import { render } from 'lit';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { PageController } from './PageController.ts';
 import '../../../../styles/index.css';
 import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
-import { pagesPanel } from './panel.ts';
 
 const outline = (items: readonly PageItem[]): string =>
   items.map(({ label, children = [] }) => (children.length > 0 ? `${label}(${outline(children)})` : label)).join(' ');
@@ -31,13 +31,14 @@ async function openPanel(role: Role = 'Owner') {
     style: 'width: 260px; height: 400px; display: flex; flex-direction: column',
   });
   document.body.append(side);
-  editor.view = { renderNow: () => render([pagesPanel.tools?.(editor), pagesPanel.content(editor)], side) };
+  const pages = new PageController(editor);
+  editor.view = { renderNow: () => render([pages.panelTools(), pages.panelContent()], side) };
   editor.view.renderNow();
   await nextFrame();
   const row = (name: string) => side.querySelector(`[data-id="${name}"]`) as HTMLElement;
   const told = () =>
     room.siteMapSync.mock.calls.map(([command, { pageName }]) => `${command} ${pageName}`).filter((text) => !text.startsWith('savePage'));
-  return { ...opened, pages: editor.pageController, deletePage, row, told, tree: () => outline(QZ_PagePool.getMap()) };
+  return { ...opened, pages, deletePage, row, told, tree: () => outline(QZ_PagePool.getMap()) };
 }
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));

@@ -1,4 +1,6 @@
 import './palette.css';
+import { html, nothing } from 'lit';
+import { icon } from '../../../common/icons.ts';
 import { withOperations } from '../../../common/with-operations.ts';
 import { ComponentListState } from './ComponentListState.ts';
 import { categoryOperations } from './categories.ts';
@@ -17,6 +19,15 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
     if (this.view.project !== this.editor.projectObj) this.redraw();
     if (!element.isConnected) queueMicrotask(() => this.view?.restorePlace());
     return element;
+  }
+
+  /** The buttons beside the title of that panel. */
+  get tools(): unknown {
+    if (Object.keys(this.groups ?? {}).length < 2) return nothing;
+    const label = 'Open or close all groups';
+    return html`<button class="qz-tool is-small" title=${label} aria-label=${label} @click=${() => this.toggleCategoryHandler()}>
+      ${icon('fold')}
+    </button>`;
   }
 
   override renderNow(): void {

@@ -1,0 +1,48 @@
+import type { MenuItem } from '../../common/widgets/menu.ts';
+import type { Menu, Place } from '../features/Feature.ts';
+import type { EditorController } from './EditorController.ts';
+
+/** What the canvas and the window take from the features of this editor, in the order of its list. */
+export const featureOperations = {
+  /** The controller of a feature, loaded if need be; nothing when this editor lacks the feature. */
+  async use<Name extends keyof QZ_Main>(name: Name): Promise<QZ_Main[Name]> {
+    if (!qz_main[name]) await this.features.find(({ controller }) => controller?.name === name)?.controller?.load();
+    return qz_main[name];
+  },
+
+  partsAt(place: Place): unknown[] {
+    return this.features.map(({ parts }) => parts?.[place]?.(this));
+  },
+
+  featureItems(menu: Menu): MenuItem[] {
+    return this.features.flatMap(({ menus }) => menus?.[menu]?.(this) ?? []);
+  },
+
+  /** One that fails leaves the editor and the others standing. */
+  startFeatures(): void {
+    for (const { start } of this.features) {
+      try {
+        start?.(this);
+      } catch (error) {
+        reportError(error);
+      }
+    }
+  },
+} satisfies ThisType<EditorController>;
+
+declare global {
+  /** What the canvas asks of features that are not built yet. Whoever builds one takes its line away, and declares it beside its class. */
+  interface QZ_Main {
+    fontController?: { addUsedFont(family: string, isGoogleFont: boolean): void };
+
+    gridController?: { readonly snapToGrid: boolean; readonly snapToComponents: boolean; readonly snapPos: number };
+
+    hvoController?: { readonly thinking: boolean; readonly streamingReply: boolean };
+
+    imageController?: { readonly fileUploadInProgress: boolean };
+
+    revisionController?: { revisionChanged: boolean; saveRevision(flag: boolean): void };
+
+    textChatController?: { readonly toggleVideoMode: boolean };
+  }
+}

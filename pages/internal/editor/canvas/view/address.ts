@@ -1,0 +1,26 @@
+/** One part of the window's address hash, which is made of names and values: "#/page/first/mode/play". */
+export function addressPart(name: string): string | undefined {
+  const value = readParts().get(name);
+  // An address that somebody has typed may hold a stray percent sign.
+  try {
+    return value && decodeURIComponent(value);
+  } catch {
+    return value;
+  }
+}
+
+/** Writes these parts, takes away those that are null, and keeps all others. It adds no entry to the history. */
+export function writeAddress(changes: Readonly<Record<string, string | null>>): void {
+  const parts = readParts();
+  for (const [name, value] of Object.entries(changes)) {
+    if (value === null) parts.delete(name);
+    else parts.set(name, encodeURIComponent(value));
+  }
+  const names = new Set(['page', 'sidebar', ...parts.keys()].filter((name) => parts.has(name)));
+  const hash = `#${[...names].map((name) => `/${name}/${parts.get(name)}`).join('')}`;
+  if (location.hash !== hash) history.replaceState(null, '', hash);
+}
+
+function readParts(): Map<string, string> {
+  return new Map(Array.from(location.hash.matchAll(/\/([^/]+)\/([^/]*)/g), ([, name = '', value = '']) => [name, value]));
+}

@@ -1,0 +1,45 @@
+import type { IconName } from '../../common/icons.ts';
+import type { MenuItem } from '../../common/widgets/menu.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import type { KeyTables } from '../canvas/input/keyboard.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+
+/** All that a feature adds to an editor. It is part of every start of the window, so it is small: the work is its controller's. */
+export interface Feature<Editor = EditorController> {
+  /** Other features get it from `editor.use(name)`. */
+  readonly controller?: { readonly name: keyof QZ_Main; load(): Promise<unknown> };
+  readonly panel?: SidePanel<Editor>;
+  /** Drawn whenever the window is; a part answers `nothing` while it has nothing to show. */
+  readonly parts?: { readonly [Name in Place]?: (editor: Editor) => unknown };
+  /** They come before those of the canvas. */
+  readonly keys?: Partial<KeyTables<Editor>>;
+  readonly menus?: { readonly [Name in Menu]?: (editor: Editor) => MenuItem[] };
+  /** What arrives from the room, by its `cmd`; `userOf(connection)` is who has really sent it. */
+  readonly receivers?: Readonly<Record<string, (message: never, connection: string) => unknown>>;
+  /** Hears the text of its sections of the project XML, by their names in lower case, when they are read or a co-editor changes them. */
+  readonly sections?: Readonly<Record<string, (xml: string) => unknown>>;
+  /** A click on the canvas by a viewer or in play mode, with what it has hit. */
+  readonly viewerClick?: (component: QZ_Component | null, event: MouseEvent) => unknown;
+  /** Runs once the first page is open. */
+  readonly start?: (editor: Editor) => unknown;
+}
+
+/** Where a window shows the parts of features. */
+export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'overCanvas' | 'rightSide';
+
+/** The menus of the canvas with and without a selection, and that of the project's title. */
+export type Menu = 'selection' | 'page' | 'project';
+
+/** One panel of the side rail. */
+export interface SidePanel<Editor = EditorController> {
+  /** The id of its button: `openNavBarContent('qzNavElementBtn')` opens it. */
+  readonly id: string;
+  readonly title: string;
+  readonly icon: IconName;
+  /** Whether the rail has its button now; without this, always. */
+  readonly isOffered?: (editor: Editor) => boolean;
+  /** Small buttons beside the title. */
+  readonly tools?: (editor: Editor) => unknown;
+  /** Drawn whenever the window is; a long list answers an element that it keeps up to date itself. */
+  readonly content: (editor: Editor) => unknown;
+}

@@ -1,0 +1,20 @@
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('componentList', async () => (await import('./ComponentList.ts')).ComponentList);
+
+/** What can be placed on a page. */
+export const palette: Feature = {
+  controller,
+  panel: {
+    id: 'qzNavElementBtn',
+    title: 'Elements',
+    icon: 'category',
+    isOffered: (editor) => !editor.VIEWER,
+    tools: controller.draw((list) => list.tools),
+    content: controller.draw((list) => list.element),
+  },
+  menus: {
+    selection: () => [{ label: 'Save as Component', run: controller.run((list) => list.openAddComponentHandler()) }],
+  },
+};

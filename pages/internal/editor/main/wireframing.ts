@@ -1,0 +1,15 @@
+import { EditorController } from '../canvas/EditorController.ts';
+import { pages } from '../features/pages/feature.ts';
+import { palette } from '../features/palette/feature.ts';
+import { EditorWindow } from '../window/EditorWindow.ts';
+import { defineEditor } from './EditorSetup.ts';
+
+export const wireframing = defineEditor({
+  Controller: EditorController,
+  Window: EditorWindow,
+  features: [
+    // In the order of the side rail
+    pages,
+    palette,
+  ],
+});
