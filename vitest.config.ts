@@ -8,6 +8,8 @@ export default defineConfig({
     projects: [
       { test: { name: 'node', testTimeout: 30_000, hookTimeout: 30_000, include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
       {
+        // Found only while the tests run, it would reload those under way.
+        optimizeDeps: { include: ['socket.io-client'] },
         test: {
           name: 'pages',
           testTimeout: 30_000,

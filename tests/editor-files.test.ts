@@ -39,7 +39,8 @@ test('a deleted page lies in the trash of its file, and comes back with what was
   const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
   await draw(editor);
   await editor.evaluate(async () => {
-    const { page, pageController } = qz_main.editorController ?? {};
+    const { page } = qz_main.editorController ?? {};
+    const pageController = await qz_main.editorController?.use('pageController');
     await pageController?.openAddPageDialog();
     if (page) void pageController?.deletePage(Object.assign(page, { pageName: '<Cart> & "more"' }));
   });

@@ -25,6 +25,8 @@ export interface EditFields {
   navHide: TreeEntry;
   /** `places` are those of the page and of all beneath it. */
   updatePageParent: TreeEntry & { pos: number; places: Places };
+  /** One element of the project XML, by its name in lower case; an empty text takes it away. */
+  projectSection: { section: string; xml: string };
   /** A page, or the list of pages, was stored by somebody who did not follow the others: its saved form takes the place of all before. */
   replaced: object;
 }

@@ -28,6 +28,7 @@ export const editCommands = {
   masterPage: edit,
   navHide: edit,
   updatePageParent: edit,
+  projectSection: edit,
 } satisfies Partial<Record<EditCommand, RoomCommand>>;
 
 /** A window signs its edits with the user's name and an id of its own. */

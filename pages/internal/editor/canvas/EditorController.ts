@@ -16,6 +16,7 @@ import { loadingOperations } from './project/loading.ts';
 import { pictureOperations } from './project/pictures.ts';
 import { recoveringOperations } from './project/recovering.ts';
 import { savingOperations } from './project/saving.ts';
+import { sectionOperations } from './project/sections.ts';
 import { symbolOperations } from './project/symbols.ts';
 import { groupEditingOperations } from './selection/group-editing.ts';
 import { guideOperations } from './selection/guiding.ts';
@@ -37,6 +38,7 @@ export class EditorController extends withOperations(
   loadingOperations,
   recoveringOperations,
   savingOperations,
+  sectionOperations,
   autoSaveOperations,
   leavingOperations,
   addingOperations,

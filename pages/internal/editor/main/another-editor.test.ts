@@ -61,7 +61,7 @@ async function openBoard(role: Role = 'Owner') {
   const pages = { a: `<component type="Page"><children>${box}</children></component>` };
   const setup = defineEditor({ Controller: Board, Window: EditorWindow, features: [diary] });
   const { editor } = await openTestEditor(pages, undefined, role, {}, setup);
-  new setup.Window(editor, document.body.appendChild(document.createElement('div')));
+  new setup.Window(editor, document.body.appendChild(Object.assign(document.createElement('div'), { style: 'height: 100vh' })));
   editor.start();
   return editor;
 }

@@ -7,7 +7,7 @@ import type { OwnEdits } from './OwnEdits.ts';
 import { type Reordering, reorder } from './reorder.ts';
 import { treeFields } from './writes.ts';
 
-/** The project's list of pages and its title, which follow the co-editors as `SharedPage` does. */
+/** The project's list of pages, its title and its sections, which follow the co-editors as `SharedPage` does. */
 export class SharedTree {
   /** As of the last numbered edit. */
   private order: string[] = idsOfAll();
@@ -26,6 +26,7 @@ export class SharedTree {
   take(edit: NumberedEdit): void {
     this.seq = edit.seq;
     if (edit.cmd === 'changesync') this.rename(edit);
+    if (edit.cmd === 'projectSection' && !this.own.overwrites('', `<${edit.section}>`)) this.editor.takeSection(edit.section, edit.xml);
     if (!('eid' in edit)) return;
     if (!this.own.overwrites('', edit.eid)) this.change(edit);
     this.order = reorder(this.order, reorderingOf(edit));
@@ -34,7 +35,10 @@ export class SharedTree {
 
   /** Does again what this window had done before the list was fetched anew. */
   repeat(edits: readonly Edit[]): void {
-    for (const edit of edits) if ('eid' in edit) this.change(edit, false);
+    for (const edit of edits) {
+      if ('eid' in edit) this.change(edit, false);
+      if (edit.cmd === 'projectSection') this.editor.takeSection(edit.section, edit.xml);
+    }
     this.sort();
   }
 

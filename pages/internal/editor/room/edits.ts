@@ -35,6 +35,11 @@ export const editOperations = {
     else if (index >= 0) this.share({ cmd: command, ...entry, pos: index, places: placesBeneath(page) }, '');
   },
 
+  /** A section of the project XML travels whole, and the later of two holds. */
+  sectionSync(section: string, xml: string): void {
+    if (this.isSharing) this.share({ cmd: 'projectSection', section, xml }, '');
+  },
+
   /** `bgcolor` is the project's colour, `pagecolor` that of the page, which holds when `pageoverride` is set. */
   bgSync(bgcolor: string, pageid: string, pageoverride: boolean, pagecolor: string, bgTransparentColor: string): void {
     if (this.isSharing) this.share({ cmd: 'bgsync', bgcolor, pageid, pageoverride, pagecolor, bgTransparentColor }, pageid);
@@ -97,6 +102,7 @@ export const editReceivers = {
   masterPage: numbered,
   navHide: numbered,
   updatePageParent: numbered,
+  projectSection: numbered,
   replaced: numbered,
 } satisfies Record<string, Receiver>;
 

@@ -72,7 +72,6 @@ export const fetchingOperations = {
     if (!project || !editor.projectObj) return;
     const known = new Map(QZ_PagePool.getPages().data.map((page) => [page.eid, page]));
     QZ_PagePool.setPages(new OrderedList());
-    editor.projectSections.clear();
     editor.loadProjectXML(project.data ?? '');
     Object.assign(editor.projectObj, { title: project.title, data: project.data });
     this.followTree(project.unsaved);

@@ -37,7 +37,10 @@ export const loadingOperations = {
 
   /** Reads the settings and the pages of the project. */
   loadProjectXML(text: string): void {
+    const before = [...this.projectSections.keys()];
+    this.projectSections.clear();
     readProjectXML(text, this);
+    for (const name of new Set([...before, ...this.projectSections.keys()])) this.tellSection(name);
   },
 
   /** The page that the window's address names, or the first of the project. A new project gets one. */
