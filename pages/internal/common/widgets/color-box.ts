@@ -59,3 +59,19 @@ export function gradientBox(
     ${colorBox('Second colour', second, options)}
   </div>`;
 }
+
+/** A colour as a button alone, for a toolbar. */
+export function colorButton(label: string, property: Property<string>, { palette }: ColorOptions = {}): TemplateResult {
+  const pick = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, label, property, palette);
+  const style = styleMap({ '--color': property.value ?? 'transparent' });
+  return html`<button type="button" class="qz-tool" aria-label=${label} aria-haspopup="dialog" style=${style} @click=${pick}>
+    <i class="qz-swatch"></i>
+  </button>`;
+}
+
+/** Some colours to take with one press; the present one is marked. */
+export function swatches(label: string, { value, write }: Property<string>, colors: readonly string[]): TemplateResult {
+  const swatch = (color: string) =>
+    html`<button type="button" class="qz-swatch" aria-label=${color} aria-pressed=${color === value} style="--color: ${color}" @click=${() => write(color)}></button>`;
+  return html`<div class="qz-swatches is-wide" role="group" aria-label=${label}>${colors.map(swatch)}</div>`;
+}

@@ -20,7 +20,7 @@ export const favouriteColors: {
   manage?: () => void;
 } = { colors: [] };
 
-const commonColors = [
+export const commonColors = [
   ...['#FFFFFF', '#E5E9E7', '#C1C8C5', '#8B9490', '#5A635F', '#3A4340', '#1F2925', '#000000'],
   ...['#E5484D', '#F2803D', '#F5C542', '#4CB782', '#2BA6B8', '#3B82F6', '#7C5CE0', '#D6499B'],
   ...['#FBD5D6', '#FDE0CC', '#FCEFC4', '#D0EEDF', '#CBEAEE', '#D3E3FD', '#E2DAF9', '#F6D3E7'],

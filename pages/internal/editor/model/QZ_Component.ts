@@ -1,12 +1,13 @@
 import { render } from 'lit';
 import type { EditorController } from '../canvas/EditorController.ts';
+import type { Box as Area, Point } from '../../common/utils/geometry.ts';
+import type { Handle } from './Handle.ts';
 import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
-
 type Box = { readonly x: number; readonly y: number };
-type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
+export type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
 
 abstract class Stored {
   /** The persisted properties of the kind with their first values. */
@@ -79,6 +80,27 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly kindTitle?: string;
   /** Properties for which the shared parts of panel and toolbar show no control. */
   declare readonly hiddenControls?: readonly string[];
+  /** Only what it draws with `pointer-events` takes the pointer, not its box. */
+  declare readonly POINTSELECT?: boolean;
+  /** It is a path through way points; one that joins two components. */
+  declare readonly LINE_PATH?: boolean;
+  declare readonly CONNECTOR?: boolean;
+
+  /** The user is about to place it: it takes what depends on who does so. */
+  prepare?(): void;
+  /** Handles of its own. Of a line they take the place of those at its ends. */
+  handles?(): readonly Handle[];
+  /** For a picture with empty parts: whether it shows something within `reach` of a point of the page. Pointer and connectors meet that. */
+  hasInkAt?(point: Point, reach: number): boolean;
+  /** Stored values that follow from other components, as they are now. They are saved, but never edited or sent. */
+  derived?(): object;
+  /** What it is joined to may have changed. */
+  followEnds?(): void;
+
+  /** Of a connector: the components, by their `cid`, or the groups at its two ends. */
+  get joinedIds(): readonly string[] | undefined {
+    return undefined;
+  }
 
   /** The name of the kind, as saved pages hold it. */
   readonly NAME: string = this.constructor.name;
@@ -114,7 +136,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   get x(): number {
     const place = this.ecoordinates;
-    return 'x' in place ? place.x : Math.min(place.startX, place.endX);
+    return 'x' in place ? place.x : this.spanOf(place).x;
   }
 
   set x(x: number) {
@@ -123,7 +145,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   get y(): number {
     const place = this.ecoordinates;
-    return 'y' in place ? place.y : Math.min(place.startY, place.endY);
+    return 'y' in place ? place.y : this.spanOf(place).y;
   }
 
   set y(y: number) {
@@ -133,13 +155,26 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   moveBy(dx: number, dy: number): void {
     const place = this.ecoordinates;
     if ('x' in place) this.ecoordinates = { x: place.x + dx, y: place.y + dy };
-    else this.ecoordinates = { startX: place.startX + dx, startY: place.startY + dy, endX: place.endX + dx, endY: place.endY + dy };
+    else this.movePoints(({ x, y }) => ({ x: x + dx, y: y + dy }));
+  }
+
+  /** Gives every point of a line another place. */
+  movePoints(move: (point: Point) => Point): void {
+    const place = this.ecoordinates;
+    if (!('startX' in place)) return;
+    const [start, end] = [move({ x: place.startX, y: place.startY }), move({ x: place.endX, y: place.endY })];
+    this.ecoordinates = { startX: start.x, startY: start.y, endX: end.x, endY: end.y };
+  }
+
+  /** The box around a line. */
+  protected spanOf({ startX, startY, endX, endY }: EndPoints): Readonly<Area> {
+    return { x: Math.min(startX, endX), y: Math.min(startY, endY), width: Math.abs(endX - startX), height: Math.abs(endY - startY) };
   }
 
   /** A component between two points is as large as the box that they span. */
   get width(): number {
     const place = this.ecoordinates;
-    return 'startX' in place ? Math.abs(place.endX - place.startX) : this.esize.width;
+    return 'startX' in place ? this.spanOf(place).width : this.esize.width;
   }
 
   set width(width: number) {
@@ -148,7 +183,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   get height(): number {
     const place = this.ecoordinates;
-    return 'startY' in place ? Math.abs(place.endY - place.startY) : this.esize.height;
+    return 'startY' in place ? this.spanOf(place).height : this.esize.height;
   }
 
   set height(height: number) {
@@ -168,6 +203,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     if (this.canvasElement) return this.canvasElement;
     const element = Object.assign(document.createElement('div'), { id: this.eid, className: 'qzWFCompCls' });
     element.style.position = 'absolute';
+    if (this.POINTSELECT) element.style.pointerEvents = 'none';
     this.canvasElement = element;
     if (this.isDrawn) renderGuarded(this);
     else this.leaveOut();
@@ -182,8 +218,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Redraws the element in the next frame, however often it is asked. When only the place changed, the content stays. */
   render(changed = ''): void {
+    if (!this.CONNECTOR) this.onPage?.connections.updateConnection(this);
     if (!this.canvasElement) return;
-    if (changed !== 'ecoordinates' && changed !== 'eangle') this.drawnSize = '';
+    if (this.TRANSFORM || (changed !== 'ecoordinates' && changed !== 'eangle')) this.drawnSize = '';
     renderSoon(this);
   }
 

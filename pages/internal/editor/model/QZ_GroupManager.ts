@@ -47,6 +47,7 @@ export class QZ_GroupManager {
   /** Dissolves a group. What lay in it keeps its place on the page, and lies in the group around it if there is one. */
   clearGroup(gid: string): void {
     const group = this.getGroupByID(gid);
+    this.page.connections.removeConnection(gid);
     for (const member of group?.children.toArray() ?? []) {
       if (isGroup(member)) member.parent = group?.parent ?? '';
       else member.GROUPID = group?.parent ?? '';

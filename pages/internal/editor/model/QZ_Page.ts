@@ -1,4 +1,5 @@
 import { assetURL } from '../../common/records/asset-addresses.ts';
+import { Connections } from './Connections.ts';
 import { OrderedList } from './OrderedList.ts';
 import { writePage } from './page-element.ts';
 import type { QZ_Component } from './QZ_Component.ts';
@@ -48,6 +49,7 @@ export class QZ_Page {
   /** Where new components go in that order; -1 for the top. */
   layerLevel = -1;
   groupManager = new QZ_GroupManager(this);
+  readonly connections = new Connections(this);
   readonly undo: QZ_UndoDAO[] = [];
   readonly redo: QZ_UndoDAO[] = [];
   /** What the stored page held that the model does not understand. It is written back as it came. */
@@ -83,6 +85,7 @@ export class QZ_Page {
     if (index >= 0) this.childComponents.addItemAt(component, index);
     if (old === -1) this.take(component);
     if (index === -1) this.release(component);
+    if (component.CONNECTOR) this.connections.reset();
     this.groupManager.regroup();
   }
 
@@ -114,6 +117,8 @@ export class QZ_Page {
   /** Lays the elements above each other. Moving them within the layer would load the frames in them anew. */
   renderNow(): void {
     for (const [index, { element }] of this.childComponents.data.entries()) element.style.zIndex = String(index + 1);
+    // What they are joined to may have come or gone, and a group may have other members.
+    this.connections.updateAllConnections();
   }
 
   /** Back to the unloaded state: the page will be fetched again when it is next shown. */
@@ -123,6 +128,7 @@ export class QZ_Page {
     for (const list of [this.children.data, this.childComponents.data, this.undo, this.redo]) list.length = 0;
     this.byEid.clear();
     this.byCid.clear();
+    this.connections.reset();
     this.groupManager = new QZ_GroupManager(this);
     this.unread = nothingUnread();
     this.layer?.remove();

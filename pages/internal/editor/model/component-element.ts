@@ -49,15 +49,16 @@ export function readComponent(element: Element, component: QZ_Component): Unread
 
 export function writeComponent(component: QZ_Component, unread: Unread | null): string {
   const { NAME, eid, cid, x, y, width, height, angle, transformLock, GROUPID, lid, symbol, symbolcid } = component;
+  const properties: Record<string, unknown> = { ...component.e2xml.settings.properties, ...component.derived?.() };
   const attributes = {
     ...{ type: NAME, eid, cid, x, y, w: width, h: height },
-    ...(component.TRANSFORM && component.ecoordinates),
+    ...(component.TRANSFORM && (properties.ecoordinates as object)),
     ...{ angle, locked: transformLock, groupid: GROUPID },
     ...(lid && { lid }),
     ...(symbol && { symbol }),
     ...(symbolcid && { symbolcid }),
   };
-  const propertyTexts = Object.entries(component.e2xml.settings.properties).map(([name, value]) => {
+  const propertyTexts = Object.entries(properties).map(([name, value]) => {
     const broken = unread?.properties.get(name);
     if (broken?.value === value) return broken?.text;
     return value === undefined || placing.has(name) ? '' : writeQuickly(component.defaults, name, value);

@@ -73,8 +73,10 @@ export class Copy {
   }
 }
 
-function writeItems(items: readonly Owner[], { groupManager }: QZ_Page): string {
-  const components = groupManager.componentsOf(items).map(({ e2xml }) => e2xml.formXML());
+/** Two joined shapes take their connector along. */
+function writeItems(items: readonly Owner[], { groupManager, connections }: QZ_Page): string {
+  const connectors = connections.between(groupManager.componentsOf(items));
+  const components = groupManager.componentsOf([...items, ...connectors]).map(({ e2xml }) => e2xml.formXML());
   const isCopied = ({ GROUPID }: QZ_Group) => groupManager.withParents(GROUPID).some((group) => items.includes(group));
   const groups = groupManager.groups.filter(isCopied).map(writeGroup);
   return `${components.join('')}<qzGroupList>${groups.join('')}</qzGroupList>`;

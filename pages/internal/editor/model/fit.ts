@@ -11,7 +11,7 @@ export function fit(component: QZ_Component, from: Readonly<Box>, to: Readonly<B
   const y = (old: number) => to.y + (old - from.y) * down;
   const { ecoordinates: place, esize } = component;
   if ('startX' in place) {
-    component.ecoordinates = { startX: x(place.startX), startY: y(place.startY), endX: x(place.endX), endY: y(place.endY) };
+    component.movePoints((point) => ({ x: x(point.x), y: y(point.y) }));
     return;
   }
   const side = getCorner(0, 0, 1, 0, (angle * Math.PI) / 180);

@@ -19,6 +19,7 @@ export const pointerOperations = {
       hovered = item && new QZ_Selector([item]);
       if (!hovered) return;
       hovered.element.classList.add('is-hovered');
+      hovered.element.classList.toggle('is-line', hovered.component?.TRANSFORM === true);
       hovered.draw(this.SCALE);
       this.canvas.frames.prepend(hovered.element);
     };
@@ -33,7 +34,7 @@ export const pointerOperations = {
     holder.addEventListener('pointermove', (event) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event)), options);
     holder.addEventListener('click', (event) => this.isViewing && this.viewerClick(event), options);
     holder.addEventListener('pointerleave', () => hover(null), options);
-    holder.addEventListener('dblclick', (event) => this.isHandlingPointer && this.openItem(this.itemAt(event), event), options);
+    holder.addEventListener('dblclick', (event) => this.isHandlingPointer && this.doubleClick(event), options);
   },
 
   /** False while the pointer does something else on the canvas. */
@@ -61,7 +62,11 @@ export const pointerOperations = {
     if (event.button !== 0) return;
     const handle = (event.target as Element).closest<HTMLElement>('.editor-handles > *');
     if (handle) {
-      run((from) => this.startHandle(from, handle.dataset));
+      const own = this.ownHandle(handle);
+      run(
+        (from) => (own ? this.startPullingOwn(own) : this.startHandle(from, handle.dataset)),
+        () => this.pressOwn(own?.click),
+      );
       return;
     }
     const place = this.canvas.toPage(event, this.SCALE);
@@ -84,7 +89,7 @@ export const pointerOperations = {
   isSelectionHeld({ x, y }: Point, item: Owner | null): boolean {
     if (item && this.selectedItems.includes(item)) return true;
     const { selector } = this.selectorResize;
-    if (!selector || selector.locked) return false;
+    if (!selector || selector.locked || selector.component?.TRANSFORM) return false;
     const box = uprightBox(selector.box);
     const isWithin = x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
     return isWithin && (!item || areaOf(outerBox(item)) > areaOf(box));
@@ -93,6 +98,12 @@ export const pointerOperations = {
   startHandle(from: ScreenPoint, { side, end }: DOMStringMap): Gesture {
     if (side) return this.startResizing(from, side as Side);
     return end ? this.startPulling(from, end as 'start' | 'end') : this.startRotating(from);
+  },
+
+  doubleClick(event: MouseEvent): void {
+    const own = this.ownHandle(event.target as HTMLElement);
+    if (own) this.pressOwn(own.doubleClick);
+    else this.openItem(this.itemAt(event), event);
   },
 
   /** Goes into a group, to the member under the pointer, or edits the text of a component. */

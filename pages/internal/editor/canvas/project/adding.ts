@@ -23,9 +23,10 @@ export const addingOperations = {
     else add();
   },
 
-  /** Takes a component off the open page. Inside an edit it can be undone. */
+  /** Takes a component off the open page, and its connectors. Inside an edit it can be undone. */
   removeComponent(component: QZ_Component): void {
     this.page?.removeComponent(component.eid);
+    this.page?.connections.removeLoose(component);
   },
 
   /** A new component of this kind with its top left corner at a point of the page; null when its code cannot be loaded. */
@@ -39,9 +40,10 @@ export const addingOperations = {
   async newComponent(type: string): Promise<QZ_Component | null> {
     const kind = await loadKind(type).catch(reportError);
     // Its element carries the id from the start.
-    if (kind) return Object.assign(new kind.Component(), { eid: guidGenerator(), cid: guidGenerator() });
-    display_ActionIndicator('This component could not be loaded. Try again');
-    return null;
+    const component = kind ? Object.assign(new kind.Component(), { eid: guidGenerator(), cid: guidGenerator() }) : null;
+    if (!component) display_ActionIndicator('This component could not be loaded. Try again');
+    component?.prepare?.();
+    return component;
   },
 
   /** Adds a finished component, such as a drawing, with its middle at a point of the page. */
@@ -71,8 +73,8 @@ export const addingOperations = {
   /** Deletes what lies a second time at the same place: same kind, same corner. */
   ddeup(): void {
     const taken = new Set<string>();
-    const duplicates = (this.page?.childComponents.data ?? []).filter(({ NAME, x, y }) => {
-      const place = `${NAME} ${x} ${y}`;
+    const duplicates = (this.page?.childComponents.data ?? []).filter(({ NAME, x, y, joinedIds }) => {
+      const place = `${NAME} ${x} ${y} ${joinedIds}`;
       return taken.has(place) || !taken.add(place);
     });
     QZ_ChangeManager.edit(duplicates, (component) => this.removeComponent(component));

@@ -1,7 +1,9 @@
-import { uprightBox } from '../../model/box-around.ts';
+import { type TurnedBox, uprightBox } from '../../model/box-around.ts';
 import './selection.css';
 import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
+import { getCorner } from '../../../common/utils/geometry.ts';
+import type { Handle } from '../../model/Handle.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -35,7 +37,7 @@ export class QZ_SelectorResize implements Follower {
     }
     this.editor.canvas.frames.append(...this.shownFrames.map(({ element }) => element));
     this.selector?.element.append(this.handles);
-    if (this.selector) this.editor.canvas.frames.append(this.size);
+    if (this.selector && !this.selector.component?.LINE_PATH) this.editor.canvas.frames.append(this.size);
     else this.size.remove();
     followers.add(this);
     this.renderNow();
@@ -85,7 +87,9 @@ const isOnPage = (item: Owner) => (isGroup(item) ? item.components.length > 0 : 
 function drawHandles(selector: QZ_Selector, scale: number): unknown {
   const { component, box } = selector;
   const place = component?.ecoordinates;
+  const own = component?.handles?.().map((handle, index) => drawOwn(handle, index, box, scale));
   if (place && 'startX' in place) {
+    if (own) return own;
     const handle = (end: 'start' | 'end', x: number, y: number) =>
       html`<i class="qz-handle" data-end=${end} style="left: ${(x - box.x) * scale}px; top: ${(y - box.y) * scale}px"></i>`;
     return [handle('start', place.startX, place.startY), handle('end', place.endX, place.endY)];
@@ -93,5 +97,12 @@ function drawHandles(selector: QZ_Selector, scale: number): unknown {
   const shown = shownSides(selector, scale);
   const handle = (side: Side) =>
     html`<i class="qz-handle" data-side=${side} ?hidden=${!shown.includes(side)} style="cursor: ${cursorOf(side, box.angle)}"></i>`;
-  return [sides.map(handle), html`<i class="editor-rotate" ?hidden=${!isRotatable(selector, scale)}>${icon('rotate-clockwise')}</i>`];
+  return [sides.map(handle), html`<i class="editor-rotate" ?hidden=${!isRotatable(selector, scale)}>${icon('rotate-clockwise')}</i>`, own];
+}
+
+/** The frame is turned with its component, and the handle lies on the page. */
+function drawOwn({ x, y, look, label, cursor = 'move' }: Handle, index: number, box: TurnedBox, scale: number): unknown {
+  const own = getCorner(0, 0, x - box.x - box.width / 2, y - box.y - box.height / 2, (-box.angle * Math.PI) / 180);
+  const style = `left: calc(50% + ${own.x * scale}px); top: calc(50% + ${own.y * scale}px); cursor: ${cursor}`;
+  return html`<i class="qz-handle is-${look}" data-own=${index} title=${label} style=${style}></i>`;
 }

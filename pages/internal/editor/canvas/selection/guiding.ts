@@ -20,7 +20,7 @@ export const guideOperations = {
     const selected = new Set(this.selectedItems);
     const seen = this.areaAround(0);
     return this.shownItems
-      .filter((item) => !selected.has(item))
+      .filter((item) => !selected.has(item) && !('CONNECTOR' in item))
       .map(outerBox)
       .filter((box) => areOverlapping(box, seen));
   },

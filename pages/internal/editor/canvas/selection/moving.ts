@@ -46,7 +46,8 @@ export const movingOperations = {
 
   /** What of the selection may be moved. */
   get movableComponents(): QZ_Component[] {
-    return this.page?.groupManager.componentsOf(this.selectedItems.filter((item) => !isLocked(item))) ?? [];
+    const { page } = this;
+    return page?.connections.movableOf(page.groupManager.componentsOf(this.selectedItems.filter((item) => !isLocked(item)))) ?? [];
   },
 
   /** Moves the selection by keys. All that comes before `endNudge` is one step. */

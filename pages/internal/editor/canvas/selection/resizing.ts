@@ -1,8 +1,11 @@
 import { getCorner, type Point } from '../../../common/utils/geometry.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
 import { fit } from '../../model/fit.ts';
+import type { Handle } from '../../model/Handle.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
+import { reach } from './guiding.ts';
 import type { Part } from './Snapping.ts';
 import { cursorOf, directionOf, type Side } from './sides.ts';
 
@@ -61,6 +64,22 @@ export const resizingOperations = {
         component.ecoordinates = { ...place, [`${held}X`]: next.x, [`${held}Y`]: next.y };
       };
     });
+  },
+
+  /** The handle that an element shows, when the selected component has brought it. */
+  ownHandle({ dataset }: HTMLElement): Handle | undefined {
+    return dataset.own ? this.selectorResize.selector?.component?.handles?.()[Number(dataset.own)] : undefined;
+  },
+
+  startPullingOwn(handle: Handle): Gesture {
+    return this.startChanging(handle.cursor ?? 'move', this.getSelectedComponents(), (event) => {
+      const { x, y } = this.canvas.toPage(event, this.SCALE);
+      return () => handle.pull({ x: Math.round(x), y: Math.round(y) }, event.altKey ? 0 : reach / this.SCALE);
+    });
+  },
+
+  pressOwn(change?: () => void): void {
+    if (change) QZ_ChangeManager.edit([change], change);
   },
 
   /** Around all that is selected. */

@@ -77,9 +77,11 @@ export const selectionOperations = {
 
   /** What lies under the pointer and can be selected. What is locked lets the pointer through, unless that is what is asked for. */
   itemAt({ target, clientX, clientY }: MouseEvent, isLockedWanted = false): Owner | null {
+    const isMissed = (component: QZ_Component) =>
+      component.hasInkAt?.(this.canvas.toPage({ clientX, clientY }, this.SCALE), 6 / this.SCALE) === false;
     const find = (element: Element) => {
       const component = this.page?.getComponentByID(element.closest('.qzWFCompCls')?.id ?? '');
-      const item = component && this.itemOf(component);
+      const item = component && !isMissed(component) && this.itemOf(component);
       return item && isLocked(item) === isLockedWanted ? item : null;
     };
     const isOnPage = target instanceof Element && target.closest('.qzWFCompCls');
@@ -87,7 +89,7 @@ export const selectionOperations = {
     const top = find(target);
     if (top) return top;
     for (const element of document.elementsFromPoint(clientX, clientY)) {
-      const item = element.matches('.qzWFCompCls') && find(element);
+      const item = find(element);
       if (item) return item;
     }
     return null;

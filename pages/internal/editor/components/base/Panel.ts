@@ -29,6 +29,11 @@ export abstract class Panel<C extends QZ_Component> extends Settings<C> implemen
     this.renderNow();
   }
 
+  /** A kind may leave out a part that its own controls make needless. */
+  protected shows(part: AnyPart): boolean {
+    return part.isNeeded;
+  }
+
   close(): void {
     followers.delete(this);
   }

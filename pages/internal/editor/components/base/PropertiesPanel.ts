@@ -63,7 +63,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
           <div class="qz-section-body">${this.transformSettings.content}</div>
           ${own.length > 0 ? panelSection('Options', isOpen(editor, this.NAME), own, { id: this.eid }) : ''}
           ${this.sections()}
-          ${this.parts.map((part) => (part.isNeeded ? part.section() : ''))}
+          ${this.parts.map((part) => (this.shows(part) ? part.section() : ''))}
         </div>`,
       this.element,
     );

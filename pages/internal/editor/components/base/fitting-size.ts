@@ -5,6 +5,9 @@ import { wordsOf } from './box.ts';
 export function fittingSize(component: QZ_Component): number {
   component.renderNow();
   const text = wordsOf(component);
+  const { overflowWrap } = text.style;
+  // A word that has to be broken does not fit.
+  text.style.overflowWrap = 'normal';
   const fits = (size: number) => {
     text.style.fontSize = `${size}px`;
     return text.scrollWidth <= text.clientWidth && text.scrollHeight <= text.clientHeight;
@@ -15,7 +18,7 @@ export function fittingSize(component: QZ_Component): number {
     if (fits(size)) smallest = size;
     else largest = size - 1;
   }
-  text.style.fontSize = `${smallest}px`;
+  Object.assign(text.style, { fontSize: `${smallest}px`, overflowWrap });
   return smallest;
 }
 

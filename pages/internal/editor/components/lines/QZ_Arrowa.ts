@@ -1,0 +1,8 @@
+import { Arrow } from './arrow.ts';
+
+export { ArrowQuickSettings as QZ_ArrowaQuickSettings, ArrowSettings as QZ_ArrowaSettings } from './arrow.ts';
+
+/** A straight arrow with an open head. */
+export class QZ_Arrowa extends Arrow {
+  protected override readonly head = 'arrow';
+}

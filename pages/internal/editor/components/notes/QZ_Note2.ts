@@ -1,0 +1,28 @@
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { customCSS, font, html, look, QZ_Component, shadow, text, withProperties } from '../base/kind.ts';
+import { paper, paperEdge, paperFill } from './paper.ts';
+
+export { NotePanel as QZ_Note2Settings, NoteToolbar as QZ_Note2QuickSettings } from './note-panels.ts';
+
+const own = { lineHeight: 1.3, textPadding: 16, fold: false, showAuthor: false, authorName: '', esize: { width: 180, height: 180 } };
+const lift = shadow({ shadowType: 'custom::0::1::3::0::#000000::0.2' });
+
+/** A sticky note. */
+export class QZ_Note2 extends withProperties(QZ_Component, paperFill(), lift, paperEdge(), text({ fontSize: 18 }), own, customCSS()) {
+  override readonly growsWithText = true;
+
+  override prepare(): void {
+    const { firstName, lastName } = QZ_UserSession.getUser();
+    this.authorName = `${firstName} ${lastName}`.trim();
+  }
+
+  override draw() {
+    const { textPadding: inset, showAuthor, authorName } = this;
+    const sheet = { borderRadius: `${this.borderRadius}px`, padding: `${inset}px ${inset}px ${inset + (showAuthor ? 16 : 0)}px` };
+    const signature = look(font.css(this), {
+      ...{ position: 'absolute', inset: `auto 28px 8px ${inset}px`, overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis' },
+      ...{ fontSize: '12px', fontWeight: 'normal', textDecoration: 'none', textAlign: 'start', opacity: 0.65 },
+    });
+    return [paper(this, this.fold, sheet), showAuthor ? html`<div style=${signature}>${authorName}</div>` : ''];
+  }
+}

@@ -1,0 +1,26 @@
+import { hexToRGB } from '../../../common/utils/colours.ts';
+import { choice, html, look, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
+import { darkenColor, notePalette, noteShadow, paper, paperFill } from './paper.ts';
+
+export { NoteToolbar as QZ_StickyStackQuickSettings } from './note-panels.ts';
+
+const schemes = { single: 'One colour', multi: 'Mixed colours' };
+const { fillAlpha, ...colors } = paperFill();
+const own = { ...colors, colorType: 'single' as keyof typeof schemes, shadowType: noteShadow, fillAlpha, fold: true };
+
+/** A pile of blank notes. */
+export class QZ_StickyStack extends withProperties(QZ_Component, own, { esize: { width: 180, height: 180 } }) {
+  override draw() {
+    const shade = darkenColor(hexToRGB(this.fillColors[0], this.fillAlpha));
+    const beneath = this.colorType === 'multi' ? [notePalette[20], notePalette[18]] : [darkenColor(shade), shade];
+    const sheet = (background: string | undefined, index: number) =>
+      html`<i style=${look({ position: 'absolute', inset: 0, background, rotate: index === 0 ? '-4deg' : '2.5deg' })}></i>`;
+    return html`${beneath.map(sheet)}<div style="position: absolute; inset: 0">${paper(this, this.fold)}</div>`;
+  }
+}
+
+export class QZ_StickyStackSettings extends PropertiesPanel<QZ_StickyStack> {
+  override controls() {
+    return [choice('Colours', this.property('colorType'), schemes)];
+  }
+}

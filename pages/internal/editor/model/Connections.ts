@@ -1,0 +1,82 @@
+import type { QZ_Component } from './QZ_Component.ts';
+import type { QZ_Page } from './QZ_Page.ts';
+
+/** Which connectors of a page are joined to what. It is read from the connectors themselves, so it cannot go stale. */
+export class Connections {
+  private index: Map<string, Set<QZ_Component>> | null = null;
+
+  constructor(private readonly page: QZ_Page) {}
+
+  /** Those that are joined to a component, by its `cid`, or to a group. */
+  joinedTo(id: string): QZ_Component[] {
+    return [...(this.byJoinedId.get(id) ?? [])];
+  }
+
+  /** The connectors with both ends among these components and the groups that they make up, unless they are among them already. */
+  between(components: readonly QZ_Component[]): QZ_Component[] {
+    const ids = this.idsOf(components);
+    const chosen = new Set(components);
+    const joined = new Set([...ids].flatMap((id) => this.joinedTo(id)));
+    return [...joined].filter((connector) => !chosen.has(connector) && connector.joinedIds?.every((id) => ids.has(id)));
+  }
+
+  /** Without the connectors that would stay where they are when these components move. */
+  movableOf(components: readonly QZ_Component[]): QZ_Component[] {
+    if (!components.some(({ joinedIds }) => joinedIds)) return [...components];
+    const ids = this.idsOf(components);
+    return components.filter(({ joinedIds = [] }) => joinedIds.every((id) => ids.has(id) || !this.isOnPage(id)));
+  }
+
+  /** Redraws the connectors of a component, and those of the groups around it. */
+  updateConnection({ cid, GROUPID }: QZ_Component): void {
+    if (this.byJoinedId.size === 0) return;
+    const groups = this.page.groupManager.withParents(GROUPID);
+    for (const id of [cid, ...groups.map((group) => group.GROUPID)]) {
+      for (const connector of this.byJoinedId.get(id) ?? []) connector.render();
+    }
+  }
+
+  /** Redraws those whose course has changed. */
+  updateAllConnections(): void {
+    for (const connector of new Set([...this.byJoinedId.values()].flatMap((joined) => [...joined]))) connector.followEnds?.();
+  }
+
+  /** Takes the connectors of something off the page. Inside an edit it can be undone. */
+  removeConnection(id: string): void {
+    for (const { eid } of this.joinedTo(id)) this.page.removeComponent(eid);
+  }
+
+  /** The same for a component that has just left the page, and for the groups that it has left empty. */
+  removeLoose({ cid, GROUPID }: QZ_Component): void {
+    const groups = this.page.groupManager.withParents(GROUPID).filter((group) => this.byJoinedId.has(group.GROUPID));
+    this.removeConnection(cid);
+    for (const group of groups) if (group.components.every(({ joinedIds }) => joinedIds)) this.removeConnection(group.GROUPID);
+  }
+
+  /** A connector has come, gone, or is joined to something else. */
+  reset(): void {
+    this.index = null;
+  }
+
+  private get byJoinedId(): Map<string, Set<QZ_Component>> {
+    if (this.index) return this.index;
+    const index = new Map<string, Set<QZ_Component>>();
+    for (const component of this.page.childComponents) {
+      for (const id of component.joinedIds ?? []) if (id) index.set(id, (index.get(id) ?? new Set()).add(component));
+    }
+    this.index = index;
+    return index;
+  }
+
+  private idsOf(components: readonly QZ_Component[]): Set<string> {
+    const chosen = new Set(components);
+    const groups = new Set(components.flatMap(({ GROUPID }) => this.page.groupManager.withParents(GROUPID)));
+    const whole = [...groups].filter((group) => group.components.every((member) => chosen.has(member)));
+    const shapes = components.filter(({ joinedIds }) => !joinedIds);
+    return new Set([...shapes.map(({ cid }) => cid), ...whole.map(({ GROUPID }) => GROUPID)]);
+  }
+
+  private isOnPage(id: string): boolean {
+    return Boolean(this.page.getComponentByCID(id) ?? this.page.groupManager.getGroupByID(id));
+  }
+}
