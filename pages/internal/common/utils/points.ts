@@ -15,3 +15,15 @@ export const written = ({ x, y }: Point): string => `${Math.round(x * 100) / 100
 
 /** Path data of straight lines through the points. */
 export const linesThrough = (points: readonly Point[]): string => `M${points.map(written).join('L')}`;
+
+/** The same with round corners, as far as the lines beside them have room. A point may have a radius of its own. */
+export function roundedThrough(points: readonly (Point & { radius?: number })[], radius: number, ends: 'open' | 'closed' = 'open'): string {
+  const corners = points.map((point, index) => {
+    const isEnd = ends === 'open' && (index === 0 || index === points.length - 1);
+    const [before = point, after = point] = [points.at(index - 1), points[(index + 1) % points.length]];
+    const room = (other: typeof point) => distance(point, other) / (other.radius === 0 ? 1 : 2);
+    const cut = isEnd ? 0 : Math.min(point.radius ?? radius, room(before), room(after));
+    return cut > 0 ? `${written(towards(point, before, cut))}Q${written(point)} ${written(towards(point, after, cut))}` : written(point);
+  });
+  return `M${corners.join('L')}${ends === 'closed' ? 'Z' : ''}`;
+}

@@ -1,11 +1,12 @@
 import { render } from 'lit';
-import type { EditorController } from '../canvas/EditorController.ts';
 import type { Box as Area, Point } from '../../common/utils/geometry.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
 import type { Handle } from './Handle.ts';
 import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
+
 type Box = { readonly x: number; readonly y: number };
 export type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
 
@@ -80,6 +81,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly kindTitle?: string;
   /** Properties for which the shared parts of panel and toolbar show no control. */
   declare readonly hiddenControls?: readonly string[];
+  /** Its `text` has no markup, and is stored under this name. */
+  declare readonly plainText?: string;
   /** Only what it draws with `pointer-events` takes the pointer, not its box. */
   declare readonly POINTSELECT?: boolean;
   /** It is a path through way points; one that joins two components. */

@@ -12,7 +12,7 @@ import type { QZ_UndoDAO } from '../../model/QZ_UndoDAO.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { textKeys } from './text-keys.ts';
-import { itemsField, richField, type WritingField } from './writing-field.ts';
+import { itemsField, textField, type WritingField } from './writing-field.ts';
 
 export type TextComponent = QZ_Component & { text: string; iconArray?: object };
 
@@ -46,8 +46,8 @@ export class TextEditor {
     readonly editor: EditorController,
   ) {
     component.renderNow();
-    this.isPlain = hasItems(component);
-    this.writing = this.isPlain ? itemsField(component) : richField(component);
+    this.isPlain = hasItems(component) || component.plainText !== undefined;
+    this.writing = hasItems(component) ? itemsField(component) : textField(component);
     this.field = this.writing.element;
     const { text, esize, iconArray } = component;
     this.before = { text, esize, ...(iconArray && { iconArray }) };
@@ -201,7 +201,9 @@ export class TextEditor {
       if (component.text === before.text && component.esize === before.esize) QZ_ChangeManager.delLastUndo();
       return;
     }
-    this.step = new QZ_MetaUndo(Object.entries(before).map(([name, value]) => new QZ_PropUndo(component, name, value)));
+    this.step = new QZ_MetaUndo(
+      Object.entries(before).map(([name, value]) => new QZ_PropUndo(component, (name === 'text' && component.plainText) || name, value)),
+    );
     QZ_ChangeManager.addUndo(this.step);
   }
 

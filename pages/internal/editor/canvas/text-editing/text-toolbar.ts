@@ -24,6 +24,7 @@ type Command = readonly [command: string, label: string, icon: IconName];
 
 /** What the quick toolbar offers while a text is written: it changes the chosen letters. */
 export function textToolbar(text: TextEditor): TemplateResult {
+  if (text.component.plainText) return html`<span class="editor-text-hint">Press Esc when you are done</span>`;
   if (text.isPlain)
     return html`<span class="editor-text-hint">${text.component.HVALUES ? 'Separate the items with commas' : 'One item in each line'}</span>`;
   const { color, fontSize } = getComputedStyle(elementAt(text));

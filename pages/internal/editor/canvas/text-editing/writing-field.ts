@@ -13,23 +13,29 @@ export interface WritingField {
 }
 
 /** Takes the place of the drawn text: that belongs to the component, and typing into it would confuse its next drawing. */
-export function richField(component: TextComponent): WritingField {
+export function textField(component: TextComponent): WritingField {
   const drawn = wordsOf(component);
   const element = drawn.cloneNode() as HTMLElement;
-  element.innerHTML = sanitise(component.text);
-  element.contentEditable = 'true';
+  if (component.plainText) Object.assign(element, { textContent: component.text, contentEditable: 'plaintext-only' });
+  else Object.assign(element, { innerHTML: sanitise(component.text), contentEditable: 'true' });
   drawn.hidden = true;
   drawn.after(element);
   return {
     element,
-    // The browser leaves a line where the last letter was.
-    read: () => (element.textContent.trim() === '' && !element.querySelector('img, li, td') ? '' : element.innerHTML),
+    read() {
+      if (component.plainText) return plainTextOf(element);
+      // The browser leaves a line where the last letter was.
+      return element.textContent.trim() === '' && !element.querySelector('img, li, td') ? '' : element.innerHTML;
+    },
     remove() {
       drawn.hidden = false;
       element.remove();
     },
   };
 }
+
+// biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
+export const plainTextOf = (field: HTMLElement): string => field.innerText.replace(/\n+$/, '');
 
 /** All items as one plain text, over the drawing. */
 export function itemsField(component: TextComponent): WritingField {
@@ -40,8 +46,7 @@ export function itemsField(component: TextComponent): WritingField {
   return {
     element,
     read() {
-      // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
-      const text = hvoEscapeXMLText(element.innerText.replace(/\n+$/, ''));
+      const text = hvoEscapeXMLText(plainTextOf(element));
       // Lines that were pasted into a row become its items.
       return component.HVALUES ? text.replaceAll('\n', ',') : text;
     },

@@ -25,7 +25,7 @@ export const lookOf = (component: QZ_Component, shown = aspects): StyleInfo[] =>
   shown.map(({ key, css }) => (key in component ? css(component as never) : {}));
 
 function write(component: Written, shown: typeof aspects, own: StyleInfo): TemplateResult {
-  return html`<div dir="auto" data-words style=${look(wholeBox, ...lookOf(component, shown), own, customLook(component))}>${markup(component.text ?? '')}</div>`;
+  return html`<div dir="auto" data-words style=${look(wholeBox, ...lookOf(component, shown), own, customLook(component))}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;
 }
 
 /** A text in the middle of a shape, also one that is too long for it. It keeps clear of the border, unless the shape is as thin as a line. */

@@ -4,5 +4,6 @@ export { ArrowQuickSettings as QZ_Arrow2aQuickSettings, ArrowSettings as QZ_Arro
 
 /** A straight arrow with open heads at the chosen ends. */
 export class QZ_Arrow2a extends TwoWayArrow {
+  override readonly kindTitle = 'Arrow';
   protected override readonly head = 'arrow';
 }

@@ -4,5 +4,6 @@ export { ArrowQuickSettings as QZ_Arrow3aQuickSettings, ArrowSettings as QZ_Arro
 
 /** A straight arrow with diamonds at the chosen ends. */
 export class QZ_Arrow3a extends TwoWayArrow {
+  override readonly kindTitle = 'Arrow';
   protected override readonly head = 'diamond';
 }

@@ -21,7 +21,6 @@ const aside = 36;
 export class QZ_Note extends withProperties(QZ_Component, paperFill(), paperEdge(), text(), own) {
   override draw() {
     const sheet = {
-      borderRadius: `${this.borderRadius}px`,
       padding: `${this.textPadding}px`,
       overflow: 'hidden',
       overflowWrap: 'break-word',

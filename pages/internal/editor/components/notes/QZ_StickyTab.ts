@@ -21,7 +21,6 @@ export class QZ_StickyTab extends withProperties(
 
   override draw() {
     const glued = {
-      borderRadius: `${this.borderRadius}px`,
       borderLeft: `12px solid ${darkenColor(hexToRGB(this.fillColors[0], this.fillAlpha))}`,
     };
     const cutOut = { borderRadius: `${Math.max(this.borderRadius, 16)}px`, outline: '4px solid #FFFFFF', outlineOffset: '-3px' };

@@ -1,7 +1,7 @@
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { hexToRGB } from '../../../common/utils/colours.ts';
-import { border, box, fill, html, look, type QZ_Component, wholeBox } from '../base/kind.ts';
+import { border, box, corners, fill, html, look, type QZ_Component, wholeBox } from '../base/kind.ts';
 import type { Fill, Shadow } from '../base/properties.ts';
 
 /** The colours of notes; the first eight are at hand in the toolbar. */
@@ -15,7 +15,7 @@ export const noteShadow = 'custom::0::5::5::0::#000000::0.2';
 
 export const paperFill = (color = '#FFF8C4'): Fill => fill({ fillColors: [color, color] });
 
-export const paperEdge = () => ({ ...border({ borderType: 'none' }), borderRadius: 2 });
+export const paperEdge = () => ({ ...border({ borderType: 'none' }), ...corners({ borderRadius: 2 }) });
 
 /** A sheet with its text. With a folded corner the shadow follows what is left of it. */
 export function paper(note: QZ_Component & Fill & Shadow, isFolded: boolean, own: StyleInfo = {}): TemplateResult {

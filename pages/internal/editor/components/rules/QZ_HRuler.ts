@@ -5,6 +5,7 @@ const size = { esize: { width: 200, height: 10 } };
 
 /** A horizontal rule through the middle of its box. */
 export class QZ_HRuler extends withProperties(QZ_Component, shadow(), stroke({ borderWidth: 1 }), size) {
+  override readonly kindTitle = 'Horizontal line';
   override readonly HRESIZE = true;
   override readonly alwaysHasBorder = true;
 

@@ -4,6 +4,8 @@ const own = { lineColor: '#CCCCCC', btnColor: '#888888', esize: { width: 12, hei
 
 /** A splitter between two panes: a line along each edge, and a grip of three dots. */
 export class QZ_VDivider extends withProperties(QZ_Component, own) {
+  override readonly kindTitle = 'Splitter';
+
   override draw() {
     const [x, y] = [this.width / 2, this.height / 2];
     return html`<svg style=${look(wholeBox, { display: 'block' })}>

@@ -5,6 +5,7 @@ const size = { esize: { width: 10, height: 200 } };
 
 /** A vertical rule through the middle of its box. */
 export class QZ_VRuler extends withProperties(QZ_Component, shadow(), stroke({ borderWidth: 1 }), size) {
+  override readonly kindTitle = 'Vertical line';
   override readonly VRESIZE = true;
   override readonly alwaysHasBorder = true;
 

@@ -1,0 +1,79 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import { darkenColor, noteShadow, shadowOf } from './paper.ts';
+import type { QZ_Banner } from './QZ_Banner.ts';
+import type { QZ_Note } from './QZ_Note.ts';
+import type { QZ_Note2 } from './QZ_Note2.ts';
+
+let canvas: Awaited<ReturnType<typeof canvasAtHand>>;
+beforeEach(async () => {
+  canvas = await canvasAtHand();
+});
+
+const press = (name: string) => screen.getByRole('toolbar').getByRole('button', { name, exact: true }).click();
+
+const toolbarEdits: [button: string, name: keyof QZ_Note2, first: unknown, others: unknown, gives: unknown][] = [
+  ['Folded corner', 'fold', false, true, true],
+  ['Author', 'showAuthor', true, false, false],
+  ['Shadow', 'shadowType', 'all', 'none', 'none'],
+  ['Shadow', 'shadowType', 'none', 'all', noteShadow],
+  ['#D6E4FF', 'fillColors', ['#111111', '#222222'], ['#333333', '#222222'], ['#D6E4FF', '#222222']],
+];
+
+test.each(toolbarEdits)('%s gives all notes one %s, as one step that co-editors hear of', async (button, name, first, others, gives) => {
+  const before = [first, others, others];
+  const notes: QZ_Note2[] = [];
+  for (const [index, value] of before.entries())
+    notes.push(await canvas.add<QZ_Note2>('QZ_Note2', { x: index * 200, y: 100, [name]: value }));
+  canvas.editor.selectItems(notes);
+  await press(button);
+  expect(notes.map((note) => note[name])).toEqual([gives, gives, gives]);
+  expect(canvas.sent).toContainEqual(expect.objectContaining({ propName: name, propValue: gives }));
+  QZ_ChangeManager.execUndo();
+  expect(notes.map((note) => note[name])).toEqual(before);
+});
+
+test('auto size finds the largest letters that fit, without breaking a word', async () => {
+  const texts = ['Hi', 'Extraordinarily', 'word '.repeat(4000), ''];
+  const notes = await Promise.all(texts.map((text) => canvas.add<QZ_Note2>('QZ_Note2', { text, y: 100 })));
+  canvas.editor.selectItems(notes);
+  await press('Auto size');
+  const [short = 0, long = 0, ...extremes] = notes.map(({ fontSize }) => fontSize);
+  expect([short > 80, long > 14 && long < 34, ...extremes]).toEqual([true, true, 5, 500]);
+});
+
+test.each([
+  ['rgb(255, 248, 196)', 'rgba(235, 228, 176, 1)'],
+  ['rgba(10, 5, 30, 0.5)', 'rgba(0, 0, 10, 0.5)'],
+  ['#FFF8C4', '#FFF8C4'],
+  ['rgb( 255,0,0)', 'rgb( 255,0,0)'],
+])('the darker shade of %s is %s', (colour, shade) => expect(darkenColor(colour)).toBe(shade));
+
+test.each([
+  [noteShadow, 'rgba(0,0,0,0.2) 0px 5px 5px'],
+  ['left', '-5px 0 5px #333'],
+  ['custom::0::5::5::0::#000000', undefined],
+  ['other', undefined],
+])('the shadow %s is drawn as %s', (type, shadow) => expect(shadowOf(type)).toBe(shadow));
+
+test('the pointer of an older note is pulled out of a handle, and a click takes it back', async () => {
+  const note = await canvas.add<QZ_Note>('QZ_Note', { x: 100, y: 100 });
+  canvas.editor.selectItems([note]);
+  const [, right] = note.handles();
+  await canvas.drag(right as never, { x: 450, y: 300 });
+  expect(note.notePointer).toBe('450,300,right');
+  await canvas.drag(right as never);
+  expect([note.notePointer, canvas.page.undo.length]).toEqual(['', 2]);
+});
+
+test('the label of a banner is written in place as plain text', async () => {
+  const banner = await canvas.add<QZ_Banner>('QZ_Banner', { x: 100, y: 100 });
+  await canvas.doubleClick({ x: 200, y: 120 });
+  await userEvent.keyboard('<b>A & B{Enter}C{Escape}');
+  await nextFrame();
+  expect([banner.bannerLabel, banner.element.textContent.trim()]).toEqual(['<b>A & B\nC', '<b>A & B\nC']);
+  QZ_ChangeManager.execUndo();
+  expect(banner.bannerLabel).toBe('Banner');
+});

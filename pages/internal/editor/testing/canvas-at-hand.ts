@@ -1,0 +1,49 @@
+import '../../../styles/index.css';
+import type { Change } from '../../../../contract/rooms/changes.ts';
+import type { Point } from '../../common/utils/geometry.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import '../window/editor.css';
+import { EditorWindow } from '../window/EditorWindow.ts';
+import { openTestEditor } from './openTestEditor.ts';
+
+export const nextFrame = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+
+/** For tests: a whole editor window with an empty page, a pointer that goes by page units, and what co-editors are sent. */
+export async function canvasAtHand() {
+  const { editor, pageOf } = await openTestEditor({ page: '' });
+  const sent: Change[] = [];
+  document.body.replaceChildren();
+  new EditorWindow(editor, document.body);
+  editor.start();
+  Object.assign(qz_main, { rtc: { changeSync: (change: Change) => sent.push(change) } });
+  const page = pageOf('page');
+
+  const send = (type: string, { x, y }: Point, more: PointerEventInit = {}) => {
+    const { left, top } = editor.canvas.area.getBoundingClientRect();
+    const [clientX, clientY] = [left + x * editor.SCALE, top + y * editor.SCALE];
+    const event = new PointerEvent(type, { clientX, clientY, bubbles: true, cancelable: true, ...more });
+    document.elementFromPoint(clientX, clientY)?.dispatchEvent(event);
+  };
+  /** Presses at the first point and releases at the last. */
+  const drag = async (...points: Point[]) => {
+    await nextFrame();
+    for (const [index, point] of points.entries()) send(index === 0 ? 'pointerdown' : 'pointermove', point, { buttons: 1 });
+    send('pointerup', points.at(-1) as Point);
+    await nextFrame();
+  };
+  return {
+    ...{ editor, page, sent, send, drag },
+    async doubleClick(point: Point) {
+      await drag(point);
+      await drag(point);
+      send('dblclick', point);
+      await nextFrame();
+    },
+    /** Without an undo step. */
+    async add<Kind extends QZ_Component>(type: string, values: Partial<Kind> = {}): Promise<Kind> {
+      const component = Object.assign((await editor.newComponent(type)) as Kind, values);
+      page.addComponent(component);
+      return component;
+    },
+  };
+}
