@@ -1,21 +1,29 @@
 import '../../../styles/index.css';
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import type { Point } from '../../common/utils/geometry.ts';
+import { EditorController } from '../canvas/EditorController.ts';
+import type { Feature } from '../features/Feature.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import '../window/editor.css';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { openTestEditor } from './openTestEditor.ts';
 
+let lastWindow = new AbortController();
+
 export const nextFrame = (): Promise<void> => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
 /** For tests: a whole editor window with an empty page, a pointer that goes by page units, and what co-editors are sent. */
-export async function canvasAtHand() {
-  const { editor, pageOf } = await openTestEditor({ page: '' });
+export async function canvasAtHand(...features: Feature[]) {
+  lastWindow.abort();
+  lastWindow = new AbortController();
+  const Controller = EditorController.bind(null, lastWindow.signal);
+  const { editor, pageOf } = await openTestEditor({ page: '' }, undefined, undefined, undefined, { Controller, features });
   const sent: Change[] = [];
-  document.body.replaceChildren();
-  new EditorWindow(editor, document.body);
+  const root = Object.assign(document.createElement('div'), { style: 'height: 100vh' });
+  document.body.replaceChildren(root);
+  new EditorWindow(editor, root);
   editor.start();
-  Object.assign(qz_main, { rtc: { changeSync: (change: Change) => sent.push(change) } });
+  Object.assign(qz_main, { rtc: { changeSync: (change: Change) => sent.push(change), memberCollection: { data: [] } } });
   const page = pageOf('page');
 
   const send = (type: string, { x, y }: Point, more: PointerEventInit = {}) => {
