@@ -7,6 +7,18 @@ const pages = readdirSync(new URL('pages', import.meta.url)).filter((name) => na
 export default defineConfig({
   root: 'pages',
   base: './',
+  plugins: [
+    {
+      name: 'shapes-stay-in-the-service',
+      enforce: 'pre',
+      resolveId: {
+        filter: { id: /^zod$/ },
+        handler(_id, importer) {
+          if (importer?.includes('/contract/')) this.error(`A page imports ${importer}, which only the service runs: use "import type".`);
+        },
+      },
+    },
+  ],
   build: {
     target: 'chrome140',
     rolldownOptions: {

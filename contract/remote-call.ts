@@ -1,5 +1,16 @@
+import type { Credentials } from './records/UserRecord.ts';
+
 /** The path of a batch on the application server: the first call names it, the form carries them all. */
 export const callPath = (manager: string, method: string): string => `remote/plain/${manager}.${method}.call`;
+
+/** In one batch. */
+export const mostCalls = 100;
+
+/** The header by which a call or upload proves who makes it, beside its arguments; none while nobody is signed in. */
+export const proofOf = ({ username, password }: Partial<Credentials> = {}): Record<string, string> =>
+  username && password ? { Authorization: `Bearer ${new URLSearchParams({ username, password })}` } : {};
+
+export const readProof = (header = ''): Partial<Credentials> => Object.fromEntries(new URLSearchParams(header.replace(/^Bearer /, '')));
 
 export interface ManagerCall {
   manager: string;

@@ -1,17 +1,20 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Registry } from './base/Registry.ts';
 import { Mails } from './Mails.ts';
-import { EditLog } from './rooms/EditLog.ts';
+import { EditLog, editTables } from './rooms/EditLog.ts';
 import type { Rooms } from './rooms/Rooms.ts';
-import { Accounts } from './store/Accounts.ts';
+import { Accounts, accountTables } from './store/Accounts.ts';
 import { Database } from './store/Database.ts';
-import { Files } from './store/Files.ts';
-import { Pages } from './store/Pages.ts';
-import { Projects } from './store/Projects.ts';
-import { SavedComponents } from './store/SavedComponents.ts';
-import { Spaces } from './store/Spaces.ts';
+import { Files, fileTables } from './store/Files.ts';
+import { Pages, pageTables } from './store/Pages.ts';
+import { Projects, projectTables } from './store/Projects.ts';
+import { Spaces, spaceTables } from './store/Spaces.ts';
 
-/** All that the service keeps in one data folder. */
+/** What every manager may build on; theirs are made after these. */
+const commonTables = [accountTables, spaceTables, projectTables, pageTables, fileTables, editTables];
+
+/** All that the service keeps in one data folder. Its members are what all managers share; a manager's own store comes from `use`. */
 export class Service {
   readonly database;
   readonly mails;
@@ -19,29 +22,38 @@ export class Service {
   readonly spaces;
   readonly projects;
   readonly pages;
-  readonly savedComponents;
   readonly files;
   readonly edits;
   /** There once the service listens. */
   declare rooms: Rooms;
   /** Where the service listens, with a slash at its end. */
   url = '';
+  readonly #used = new Map<unknown, unknown>();
 
   /** `report` gets each sentence that the person who runs the service should read. */
   constructor(
     folder: string,
     readonly report: (sentence: string) => void,
+    readonly registry: Registry,
+    /** The folder of the built pages. */
+    readonly pagesFolder?: string,
   ) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    this.database = new Database(join(folder, 'service.db'), report);
+    const tables = [...commonTables, ...registry.managers.map((manager) => manager.tables ?? {})];
+    this.database = new Database(join(folder, 'service.db'), tables, report);
     this.mails = new Mails(join(folder, 'outbox'), report);
     this.spaces = new Spaces(this.database);
     this.accounts = new Accounts(this.database, this.mails);
     this.projects = new Projects(this.database, () => `${this.url}files/`);
     this.pages = new Pages(this.database);
-    this.savedComponents = new SavedComponents(this.database);
     this.files = new Files(this.database, join(folder, 'files'));
     this.edits = new EditLog(this.database);
+  }
+
+  /** This service's one object of a class, made when it is first used. */
+  use<Store>(Class: new (service: Service) => Store): Store {
+    if (!this.#used.has(Class)) this.#used.set(Class, new Class(this));
+    return this.#used.get(Class) as Store;
   }
 
   close(): void {

@@ -1,26 +1,35 @@
 import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
-import type { UserRecord } from '../contract/records/UserRecord.ts';
-import { type CallReply, callPath, decodeValue, encodeValue, writeBatch } from '../contract/remote-call.ts';
+import type { Credentials, UserRecord } from '../contract/records/UserRecord.ts';
+import { type CallReply, callPath, decodeValue, encodeValue, proofOf, writeBatch } from '../contract/remote-call.ts';
 
 /** For tests: the managers of a running service as a page sees them, and new accounts. */
 export function connectTestClient(url: string) {
-  const call = async (name: string, method: string, values: unknown[]) => {
+  const call = async (name: string, method: string, values: unknown[], caller = values.find(isUser)) => {
     const form = writeBatch([{ manager: name, method, values: values.map((value) => encodeValue(value)) }], 'test');
-    const response = await fetch(url + callPath(name, method), { method: 'POST', body: form });
+    const response = await fetch(url + callPath(name, method), { method: 'POST', body: form, headers: proofOf(caller) });
     const [reply] = decodeValue(await response.text()) as [CallReply];
     if ('error' in reply) throw new Error(reply.error);
     return reply.result;
   };
-  const manager = <Manager extends object>(name: string) => {
+  /** Without a `caller`, the user among the arguments of each call makes it. */
+  const manager = <Manager extends object>(name: string, caller?: Credentials) => {
     const methodOf =
       (_target: object, method: string) =>
       (...values: unknown[]) =>
-        call(name, method, values);
+        call(name, method, values, caller);
     return new Proxy({}, { get: methodOf }) as Manager;
   };
 
   return {
     manager,
+    /** Answers the status and the text. */
+    async upload(caller: Credentials | undefined, path: string, fields: Record<string, string>, content: BlobPart) {
+      const body = new FormData();
+      for (const [name, value] of Object.entries(fields)) body.set(name, value);
+      body.set('fileToUpload', new File([content], 'file'));
+      const response = await fetch(url + path, { method: 'POST', body, headers: proofOf(caller) });
+      return [response.status, await response.text()] as const;
+    },
     /** Makes an account with the password "correct horse" and signs it in. */
     async signUp(username: string): Promise<UserRecord> {
       const account = { username, firstName: 'Ada', lastName: 'Byron', password: 'correct horse' };
@@ -31,3 +40,5 @@ export function connectTestClient(url: string) {
     },
   };
 }
+
+const isUser = (value: unknown): value is Credentials => Object.hasOwn(Object(value), 'password');

@@ -1,6 +1,6 @@
 import { request } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { callPath, decodeValue, encodeValue, writeBatch } from '../contract/remote-call.ts';
+import { callPath, decodeValue, encodeValue, proofOf, writeBatch } from '../contract/remote-call.ts';
 import { startTestService } from './startTestService.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;
@@ -17,11 +17,11 @@ test('each call of a batch has a reply of its own', async () => {
     method,
     values: values.map((value) => encodeValue(value)),
   });
-  const body = writeBatch([call('get2FA', user), call('get2FA', null), call('toString', user), call('get2FA', user)], 'test');
-  const response = await fetch(service.url + callPath('QZ_AccountManager', 'get2FA'), { method: 'POST', body });
+  const body = writeBatch([call('get2FA', user), call('update2FA', user, 'yes'), call('toString', user), call('get2FA', user)], 'test');
+  const response = await fetch(service.url + callPath('QZ_AccountManager', 'get2FA'), { method: 'POST', body, headers: proofOf(user) });
   expect(decodeValue(await response.text())).toEqual([
     { id: '0', result: false },
-    { id: '1', error: 'Please sign in again.' },
+    { id: '1', error: 'The service cannot understand this request. (isOn)' },
     { id: '2', error: 'The service has no QZ_AccountManager.toString.' },
     { id: '3', result: false },
   ]);

@@ -1,15 +1,19 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
-import { addAccountForms } from './api/accounts.ts';
-import { addFiles } from './api/files.ts';
-import { addPages } from './api/pages.ts';
-import { addRemoteCalls } from './api/remote-calls.ts';
+import { addPaths } from './base/paths.ts';
+import { registry } from './base/Registry.ts';
+import { addRemoteCalls } from './base/remote-calls.ts';
 import { Refusal } from './Refusal.ts';
 import { Rooms } from './rooms/Rooms.ts';
 import { Service } from './Service.ts';
 
 /** The origin of the application's pages. */
 const application = 'http://app.localhost';
+const preflight = {
+  'Access-Control-Allow-Headers': 'Authorization, Content-Type, Range',
+  'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE',
+  'Access-Control-Max-Age': 7200,
+};
 const hosts = ['localhost', '127.0.0.1'];
 
 export interface ServiceOptions {
@@ -30,29 +34,23 @@ export interface RunningService {
 
 /** Answers on this machine only, to the application's pages and to its own. */
 export async function startService({ data, port, pages, report }: ServiceOptions): Promise<RunningService> {
-  const service = new Service(data, report);
-  const server = fastify({ bodyLimit: 256 * 2 ** 20, forceCloseConnections: true });
+  const service = new Service(data, report, registry, pages);
+  const server = fastify({ forceCloseConnections: true });
   service.rooms = new Rooms(service, server.server, ({ headers }) => isKnownHost(headers) && isKnownOrigin(headers));
   server.addHook('preClose', async () => service.rooms.close());
   server.addHook('onClose', () => service.close());
-  // Everything comes as a form.
+  // A body is read when it is known who sends it.
   server.removeAllContentTypeParsers();
-  server.addContentTypeParser(
-    'application/x-www-form-urlencoded',
-    { parseAs: 'string' },
-    async (_request: unknown, body: string | Buffer) => new URLSearchParams(String(body)),
-  );
+  server.addContentTypeParser('*', async () => undefined);
   guardOrigin(server);
   server.setErrorHandler((error, request, reply) => {
-    if (error instanceof Refusal) return reply.code(422).type('text/plain').send(error.message);
+    if (error instanceof Refusal) return reply.code(error.status).type('text/plain').send(error.message);
     if ((error as FastifyError).statusCode) return reply.send(error);
     report(`${request.method} ${request.routeOptions.url} failed: ${(error as Error).stack}`);
     return reply.code(500).type('text/plain').send('The service could not do this.');
   });
   addRemoteCalls(server, service);
-  addAccountForms(server, service);
-  addFiles(server, service);
-  if (pages) addPages(server, pages);
+  addPaths(server, service);
   try {
     const address = await server.listen({ host: '127.0.0.1', port });
     service.url = `${address.replace('127.0.0.1', 'localhost')}/`;
@@ -71,7 +69,7 @@ function guardOrigin(server: FastifyInstance): void {
     if (!isKnownOrigin(headers)) return reply.code(403).send('This page may not use the service.');
     if (headers.origin !== application) return;
     reply.header('Access-Control-Allow-Origin', application).header('Vary', 'Origin');
-    if (request.method === 'OPTIONS') return reply.code(204).send();
+    if (request.method === 'OPTIONS') return reply.code(204).headers(preflight).send();
   });
 }
 

@@ -1,11 +1,12 @@
 import type { DashboardListing } from '../records/AtelionRecord.ts';
-import type { Credentials } from '../records/UserRecord.ts';
+import { type Calls, call, flag, longText, text, user } from '../shapes.ts';
 
-export interface QZ_AccountManager {
-  getDashboardListing(user: Credentials, isIntegration?: boolean): Promise<DashboardListing>;
+export const QZ_AccountManager = {
+  getDashboardListing: call({ user }, { isIntegration: flag.optional() }).answers<DashboardListing>(),
   /** Whether a sign-in asks the members of the user's team for a mailed code. */
-  get2FA(user: Credentials): Promise<boolean>;
-  contactCustomerSupport(user: Credentials, subject: string, message: string, clientVersion: string): Promise<void>;
+  get2FA: call({ user }).answers<boolean>(),
+  contactCustomerSupport: call({ user }, { subject: text }, { message: longText }, { clientVersion: text }).answers(),
   /** For the owner of the team only. */
-  update2FA(user: Credentials, isOn: boolean): Promise<boolean>;
-}
+  update2FA: call({ user }, { isOn: flag }).answers<boolean>(),
+};
+export type QZ_AccountManager = Calls<typeof QZ_AccountManager>;

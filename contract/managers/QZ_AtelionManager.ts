@@ -1,36 +1,43 @@
-import type { AtelionRecord, NewAtelion, OpenAtelionRecord } from '../records/AtelionRecord.ts';
+import { z } from 'zod';
+import type { OpenAtelionRecord } from '../records/AtelionRecord.ts';
 import type { ProjectRecord } from '../records/ProjectRecord.ts';
-import type { Credentials } from '../records/UserRecord.ts';
+import { type Calls, call, company, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
+
+const newSpace = z.object({ id, title: text, coverArt: text.optional() });
+export type NewAtelion = z.output<typeof newSpace>;
+
+const order = z.array(z.object({ id, sort: z.number() }));
 
 /** Workspaces and the items in them. */
-export interface QZ_AtelionManager {
+export const QZ_AtelionManager = {
   /** Any answer means done: the caller goes on with its own record. */
-  create(company: string, space: NewAtelion, user: Credentials): Promise<unknown>;
+  create: call({ company }, { space: newSpace }, { user }).answers<unknown>(),
   /** Null when the user may not open it. */
-  getAtelionData(
-    user: Credentials,
-    spaceId: string,
-    clientid: string,
-    creator: string,
-    isPublic: boolean,
-    isIntegration: boolean,
-  ): Promise<OpenAtelionRecord | null>;
-  renameAtelion(user: Credentials, spaceId: string, clientid: string, title: string): Promise<unknown>;
+  getAtelionData: call(
+    { user },
+    { spaceId },
+    { company },
+    { creator: unread<string>() },
+    { isPublic: flag },
+    { isIntegration: flag },
+  ).answers<OpenAtelionRecord | null>(),
+  renameAtelion: call({ user }, { spaceId }, { company }, { title: text }).answers<unknown>(),
   /** The order of the user's own list. */
-  updateAtelionSort(user: Credentials, spaces: Pick<AtelionRecord, 'id' | 'sort'>[]): Promise<void>;
-  updateSpaceSections(user: Credentials, spaceId: string, clientid: string, sections: string): Promise<void>;
-  updateProjectSort(user: Credentials, projects: Pick<ProjectRecord, 'id' | 'sort'>[], spaceId: string, clientid: string): Promise<unknown>;
+  updateAtelionSort: call({ user }, { order }).answers(),
+  updateSpaceSections: call({ user }, { spaceId }, { company }, { sections: longText }).answers(),
+  updateProjectSort: call({ user }, { order }, { spaceId }, { company }).answers<unknown>(),
   /** Moves a project; a `spaceId` of null takes it out of all workspaces. */
-  updateProjectSpaceID(
-    user: Credentials,
-    projectId: string,
-    spaceId: string | null,
-    fromSpaceId: string,
-    toCompany: string,
-    fromCompany: string,
-    projectType: string,
-    company: string,
-  ): Promise<'success'>;
+  updateProjectSpaceID: call(
+    { user },
+    { projectId },
+    { spaceId: spaceId.nullable() },
+    { fromSpaceId: unread<string>() },
+    { toCompany: company },
+    { fromCompany: company },
+    { projectType: unread<string>() },
+    { company },
+  ).answers<'success'>(),
   /** The user's projects with this text in their title, the last changed first; `isRecent` leaves it at the first few. */
-  searchAtelionProjects(user: Credentials, text: string, isIntegration: boolean, isRecent: boolean): Promise<ProjectRecord[]>;
-}
+  searchAtelionProjects: call({ user }, { search: text }, { isIntegration: flag }, { isRecent: flag }).answers<ProjectRecord[]>(),
+};
+export type QZ_AtelionManager = Calls<typeof QZ_AtelionManager>;

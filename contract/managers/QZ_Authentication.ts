@@ -1,16 +1,27 @@
-import type { Credentials, UserRecord } from '../records/UserRecord.ts';
+import { z } from 'zod';
+import type { UserRecord } from '../records/UserRecord.ts';
+import { type Calls, call, email, flag, text, user } from '../shapes.ts';
+
+/** A user whose sign-in may still wait for its code, so that the transport cannot speak for it yet. */
+const signingIn = z.object({ username: email, password: text });
 
 /** Signs users in. A refused sign-in answers null. */
-export interface QZ_Authentication {
+export const QZ_Authentication = {
   /** The first sign-in with a typed password. */
-  checkUserDesktop(username: string, password: string, decrypt: true): Promise<UserRecord | null>;
+  checkUserDesktop: call({ username: email }, { password: text }, { decrypt: flag }).answers<UserRecord | null>(),
   /** Checks a stored session credential when `decrypt` is false, otherwise a typed password. */
-  checkUser(username: string, secret: string, decrypt?: boolean, firstLogin?: boolean): Promise<UserRecord | null>;
+  checkUser: call(
+    { username: email },
+    { secret: text },
+    { decrypt: flag.optional() },
+    { firstLogin: flag.optional() },
+  ).answers<UserRecord | null>(),
   /** Mails the one-time code of a sign-in that waits for it. */
-  send2faOTP(user: Credentials): Promise<void>;
+  send2faOTP: call({ user: signingIn }).answers(),
   /** Registers the two ids by which another window or the code check proves that it belongs to this sign-in. */
-  addSecureKeyHash(user: Credentials, publicId: string, privateId: string): Promise<void>;
+  addSecureKeyHash: call({ user: signingIn }, { publicId: text }, { privateId: text }).answers(),
   /** Spends the key that a window was opened with; refuses one that is spent or another user's. Answers the prompt that the window starts from, if any. */
-  checkSecureKeyHash(user: Credentials, publicId: string): Promise<string>;
-  verifyOTP(username: string, publicId: string, code: string): Promise<UserRecord | null>;
-}
+  checkSecureKeyHash: call({ user }, { publicId: text }).answers<string>(),
+  verifyOTP: call({ username: email }, { publicId: text }, { code: text }).answers<UserRecord | null>(),
+};
+export type QZ_Authentication = Calls<typeof QZ_Authentication>;

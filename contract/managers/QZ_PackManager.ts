@@ -1,12 +1,18 @@
-import type { PackItem, SavedComponentRecord } from '../records/SavedComponentRecord.ts';
-import type { Credentials } from '../records/UserRecord.ts';
+import { z } from 'zod';
+import type { SavedComponentRecord } from '../records/SavedComponentRecord.ts';
+import { type Calls, call, company, id, longText, projectId, text, user } from '../shapes.ts';
+
+/** A saved component as the palette lists it: its id and its name. */
+const packItem = z.object({ n: id, l: text });
+export type PackItem = z.output<typeof packItem>;
 
 /** The components that projects keep. */
-export interface QZ_PackManager {
+export const QZ_PackManager = {
   /** The newest first. */
-  listComponents(user: Credentials, projectId: string): Promise<SavedComponentRecord[]>;
+  listComponents: call({ user }, { projectId }).answers<SavedComponentRecord[]>(),
   /** Adds one, or replaces the one with its id. */
-  saveComponent(user: Credentials, projectId: string, component: SavedComponentRecord): Promise<void>;
+  saveComponent: call({ user }, { projectId }, { component: z.object({ id, name: text, data: longText }) }).answers(),
   /** The pack of a project's own components has the project's id and company. */
-  deleteComponent(user: Credentials, item: PackItem, packId: string, clientid: string): Promise<void>;
-}
+  deleteComponent: call({ user }, { item: packItem }, { packId: projectId }, { company }).answers(),
+};
+export type QZ_PackManager = Calls<typeof QZ_PackManager>;

@@ -34,8 +34,6 @@ export interface OpenAtelionRecord extends AtelionRecord {
   collaborators: (MemberRecord & { spaceid: string })[];
 }
 
-export type NewAtelion = Pick<AtelionRecord, 'id' | 'title'> & Partial<Pick<AtelionRecord, 'coverArt'>>;
-
 /** What the dashboard shows when it opens. */
 export interface DashboardListing {
   showDefault: boolean;

@@ -1,4 +1,4 @@
-import type { SavedPosition, Unsaved } from '../rooms/edits.ts';
+import type { Unsaved } from '../rooms/edits.ts';
 
 /** A page's data record. */
 export interface PageRecord {
@@ -19,6 +19,3 @@ export interface PageRecord {
 export interface OpenPageRecord extends PageRecord {
   unsaved: Unsaved;
 }
-
-/** Without a position the text replaces whatever co-editors have done to the page. */
-export type NewPage = Pick<PageRecord, 'eid' | 'name' | 'projectid' | 'data'> & { position?: SavedPosition };

@@ -50,7 +50,3 @@ export interface OpenProjectRecord extends ProjectRecord {
   packOrder?: string;
   unsaved?: Unsaved;
 }
-
-/** What a page sends to make a project; the service fills in the rest. */
-export type NewProject = Pick<ProjectRecord, 'id' | 'title' | 'projectType' | 'drawingType'> &
-  Partial<Pick<OpenProjectRecord, 'category' | 'powerupId' | 'spaceId' | 'options' | 'data'>>;

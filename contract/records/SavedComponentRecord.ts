@@ -5,11 +5,3 @@ export interface SavedComponentRecord {
   /** Their XML as a library. */
   data: string;
 }
-
-/** A saved component as the palette lists it. */
-export interface PackItem {
-  /** Its id. */
-  n: string;
-  /** Its name. */
-  l: string;
-}

@@ -1,52 +1,59 @@
-import type { QZ_AccountManager as Contract } from '../../contract/managers/QZ_AccountManager.ts';
-import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
+import { QZ_AccountManager } from '../../contract/managers/QZ_AccountManager.ts';
+import type { AtelionRecord, DashboardListing } from '../../contract/records/AtelionRecord.ts';
+import type { Caller } from '../base/Caller.ts';
+import { answer, type Manager, signedIn } from '../base/manager.ts';
 import type { UserRow } from '../store/Accounts.ts';
-import type { Implementation } from './manager.ts';
 
 const recentLength = 12;
 const supportAddress = 'support@quazel.example';
 
-export const QZ_AccountManager: Implementation<Contract> = {
-  getDashboardListing({ service, user }) {
-    const counts = service.projects.count(user);
-    const count = (isCounted: (group: (typeof counts)[number]) => boolean) =>
-      counts.filter(isCounted).reduce((total, group) => total + group.count, 0);
-    const countKind = (...kinds: string[]) => count(({ drawingType, isDeleted }) => !isDeleted && kinds.includes(drawingType));
+export default {
+  calls: {
+    QZ_AccountManager: answer(QZ_AccountManager, {
+      getDashboardListing: signedIn(listDashboard),
+      contactCustomerSupport: signedIn(({ service, user }, { subject, message, clientVersion }) =>
+        service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` }),
+      ),
+      get2FA: signedIn(({ service, user }) => service.accounts.asksForCode(user)),
+      update2FA: signedIn(({ service, user }, { isOn }) => service.accounts.askForCode(user, isOn)),
+    }),
+  },
+} satisfies Manager;
 
-    const total = count(({ isDeleted }) => !isDeleted);
-    const [sitemapCount, mindcoveCount] = [countKind('sitemap'), countKind('mindcove')];
-    const inDefault = count(({ spaceId, isDeleted }) => !isDeleted && spaceId === null);
-    const spaces = service.spaces.list(user);
-    return {
-      // The first project of a new user has a place.
-      showDefault: true,
-      sitemapCount,
-      mindcoveCount,
-      wireframeCount: total - sitemapCount - mindcoveCount - countKind('flow', 'designer', 'doc', 'styleguide', 'pairloom', 'glossmark'),
-      totalProjectCount: total,
-      spaces: [
-        ...spaces,
-        builtIn(user, {
-          id: 'default',
-          title: 'Default space',
-          projectsCount: inDefault,
-          sort: service.spaces.builtInSort(user, 'default') ?? spaces.length,
-        }),
-        builtIn(user, {
-          ...{ id: 'trash', title: 'Trash', sort: service.spaces.builtInSort(user, 'trash') ?? spaces.length + 1 },
-          projectsCount: count(({ isDeleted }) => isDeleted === 1),
-          spaceDeletedCount: spaces.filter(({ isdeleted }) => isdeleted).length,
-        }),
-      ],
-      recentProjects: service.projects.listRecent(user, recentLength),
-    };
-  },
-  contactCustomerSupport({ service, user }, subject, message, clientVersion) {
-    service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` });
-  },
-  get2FA: ({ service, user }) => service.accounts.asksForCode(user),
-  update2FA: ({ service, user }, isOn) => service.accounts.askForCode(user, isOn),
-};
+function listDashboard({ service, user }: Caller): DashboardListing {
+  const counts = service.projects.count(user);
+  const count = (isCounted: (group: (typeof counts)[number]) => boolean) =>
+    counts.filter(isCounted).reduce((total, group) => total + group.count, 0);
+  const countKind = (...kinds: string[]) => count(({ drawingType, isDeleted }) => !isDeleted && kinds.includes(drawingType));
+
+  const total = count(({ isDeleted }) => !isDeleted);
+  const [sitemapCount, mindcoveCount] = [countKind('sitemap'), countKind('mindcove')];
+  const inDefault = count(({ spaceId, isDeleted }) => !isDeleted && spaceId === null);
+  const spaces = service.spaces.list(user);
+  return {
+    // The first project of a new user has a place.
+    showDefault: true,
+    sitemapCount,
+    mindcoveCount,
+    wireframeCount: total - sitemapCount - mindcoveCount - countKind('flow', 'designer', 'doc', 'styleguide', 'pairloom', 'glossmark'),
+    totalProjectCount: total,
+    spaces: [
+      ...spaces,
+      builtIn(user, {
+        id: 'default',
+        title: 'Default space',
+        projectsCount: inDefault,
+        sort: service.spaces.builtInSort(user, 'default') ?? spaces.length,
+      }),
+      builtIn(user, {
+        ...{ id: 'trash', title: 'Trash', sort: service.spaces.builtInSort(user, 'trash') ?? spaces.length + 1 },
+        projectsCount: count(({ isDeleted }) => isDeleted === 1),
+        spaceDeletedCount: spaces.filter(({ isdeleted }) => isdeleted).length,
+      }),
+    ],
+    recentProjects: service.projects.listRecent(user, recentLength),
+  };
+}
 
 /** A workspace that every user has without a row in the database. */
 const builtIn = (

@@ -1,35 +1,35 @@
-import type { QZ_AtelionManager as Contract } from '../../contract/managers/QZ_AtelionManager.ts';
-import { Caller } from './Caller.ts';
-import { type Implementation, open } from './manager.ts';
+import { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
+import { answer, inProject, inSpace, type Manager, signedIn } from '../base/manager.ts';
 
 const recentLength = 12;
 const searchLength = 200;
 
-export const QZ_AtelionManager: Implementation<Contract> = {
-  // The user comes last here, so the call checks it itself.
-  create: open((service, _company, space, user) => service.spaces.create(Caller.check(service, user).user, space)),
-  getAtelionData({ service, user }, spaceId) {
-    const space = service.spaces.find(user, spaceId);
-    return space
-      ? { ...space, projects: service.projects.listOfSpace(user, spaceId), collaborators: service.spaces.listMembers(space) }
-      : null;
+export default {
+  calls: {
+    QZ_AtelionManager: answer(QZ_AtelionManager, {
+      create: signedIn(({ service, user }, { space }) => service.spaces.create(user, space)),
+      getAtelionData: signedIn(({ service, user }, { spaceId }) => {
+        const space = service.spaces.find(user, spaceId);
+        if (!space) return null;
+        return { ...space, projects: service.projects.listOfSpace(user, spaceId), collaborators: service.spaces.listMembers(space) };
+      }),
+      renameAtelion: inSpace('Admin', (caller, space, { title }) => {
+        caller.service.spaces.rename(space, title);
+        return caller.space(space.id);
+      }),
+      updateAtelionSort: signedIn(({ service, user }, { order }) => service.spaces.sort(user, order)),
+      updateSpaceSections: inSpace('Editor', ({ service }, space, { sections }) => service.spaces.setSections(space, sections)),
+      updateProjectSort: inSpace('Editor', ({ service }, space, { order }) => {
+        service.projects.sort(order, space.id);
+        return true;
+      }),
+      updateProjectSpaceID: inProject('Admin', (caller, project, { spaceId }) => {
+        caller.service.projects.move(project, spaceId === null ? null : caller.space(spaceId, 'Editor').id);
+        return 'success';
+      }),
+      searchAtelionProjects: signedIn(({ service, user }, { search, isRecent }) =>
+        service.projects.listRecent(user, isRecent ? recentLength : searchLength, search),
+      ),
+    }),
   },
-  renameAtelion(caller, spaceId, _clientid, title) {
-    caller.service.spaces.rename(caller.space(spaceId, 'Admin'), title);
-    return caller.space(spaceId);
-  },
-  updateAtelionSort: ({ service, user }, spaces) => service.spaces.sort(user, spaces),
-  updateSpaceSections: (caller, spaceId, _clientid, sections) =>
-    caller.service.spaces.setSections(caller.space(spaceId, 'Editor'), sections),
-  updateProjectSort(caller, projects, spaceId) {
-    caller.service.projects.sort(projects, caller.space(spaceId, 'Editor').id);
-    return true;
-  },
-  updateProjectSpaceID(caller, projectId, spaceId) {
-    const space = spaceId === null ? null : caller.space(spaceId, 'Editor');
-    caller.service.projects.move(caller.project(projectId, 'Admin'), space?.id ?? null);
-    return 'success';
-  },
-  searchAtelionProjects: ({ service, user }, text, _isIntegration, isRecent) =>
-    service.projects.listRecent(user, isRecent ? recentLength : searchLength, text),
-};
+} satisfies Manager;

@@ -1,30 +1,35 @@
-import type { QZ_Authentication as Contract } from '../../contract/managers/QZ_Authentication.ts';
+import { QZ_Authentication } from '../../contract/managers/QZ_Authentication.ts';
 import type { Credentials } from '../../contract/records/UserRecord.ts';
+import { signInAgain } from '../base/Caller.ts';
+import { answer, anybody, type Manager, signedIn } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
-import { type Implementation, open } from './manager.ts';
 
-export const QZ_Authentication: Implementation<Contract> = {
-  checkUserDesktop: open(({ accounts }, username, password) => accounts.signIn(username, password)),
-  checkUser: open(({ accounts }, username, secret, decrypt = true) =>
-    decrypt ? accounts.signIn(username, secret) : accounts.resume({ username, password: secret }),
-  ),
-  send2faOTP: open((service, user) => {
-    checkSignIn(service, user);
-    service.accounts.sendCode(user);
-  }),
-  addSecureKeyHash: open((service, user, publicId) => {
-    checkSignIn(service, user);
-    service.accounts.addWindowKey(user, publicId);
-  }),
-  checkSecureKeyHash({ service, user }, publicId) {
-    if (!service.accounts.spendWindowKey(user, publicId)) throw new Refusal('Please open the project again from the dashboard.');
-    return '';
+export default {
+  calls: {
+    QZ_Authentication: answer(QZ_Authentication, {
+      checkUserDesktop: anybody(({ accounts }, { username, password }) => accounts.signIn(username, password)),
+      checkUser: anybody(({ accounts }, { username, secret, decrypt = true }) =>
+        decrypt ? accounts.signIn(username, secret) : accounts.resume({ username, password: secret }),
+      ),
+      send2faOTP: anybody((service, { user }) => {
+        checkSignIn(service, user);
+        service.accounts.sendCode(user);
+      }),
+      addSecureKeyHash: anybody((service, { user, publicId }) => {
+        checkSignIn(service, user);
+        service.accounts.addWindowKey(user, publicId);
+      }),
+      checkSecureKeyHash: signedIn(({ service, user }, { publicId }) => {
+        if (!service.accounts.spendWindowKey(user, publicId)) throw new Refusal('Please open the project again from the dashboard.');
+        return '';
+      }),
+      verifyOTP: anybody(({ accounts }, { username, publicId, code }) => accounts.verifyCode(username, publicId, code)),
+    }),
   },
-  verifyOTP: open(({ accounts }, username, publicId, code) => accounts.verifyCode(username, publicId, code)),
-};
+} satisfies Manager;
 
 /** Unlike other calls, these two also take a credential that still waits for its code. */
 function checkSignIn({ accounts }: Service, user: Credentials): void {
-  if (!accounts.check(user, true)) throw new Refusal('Please sign in again.');
+  if (!accounts.check(user, true)) throw new Refusal(signInAgain);
 }

@@ -1,8 +1,41 @@
-import type { QZ_PackManager as Contract } from '../../contract/managers/QZ_PackManager.ts';
-import type { Implementation } from './manager.ts';
+import { QZ_PackManager } from '../../contract/managers/QZ_PackManager.ts';
+import { answer, inProject, type Manager } from '../base/manager.ts';
 
-export const QZ_PackManager: Implementation<Contract> = {
-  listComponents: (caller, projectId) => caller.service.savedComponents.list(caller.project(projectId)),
-  saveComponent: (caller, projectId, component) => caller.service.savedComponents.save(caller.project(projectId, 'Editor'), component),
-  deleteComponent: (caller, item, packId) => caller.service.savedComponents.delete(caller.project(packId, 'Editor'), item.n),
-};
+/** The components that projects keep. */
+export default {
+  tables: {
+    savedComponents: `
+      CREATE TABLE savedComponents (
+        projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+        id TEXT NOT NULL,
+        name TEXT NOT NULL,
+        data TEXT NOT NULL,
+        PRIMARY KEY (projectid, id)
+      )`,
+  },
+
+  calls: {
+    QZ_PackManager: answer(QZ_PackManager, {
+      listComponents: inProject('Reviewer', ({ service }, project) =>
+        service.database.all('SELECT id, name, data FROM savedComponents WHERE projectid = ? ORDER BY rowid DESC', project.id),
+      ),
+      saveComponent: inProject('Editor', ({ service }, project, { component }) => {
+        service.database.run(
+          `INSERT INTO savedComponents (projectid, id, name, data) VALUES ($projectid, $id, $name, $data)
+           ON CONFLICT DO UPDATE SET name = excluded.name, data = excluded.data`,
+          { ...component, projectid: project.id },
+        );
+      }),
+      deleteComponent: inProject('Editor', ({ service }, project, { item }) => {
+        service.database.run('DELETE FROM savedComponents WHERE projectid = ? AND id = ?', project.id, item.n);
+      }),
+    }),
+  },
+
+  copyProject({ database }, from, to) {
+    database.run(
+      'INSERT INTO savedComponents (projectid, id, name, data) SELECT ?, id, name, data FROM savedComponents WHERE projectid = ? ORDER BY rowid',
+      ...[to.id, from.id],
+    );
+  },
+} satisfies Manager;

@@ -1,5 +1,5 @@
 import type { Edit, NumberedEdit, SavedPosition, Unsaved } from '../../contract/rooms/edits.ts';
-import type { Database } from '../store/Database.ts';
+import type { Database, Tables } from '../store/Database.ts';
 
 /** So many edits stay after they are saved, for windows that come back from an outage. */
 const keptEdits = 2000;
@@ -122,3 +122,38 @@ export class EditLog {
     return rows.map(({ seq, edit }) => ({ ...JSON.parse(edit), seq }));
   }
 }
+
+export const editTables: Tables = {
+  edits: `
+    CREATE TABLE rooms (
+      projectid TEXT PRIMARY KEY REFERENCES projects (id) ON DELETE CASCADE,
+      seq INTEGER NOT NULL,
+      -- Edits up to this one may have been removed.
+      removed INTEGER NOT NULL DEFAULT 0
+    );
+    CREATE TABLE roomEdits (
+      projectid TEXT NOT NULL REFERENCES rooms (projectid) ON DELETE CASCADE,
+      seq INTEGER NOT NULL,
+      document TEXT NOT NULL,
+      writer TEXT NOT NULL,
+      number INTEGER NOT NULL,
+      edit TEXT NOT NULL,
+      PRIMARY KEY (projectid, seq)
+    );
+    CREATE INDEX editsOfDocument ON roomEdits (projectid, document, seq);
+    -- How many of its edits the service has of each window.
+    CREATE TABLE roomWriters (
+      projectid TEXT NOT NULL REFERENCES rooms (projectid) ON DELETE CASCADE,
+      document TEXT NOT NULL,
+      writer TEXT NOT NULL,
+      number INTEGER NOT NULL,
+      PRIMARY KEY (projectid, document, writer)
+    ) WITHOUT ROWID;
+    -- The edits that a saved text holds.
+    CREATE TABLE savedDocuments (
+      projectid TEXT NOT NULL REFERENCES rooms (projectid) ON DELETE CASCADE,
+      document TEXT NOT NULL,
+      seq INTEGER NOT NULL,
+      PRIMARY KEY (projectid, document)
+    ) WITHOUT ROWID;`,
+};

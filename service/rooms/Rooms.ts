@@ -11,17 +11,15 @@ import {
   type RoomMessage,
   type ServerEvents,
 } from '../../contract/rooms/room.ts';
-import { Caller } from '../managers/Caller.ts';
+import { Caller } from '../base/Caller.ts';
+import { checkShape } from '../base/rights.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
-import { commands } from './commands.ts';
-import { checkWriter } from './edit-commands.ts';
+import { checkWriter } from './commands.ts';
 import { MessageLimit } from './MessageLimit.ts';
 
 export interface Connection {
   caller: Caller;
-  /** What the connection proved itself with, to be checked again. */
-  credentials: unknown;
   limit: MessageLimit;
   /** Empty until it has joined the room of a project. */
   projectId: string;
@@ -92,13 +90,14 @@ export class Rooms {
     const credentials = socket.handshake.auth;
     if (!credentials.username || !credentials.password) return new Error('auth_required');
     try {
-      const caller = Caller.check(this.service, credentials);
+      const caller = Caller.find(this.service, credentials);
+      if (!caller) return new Error('auth_invalid');
       const isSame = ({ data }: { data: Connection }) => data.caller.user.username === caller.user.username;
       if ([...this.server.sockets.sockets.values()].filter(isSame).length >= mostConnections) return new Error('rate_limited');
-      socket.data = { caller, credentials, limit: new MessageLimit(), projectId: '', role: 'Reviewer', sessionID: '', writer: '' };
+      socket.data = { caller, limit: new MessageLimit(), projectId: '', role: 'Reviewer', sessionID: '', writer: '' };
       return undefined;
-    } catch (error) {
-      return new Error(error instanceof Refusal ? 'auth_invalid' : 'auth_error');
+    } catch {
+      return new Error('auth_error');
     }
   }
 
@@ -140,9 +139,10 @@ export class Rooms {
 
   private take(socket: RoomSocket, given: RoomMessage): MessageReply {
     const { caller, projectId, sessionID } = socket.data;
-    const command = Object.hasOwn(commands, String(given?.cmd)) ? commands[given.cmd] : undefined;
+    const command = this.service.registry.commands.get(given?.cmd);
     if (!command) throw new Refusal('The service does not know this message.');
     caller.project(projectId, command.role);
+    checkShape(command.shape, given);
     const { username, firstName, lastName } = caller.user;
     const message = { ...given, sessionID, sender: username, senderName: `${firstName} ${lastName}` };
     return command.take(this, socket, message) ?? {};
@@ -176,9 +176,9 @@ export class Rooms {
     }
   }
 
-  private isUpToDate({ credentials, projectId, role }: Connection): boolean {
+  private isUpToDate({ caller, projectId, role }: Connection): boolean {
     try {
-      const caller = Caller.check(this.service, credentials);
+      if (!Caller.find(this.service, caller.credentials)) return false;
       return !projectId || caller.project(projectId).permissionType === role;
     } catch {
       return false;

@@ -1,28 +1,30 @@
+import type { z } from 'zod';
 import type { Role } from '../../contract/records/ProjectRecord.ts';
 import type { MessageReply, RoomMessage } from '../../contract/rooms/room.ts';
-import { editCommands } from './edit-commands.ts';
+import type { Caller } from '../base/Caller.ts';
+import { Refusal } from '../Refusal.ts';
 import type { RoomSocket, Rooms } from './Rooms.ts';
 
-export interface RoomCommand {
+export interface RoomCommand<Fields = unknown> {
   /** What the sender may at least do in the project. */
   role: Role;
+  /** Fields that it does not name travel on: another version may know them. */
+  shape: z.ZodType<Fields>;
   /** The message names the session and the user that the service knows. */
-  take(rooms: Rooms, socket: RoomSocket, message: RoomMessage): MessageReply | undefined;
+  take(rooms: Rooms, socket: RoomSocket, message: Fields & RoomMessage): MessageReply | undefined;
 }
 
-/** Goes to the others in the room as it is. */
-export const relayed = (role: Role): RoomCommand => ({
+export const command = <Fields>(role: Role, shape: z.ZodType<Fields>, take: RoomCommand<Fields>['take']): RoomCommand => ({
   role,
-  take(rooms, socket, message) {
-    rooms.relay(socket, message);
-    return undefined;
-  },
+  shape,
+  take,
 });
 
-/** Everything that windows may send, by its `cmd`. A feature adds its commands in a file of its own. */
-export const commands: Record<string, RoomCommand> = {
-  ...editCommands,
-  lockEditing: relayed('Editor'),
-  unlockEditing: relayed('Editor'),
-  savePage: relayed('Editor'),
-};
+/** Goes to the others in the room as it is. */
+export const relayed = (role: Role, shape: z.ZodType): RoomCommand =>
+  command(role, shape, (rooms, socket, message) => void rooms.relay(socket, message));
+
+/** A window signs its edits with the user's name and an id of its own. */
+export function checkWriter({ user }: Caller, writer: unknown): void {
+  if (typeof writer !== 'string' || !writer.startsWith(`${user.username}/`)) throw new Refusal('You can only write as yourself.');
+}

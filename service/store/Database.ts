@@ -1,6 +1,14 @@
 import { existsSync, renameSync } from 'node:fs';
 import Sqlite, { type Statement } from 'better-sqlite3';
-import { migrations } from './migrations.ts';
+
+/**
+ * SQL that makes or changes tables, each step under a name that no other step of the service has. A step runs once, in the order written;
+ * one that was released never changes. Dates are milliseconds. A column that names a user says `${userColumn}`.
+ */
+export type Tables = Record<string, string>;
+
+/** The row follows an account that gets another address, and goes with one that is deleted. */
+export const userColumn = 'TEXT NOT NULL COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE CASCADE';
 
 /** One SQLite file; each SQL text is prepared once. Values only ever travel as parameters. */
 export class Database {
@@ -8,15 +16,15 @@ export class Database {
   readonly #statements = new Map<string, Statement>();
 
   /** A damaged file is moved aside and `report` gets the sentence that says where it is. */
-  constructor(path: string, report: (sentence: string) => void) {
+  constructor(path: string, tables: Tables[], report: (sentence: string) => void) {
     try {
-      this.#sqlite = open(path);
+      this.#sqlite = open(path, tables);
     } catch (error) {
       if (!isDamage(error)) throw error;
       const kept = `${path}.damaged-${new Date().toISOString().replaceAll(':', '-')}`;
       for (const ending of ['', '-wal', '-shm']) if (existsSync(path + ending)) renameSync(path + ending, kept + ending);
       report(`The service's database was damaged: it is kept as ${kept}, and an empty one takes its place.`);
-      this.#sqlite = open(path);
+      this.#sqlite = open(path, tables);
     }
   }
 
@@ -51,7 +59,7 @@ export class Database {
   }
 }
 
-function open(path: string): Sqlite.Database {
+function open(path: string, tables: Tables[]): Sqlite.Database {
   // A log that is still there means that the last run did not end by itself.
   const wasInterrupted = existsSync(`${path}-wal`);
   const sqlite = new Sqlite(path);
@@ -60,7 +68,7 @@ function open(path: string): Sqlite.Database {
     sqlite.pragma('synchronous = NORMAL');
     sqlite.pragma('foreign_keys = ON');
     if (wasInterrupted && sqlite.pragma('quick_check(1)', { simple: true }) !== 'ok') throw new DamagedError();
-    migrate(sqlite);
+    migrate(sqlite, tables);
     sqlite.function('folded', { deterministic: true }, (text) => String(text).toLocaleLowerCase());
     return sqlite;
   } catch (error) {
@@ -69,14 +77,33 @@ function open(path: string): Sqlite.Database {
   }
 }
 
-function migrate(sqlite: Sqlite.Database): void {
-  const done = sqlite.pragma('user_version', { simple: true }) as number;
-  if (done > migrations.length) throw new Error('The database comes from a newer version of the service.');
+function migrate(sqlite: Sqlite.Database, tables: Tables[]): void {
+  const steps = tables.flatMap((each) => Object.entries(each));
+  const names = steps.map(([name]) => name);
+  const twice = names.find((name, index) => names.indexOf(name) !== index);
+  if (twice) throw new Error(`Two steps of the tables are called "${twice}".`);
   sqlite.transaction(() => {
-    for (const migration of migrations.slice(done)) sqlite.exec(migration);
-    sqlite.pragma(`user_version = ${migrations.length}`);
+    sqlite.exec('CREATE TABLE IF NOT EXISTS steps (name TEXT PRIMARY KEY)');
+    const counted = countedSteps.slice(0, sqlite.pragma('user_version', { simple: true }) as number).flat();
+    const done = [...counted, ...(sqlite.prepare('SELECT name FROM steps').pluck().all() as string[])];
+    if (done.some((name) => !names.includes(name))) throw new Error('The database comes from a newer version of the service.');
+    for (const [name, sql] of steps) {
+      if (done.includes(name)) continue;
+      sqlite.exec(sql);
+      sqlite.prepare('INSERT INTO steps (name) VALUES (?)').run(name);
+    }
   })();
 }
+
+/** The first databases only counted their steps. */
+const countedSteps = [
+  ['accounts'],
+  ['spaces', 'projects', 'pages', 'files'],
+  ['edits'],
+  ['savedComponents'],
+  ['builtInSpaces'],
+  ['packOrder'],
+];
 
 class DamagedError extends Error {}
 

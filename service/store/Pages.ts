@@ -1,7 +1,7 @@
-import type { NewPage, PageRecord } from '../../contract/records/PageRecord.ts';
+import type { NewPage } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { PageRecord } from '../../contract/records/PageRecord.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
-import { Refusal } from '../Refusal.ts';
-import type { Database } from './Database.ts';
+import type { Database, Tables } from './Database.ts';
 
 /** The saved pages of projects that `Caller.project` has allowed. */
 export class Pages {
@@ -21,7 +21,6 @@ export class Pages {
 
   /** A page that comes back from the trash by undo is saved like any other. */
   save(project: ProjectRecord, { eid, name, data }: NewPage): Date {
-    if (!/^[\w-]{1,64}$/.test(eid)) throw new Refusal('A page needs an id of letters and digits.');
     const now = Date.now();
     this.database.transaction(() => {
       this.database.run(
@@ -82,3 +81,18 @@ export class Pages {
 }
 
 type PageRow = Pick<PageRecord, 'eid' | 'name' | 'data' | 'deletedBy'> & { updateDate: number; deleteDate: number | null };
+
+export const pageTables: Tables = {
+  pages: `
+    CREATE TABLE pages (
+      projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+      eid TEXT NOT NULL,
+      name TEXT NOT NULL,
+      updateDate INTEGER NOT NULL,
+      pictureDate INTEGER,
+      deletedBy TEXT,
+      deleteDate INTEGER,
+      data TEXT NOT NULL,
+      PRIMARY KEY (projectid, eid)
+    );`,
+};

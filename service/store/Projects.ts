@@ -1,7 +1,8 @@
-import type { NewProject, OpenProjectRecord, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
+import type { NewProject } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { OpenProjectRecord, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import type { UserRow } from './Accounts.ts';
-import type { Database } from './Database.ts';
+import type { Database, Tables } from './Database.ts';
 import { projectFolder } from './Files.ts';
 import { memberList, strongerRole } from './members.ts';
 import { checkTitle } from './titles.ts';
@@ -26,6 +27,13 @@ export class Projects {
   /** Undefined when the user has no role in it. */
   find(user: UserRow, id: string): ProjectRecord | undefined {
     return this.list(user, '$id', { id }).find(({ permissionType }) => permissionType);
+  }
+
+  /** By itself, or with its workspace. */
+  isInTrash({ id, isdeleted }: ProjectRecord): boolean {
+    const inDeletedSpace =
+      'SELECT 1 FROM projects JOIN spaces ON spaces.id = spaceId WHERE projects.id = ? AND spaces.deletedon IS NOT NULL';
+    return isdeleted || this.database.get(inDeletedSpace, id) !== undefined;
   }
 
   /** In no workspace of the user's; the last changed first. */
@@ -62,7 +70,6 @@ export class Projects {
 
   create(user: UserRow, project: NewProject, space: { id: string; clientid: string } | undefined): ProjectRecord {
     const { id, data = '' } = project;
-    if (!/^[\w-]{1,64}$/.test(id)) throw new Refusal('A project needs an id of letters and digits.');
     const row = {
       ...{ category: '', powerupId: '', options: '', ...project },
       title: checkTitle(project.title),
@@ -95,7 +102,6 @@ export class Projects {
   }
 
   addMember({ id }: ProjectRecord, username: string | undefined, role: Role): void {
-    if (!['Reviewer', 'Editor', 'Admin'].includes(role)) throw new Refusal('There is no such role.');
     // An address without an account could later be signed up by somebody else.
     if (!username) throw new Refusal('There is no account with this email yet.');
     const isNew = this.database.run(
@@ -183,3 +189,43 @@ const placeForUser = 'CASE WHEN spaceId IN (SELECT spaceid FROM spaceMembers WHE
 const visible = `
   SELECT projectid FROM projectMembers WHERE userid = $user
   UNION SELECT projects.id FROM spaceMembers JOIN projects USING (spaceId) WHERE userid = $user`;
+
+export const projectTables: Tables = {
+  projects: `
+    CREATE TABLE projects (
+      id TEXT PRIMARY KEY,
+      company TEXT NOT NULL REFERENCES companies (id),
+      spaceId TEXT REFERENCES spaces (id),
+      creator TEXT NOT NULL COLLATE NOCASE,
+      title TEXT NOT NULL,
+      projectType TEXT NOT NULL,
+      drawingType TEXT NOT NULL,
+      category TEXT NOT NULL,
+      powerupId TEXT NOT NULL,
+      options TEXT NOT NULL,
+      share INTEGER NOT NULL DEFAULT 0,
+      publicURL TEXT NOT NULL DEFAULT '',
+      urlview TEXT NOT NULL DEFAULT '',
+      sort INTEGER NOT NULL DEFAULT 0,
+      createDate INTEGER NOT NULL,
+      updateDate INTEGER NOT NULL,
+      deletedon INTEGER
+    );
+    CREATE TABLE projectXML (
+      projectid TEXT PRIMARY KEY REFERENCES projects (id) ON DELETE CASCADE,
+      data TEXT NOT NULL
+    );
+    CREATE INDEX projectsOfSpace ON projects (spaceId);
+    CREATE TABLE projectMembers (
+      projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+      userid TEXT NOT NULL COLLATE NOCASE,
+      type TEXT NOT NULL,
+      PRIMARY KEY (projectid, userid)
+    ) WITHOUT ROWID;
+    CREATE INDEX projectsOfUser ON projectMembers (userid);`,
+  packOrder: `
+    ALTER TABLE projectXML ADD COLUMN packOrder TEXT NOT NULL DEFAULT '';
+    UPDATE projectXML SET packOrder = (SELECT category FROM projects WHERE id = projectid AND instr(category, '--||--'))
+      WHERE projectid IN (SELECT id FROM projects WHERE instr(category, '--||--'));
+    UPDATE projects SET category = substr(category, 1, instr(category, '--||--') - 1) WHERE instr(category, '--||--');`,
+};

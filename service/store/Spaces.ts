@@ -1,8 +1,9 @@
-import type { AtelionRecord, NewAtelion } from '../../contract/records/AtelionRecord.ts';
+import type { NewAtelion } from '../../contract/managers/QZ_AtelionManager.ts';
+import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
 import type { MemberRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import type { UserRow } from './Accounts.ts';
-import type { Database } from './Database.ts';
+import type { Database, Tables } from './Database.ts';
 import { memberList } from './members.ts';
 import { checkTitle } from './titles.ts';
 
@@ -104,3 +105,38 @@ const select = `
     (SELECT count(*) FROM projects WHERE projects.spaceId = spaces.id AND projects.deletedon IS NULL) AS projectsCount
   FROM spaceMembers AS own JOIN spaces ON spaces.id = own.spaceid
   WHERE own.userid = $user`;
+
+export const spaceTables: Tables = {
+  spaces: `
+    CREATE TABLE spaces (
+      id TEXT PRIMARY KEY,
+      clientid TEXT NOT NULL REFERENCES companies (id),
+      creator TEXT NOT NULL COLLATE NOCASE,
+      title TEXT NOT NULL,
+      coverArt TEXT NOT NULL,
+      icon INTEGER NOT NULL DEFAULT 0,
+      privateSpace INTEGER NOT NULL DEFAULT 0,
+      share INTEGER NOT NULL DEFAULT 0,
+      publicURL TEXT NOT NULL DEFAULT '',
+      urlslug TEXT NOT NULL DEFAULT '',
+      sections TEXT NOT NULL DEFAULT '',
+      createDate INTEGER NOT NULL,
+      updateDate INTEGER NOT NULL,
+      deletedon INTEGER
+    );
+    CREATE TABLE spaceMembers (
+      spaceid TEXT NOT NULL REFERENCES spaces (id) ON DELETE CASCADE,
+      userid TEXT NOT NULL COLLATE NOCASE,
+      type TEXT NOT NULL,
+      sort INTEGER NOT NULL DEFAULT 0,
+      PRIMARY KEY (spaceid, userid)
+    ) WITHOUT ROWID;
+    CREATE INDEX spacesOfUser ON spaceMembers (userid);`,
+  builtInSpaces: `
+    CREATE TABLE builtInSpaces (
+      userid TEXT NOT NULL COLLATE NOCASE,
+      id TEXT NOT NULL,
+      sort INTEGER NOT NULL,
+      PRIMARY KEY (userid, id)
+    ) WITHOUT ROWID;`,
+};

@@ -1,13 +1,13 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { NewProject, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
+import type { NewProject, QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { connectTestClient } from '../../service/connectTestClient.ts';
 import { type RunningService, startService } from '../../service/server.ts';
-import { Database } from '../../service/store/Database.ts';
 import type { Stage } from './Stage.ts';
 
 /** Editor windows of one project, which a test guides by their `hands`, with a service that can end and come back. */
@@ -47,9 +47,9 @@ export class Windows {
 
   /** The owner gives a member another role, or none. */
   setRole(username: string, role: Role | null): void {
-    const database = new Database(join(this.data, 'service.db'), () => {});
-    if (role) database.run('UPDATE projectMembers SET type = ? WHERE userid = ?', role, username);
-    else database.run('DELETE FROM projectMembers WHERE userid = ?', username);
+    const database = new Sqlite(join(this.data, 'service.db'));
+    if (role) database.prepare('UPDATE projectMembers SET type = ? WHERE userid = ?').run(role, username);
+    else database.prepare('DELETE FROM projectMembers WHERE userid = ?').run(username);
     database.close();
   }
 

@@ -1,4 +1,5 @@
-import { longestTitle, type NewProject } from '../../../contract/records/ProjectRecord.ts';
+import type { NewProject } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { longestTitle } from '../../../contract/records/ProjectRecord.ts';
 import { QZ_AtelionManager, QZ_ProjectManager } from '../common/managers.ts';
 import { tellProblem } from '../common/problems.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';

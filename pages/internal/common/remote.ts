@@ -1,5 +1,15 @@
-import { type CallReply, callPath, decodeValue, encodeValue, type ManagerCall, writeBatch } from '../../../contract/remote-call.ts';
+import {
+  type CallReply,
+  callPath,
+  decodeValue,
+  encodeValue,
+  type ManagerCall,
+  mostCalls,
+  proofOf,
+  writeBatch,
+} from '../../../contract/remote-call.ts';
 import { QZ_Global } from './QZ_Global.ts';
+import { QZ_UserSession } from './QZ_UserSession.ts';
 
 interface WaitingCall extends ManagerCall {
   resolve(result: unknown): void;
@@ -16,7 +26,7 @@ export function remote<Manager extends object>(manager: string): Manager {
   const call = (method: string, values: unknown[]) =>
     new Promise((resolve, reject) => {
       const calls = waiting.push({ manager, method, values: values.map((value) => encodeValue(value)), resolve, reject });
-      if (calls === 1) queueMicrotask(sendBatch);
+      if (calls === 1) queueMicrotask(sendWaiting);
     });
   return new Proxy({} as Record<string, unknown>, {
     get(methods, name: string) {
@@ -26,9 +36,29 @@ export function remote<Manager extends object>(manager: string): Manager {
   }) as Manager;
 }
 
-async function sendBatch(): Promise<void> {
+/** Asks a path of the service, or a whole address of it, as the signed-in user. Never for another host: it would get the proof. */
+export function fetchFromService(path: string, options: RequestInit = {}): Promise<Response> {
+  const address = new URL(path, QZ_Global.serverURL());
+  return fetch(address.href, { ...options, headers: { ...options.headers, ...proofOf(QZ_UserSession.getUser()) } });
+}
+
+/** Posts a file with the fields of its form; answers the service's text, and rejects with its refusal. */
+export async function uploadFile(path: string, fields: Record<string, string>, file: File, signal?: AbortSignal): Promise<string> {
+  const body = new FormData();
+  for (const [name, value] of Object.entries(fields)) body.set(name, value);
+  body.set('fileToUpload', file);
+  const response = await fetchFromService(path, { method: 'POST', body, signal });
+  if (!response.ok) throw new Error(await response.text());
+  return response.text();
+}
+
+async function sendWaiting(): Promise<void> {
   const calls = waiting;
   waiting = [];
+  while (calls.length > 0) await sendBatch(calls.splice(0, mostCalls));
+}
+
+async function sendBatch(calls: WaitingCall[]): Promise<void> {
   const replies = await post(calls).catch((): CallReply[] => []);
   for (const [index, call] of calls.entries()) {
     const reply = replies.find(({ id }) => id === String(index));
@@ -41,6 +71,6 @@ async function sendBatch(): Promise<void> {
 async function post(calls: WaitingCall[]): Promise<CallReply[]> {
   const [first] = calls as [WaitingCall];
   const body = writeBatch(calls, location.pathname + location.search);
-  const response = await fetch(QZ_Global.serverURL() + callPath(first.manager, first.method), { method: 'POST', body });
+  const response = await fetchFromService(callPath(first.manager, first.method), { method: 'POST', body });
   return response.ok ? (decodeValue(await response.text()) as CallReply[]) : [];
 }

@@ -1,5 +1,6 @@
+import type { PackItem } from '../../../../contract/managers/QZ_PackManager.ts';
 import type { PageRecord } from '../../../../contract/records/PageRecord.ts';
-import type { PackItem, SavedComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
+import type { SavedComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
 import type { Unsaved } from '../../../../contract/rooms/edits.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';

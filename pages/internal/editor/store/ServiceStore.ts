@@ -1,7 +1,7 @@
 import { QZ_PackManager, QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { uploadFile } from '../../common/remote.ts';
 import { shell } from '../../common/shell.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { ProjectStore, SavedComponents, StoredPage } from './ProjectStore.ts';
@@ -58,12 +58,8 @@ export class ServiceStore implements ProjectStore {
   }
 
   async savePicture(eid: string, picture: Uint8Array<ArrayBuffer>): Promise<void> {
-    const { username, password } = user();
-    const form = new FormData();
-    const fields = { username, password, project: this.id, uid: eid, pagepicture: 'true', mime: 'image/png' };
-    for (const [name, value] of Object.entries(fields)) form.set(name, value);
-    form.set('fileToUpload', new File([picture], `${eid}.png`, { type: 'image/png' }));
-    await fetch(`${QZ_Global.serverURL()}upload`, { method: 'POST', body: form });
+    const fields = { project: this.id, uid: eid, pagepicture: 'true', mime: 'image/png' };
+    await uploadFile('upload', fields, new File([picture], `${eid}.png`, { type: 'image/png' }));
   }
 }
 

@@ -1,0 +1,70 @@
+import { rm } from 'node:fs/promises';
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
+import { z } from 'zod';
+import type { Service } from '../Service.ts';
+import type { ReceivedFile } from '../store/Files.ts';
+import { callerOf, readFields, readUpload } from './requests.ts';
+import type { Guarded } from './rights.ts';
+
+export interface Path {
+  shape: z.ZodObject;
+  guarded: Guarded<never, unknown>;
+  /** In bytes; only an upload has it. */
+  largestFile?: number;
+}
+
+interface Exchange {
+  request: FastifyRequest;
+  reply: FastifyReply;
+}
+
+type Fields<Shapes extends z.ZodRawShape> = z.output<z.ZodObject<Shapes>>;
+
+/**
+ * A path whose fields come from its address, its query, and a posted form or JSON object; but for JSON they are all texts.
+ * A text or a stream is answered as it is, an object as JSON, and nothing as 204.
+ */
+export const form = <Shapes extends z.ZodRawShape>(
+  shapes: Shapes,
+  guarded: Guarded<NoInfer<Fields<Shapes>> & Exchange, unknown>,
+): Path => ({
+  shape: z.object(shapes),
+  guarded,
+});
+
+/** A form with one file, which is gone afterwards unless the work gives it to `service.files.keep`. */
+export const upload = <Shapes extends z.ZodRawShape>(
+  shapes: Shapes,
+  guarded: Guarded<NoInfer<Fields<Shapes>> & Exchange & { file: ReceivedFile }, unknown>,
+  largestFile = 256 * 2 ** 20,
+): Path => ({ shape: z.object(shapes), guarded, largestFile });
+
+export function addPaths(server: FastifyInstance, service: Service): void {
+  for (const [name, { entrance, largestFile }] of service.registry.paths) {
+    const [method = '', url = ''] = name.split(' ');
+
+    const run = async (request: FastifyRequest, reply: FastifyReply) => {
+      const caller = callerOf(service, request);
+      entrance.admit(caller);
+      const enter = (fields: object, file?: ReceivedFile) => {
+        const all = { ...(request.query as object), ...fields, ...(request.params as object) };
+        // Reading a body takes time, in which the sign-in may have ended.
+        return entrance.run(service, caller && callerOf(service, request), all, { request, reply, ...(file && { file }) });
+      };
+      if (!largestFile) return enter(await readFields(request, caller));
+      const location = service.files.incoming();
+      try {
+        const { fields, file } = await readUpload(request, location, largestFile);
+        return await enter(fields, file);
+      } finally {
+        await rm(location, { force: true });
+      }
+    };
+
+    server.route({
+      method,
+      url,
+      handler: async (request, reply) => (await run(request, reply)) ?? (reply.sent ? reply : reply.code(204).send()),
+    });
+  }
+}

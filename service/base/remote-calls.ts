@@ -1,0 +1,57 @@
+import type { FastifyInstance } from 'fastify';
+import { type CallReply, decodeValue, encodeValue, mostCalls } from '../../contract/remote-call.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Service } from '../Service.ts';
+import type { Caller } from './Caller.ts';
+import { callerOf, readFields } from './requests.ts';
+import { type Entrance, notUnderstood } from './rights.ts';
+
+type Form = Record<string, unknown>;
+
+/** Answers the batches of `remote.ts`: each call by itself, one after another. */
+export function addRemoteCalls(server: FastifyInstance, service: Service): void {
+  server.post('/remote/plain/:call', async (request, reply) => {
+    const form = await readFields(request, callerOf(service, request));
+    if (`c${mostCalls}-id` in form) throw new Refusal(`A batch holds at most ${mostCalls} calls.`, 413);
+    const replies: CallReply[] = [];
+    while (replies.length < mostCalls && `c${replies.length}-id` in form) {
+      // An earlier call of the batch may have ended the sign-in.
+      replies.push(await answer(service, callerOf(service, request), form, `c${replies.length}`));
+    }
+    return reply.type('application/json').send(encodeValue(replies));
+  });
+}
+
+async function answer(service: Service, caller: Caller | undefined, form: Form, prefix: string): Promise<CallReply> {
+  const read = (field: string) => (typeof form[field] === 'string' ? form[field].slice(0, 200) : '');
+  const id = read(`${prefix}-id`);
+  const name = `${read(`${prefix}-scriptName`)}.${read(`${prefix}-methodName`)}`;
+  try {
+    const call = service.registry.calls.get(name);
+    if (!call) throw new Refusal(`The service has no ${name}.`);
+    call.admit(caller);
+    // JSON would leave an undefined result out, and a reply without one counts as failed.
+    return { id, result: (await call.run(service, caller, readArguments(call, form, prefix))) ?? null };
+  } catch (error) {
+    if (error instanceof Refusal) return { id, error: error.message };
+    service.report(`${name} failed, called by ${JSON.stringify(read('page'))}: ${error instanceof Error ? error.stack : error}`);
+    return { id, error: 'The service could not do this.' };
+  }
+}
+
+function readArguments({ shape }: Entrance, form: Form, prefix: string): Form {
+  const named = Object.entries(shape.shape).map(([name, argument], position) => {
+    const value = decode(form[`${prefix}-param${position}`] ?? 'null');
+    // An argument that is left out travels as null.
+    return [name, value === null && !argument.safeParse(null).success ? undefined : value];
+  });
+  return Object.fromEntries(named);
+}
+
+function decode(text: unknown): unknown {
+  try {
+    return decodeValue(String(text));
+  } catch {
+    throw new Refusal(notUnderstood);
+  }
+}

@@ -1,0 +1,92 @@
+import { createWriteStream } from 'node:fs';
+import { open } from 'node:fs/promises';
+import { parse } from 'node:querystring';
+import { finished, pipeline } from 'node:stream/promises';
+import { Busboy, type BusboyHeaders } from '@fastify/busboy';
+import type { FastifyRequest } from 'fastify';
+import { readProof } from '../../contract/remote-call.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Service } from '../Service.ts';
+import type { ReceivedFile } from '../store/Files.ts';
+import { Caller } from './Caller.ts';
+import { notUnderstood } from './rights.ts';
+
+/** In bytes. Who is not signed in has little to say. */
+const largestBody = { signedIn: 256 * 2 ** 20, nobody: 64 * 2 ** 10 };
+const mostFields = 2000;
+const tooLarge = 'This request is too large.';
+
+/** Who asks, by the proof that travels beside every call and upload. */
+export const callerOf = (service: Service, { headers }: FastifyRequest): Caller | undefined =>
+  Caller.find(service, readProof(headers.authorization));
+
+/** The fields of a posted form or JSON object; none without a body. */
+export async function readFields({ raw, headers }: FastifyRequest, caller: Caller | undefined): Promise<Record<string, unknown>> {
+  const limit = caller ? largestBody.signedIn : largestBody.nobody;
+  const chunks: Buffer[] = [];
+  let size = 0;
+  // What is too much is read and dropped: a sender that is cut off would not hear why.
+  for await (const chunk of raw) {
+    size += chunk.length;
+    if (size <= limit) chunks.push(chunk);
+  }
+  if (size > limit) throw new Refusal(tooLarge, 413);
+  const body = Buffer.concat(chunks).toString();
+  if (!headers['content-type']?.startsWith('application/json')) return parse(body, '&', '=', { maxKeys: mostFields });
+  try {
+    return Object(JSON.parse(body));
+  } catch {
+    throw new Refusal(notUnderstood);
+  }
+}
+
+/** Streams the one file of a form to `location`, and answers the other fields with it. */
+export async function readUpload(
+  { raw, headers }: FastifyRequest,
+  location: string,
+  largest: number,
+): Promise<{ fields: Record<string, unknown>; file: ReceivedFile }> {
+  const fields = new Map<string, string>();
+  let name = '';
+  let written: Promise<boolean> | undefined;
+  try {
+    const limits = { files: 1, fileSize: largest, fields: 100, parts: 101, fieldSize: 2 ** 20 };
+    const parser = new Busboy({ headers: headers as BusboyHeaders, limits });
+    parser.on('field', (field, value, _isNameCut, isCut) => isCut || fields.set(field, value));
+    const stop = new AbortController();
+    parser.on('file', (_field, stream, fileName) => {
+      name = fileName ?? '';
+      written = pipeline(stream, createWriteStream(location, { mode: 0o600 }), stop).then(() => !stream.truncated);
+      written.catch((error) => parser.destroy(error));
+    });
+    await Promise.all([finished(raw), finished(raw.pipe(parser))]).catch((error) => {
+      stop.abort();
+      throw error;
+    });
+  } catch (error) {
+    await written?.catch(() => {});
+    // A disk that is full is not the sender's fault.
+    throw (error as NodeJS.ErrnoException).syscall === 'write' ? error : new Refusal('invalid');
+  }
+  if (!written) throw new Refusal('invalid');
+  if (!(await written)) throw new Refusal('This file is too large.', 413);
+  return { fields: Object.fromEntries(fields), file: { location, name, ...(await examine(location)) } };
+}
+
+/** What a file is, whatever its sender says. */
+async function examine(location: string): Promise<Pick<ReceivedFile, 'type' | 'size'>> {
+  const { fileTypeFromFile } = await import('file-type');
+  const file = await open(location);
+  try {
+    const { size } = await file.stat();
+    if (size === 0) throw new Refusal('invalid');
+    const { buffer, bytesRead } = await file.read();
+    const start = buffer.subarray(0, bytesRead);
+    const firstElement = start.toString().match(/<([a-z][\w:-]*)/i)?.[1];
+    if (start.toString().trimStart().startsWith('<') && firstElement === 'svg') return { size, type: 'image/svg+xml' };
+    const known = await fileTypeFromFile(location).catch(() => undefined);
+    return { size, type: known?.mime ?? (start.includes(0) ? 'application/octet-stream' : 'text/plain') };
+  } finally {
+    await file.close();
+  }
+}

@@ -1,0 +1,113 @@
+import { z } from 'zod';
+import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
+import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
+import { projectId, spaceId } from '../../contract/shapes.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Service } from '../Service.ts';
+import { type Caller, type Reach, signInAgain } from './Caller.ts';
+
+type Answer<Result> = Result | Promise<Result>;
+
+/** Who may ask. With `of`, the role is needed in the project or workspace that the request names. */
+export type Right = { who: 'anybody' | 'signedIn' } | { who: Role; of: 'project' | 'space' };
+
+/** The work of a call or path, behind the check of who may ask for it. */
+export interface Guarded<Given, Result> {
+  right: Right;
+  run(asking: Asking, given: Given): Answer<Result>;
+}
+
+export interface Asking {
+  service: Service;
+  /** Undefined without a proof that holds. */
+  caller: Caller | undefined;
+  /** The id of the project or workspace that the right is about. */
+  subject: string;
+}
+
+/** Also for people who are not signed in: the work checks for itself what it is given. */
+export const anybody = <Given, Result>(
+  work: (service: Service, given: Given, caller: Caller | undefined) => Answer<NoInfer<Result>>,
+): Guarded<Given, Result> => ({ right: { who: 'anybody' }, run: ({ service, caller }, given) => work(service, given, caller) });
+
+/** For every user. What it reaches of others it asks of `caller.project` or `caller.space`. */
+export const signedIn = <Given, Result>(work: (caller: Caller, given: Given) => Answer<NoInfer<Result>>): Guarded<Given, Result> => ({
+  right: { who: 'signedIn' },
+  run: (asking, given) => work(callerOf(asking), given),
+});
+
+/** For who has at least this role in the project that the first `projectId` of the shape names. */
+export const inProject = <Given, Result>(
+  role: Role,
+  work: (caller: Caller, project: ProjectRecord, given: Given) => Answer<NoInfer<Result>>,
+  reach?: Reach,
+): Guarded<Given, Result> => ({
+  right: { who: role, of: 'project' },
+  run: (asking, given) => work(callerOf(asking), callerOf(asking).project(asking.subject, role, reach), given),
+});
+
+/** For who has at least this role in the workspace that the first `spaceId` of the shape names. */
+export const inSpace = <Given, Result>(
+  role: Role,
+  work: (caller: Caller, space: AtelionRecord, given: Given) => Answer<NoInfer<Result>>,
+  reach?: Reach,
+): Guarded<Given, Result> => ({
+  right: { who: role, of: 'space' },
+  run: (asking, given) => work(callerOf(asking), callerOf(asking).space(asking.subject, role, reach), given),
+});
+
+/** A call or path as the service runs it: who asks, then the shape, then the right, then the work. */
+export class Entrance {
+  readonly #subjectPath: string[];
+
+  constructor(
+    readonly name: string,
+    readonly shape: z.ZodObject,
+    readonly guarded: Guarded<never, unknown>,
+  ) {
+    const { right } = guarded;
+    if (!right) throw new Error(`${name} does not say who may ask for it`);
+    const path = 'of' in right ? pathTo(right.of === 'project' ? projectId : spaceId, shape) : [];
+    if (!path) throw new Error(`${name} needs a role, but its shape has no projectId or spaceId`);
+    this.#subjectPath = path;
+  }
+
+  /** Refuses early, before a large request is read. */
+  admit(caller: Caller | undefined): void {
+    if (!caller && this.guarded.right.who !== 'anybody') throw new Refusal(signInAgain);
+  }
+
+  /** The work gets `beside` with the checked fields. */
+  run(service: Service, caller: Caller | undefined, fields: unknown, beside?: object): unknown {
+    this.admit(caller);
+    const given = checkShape(this.shape, fields);
+    const subject = this.#subjectPath.reduce<unknown>((value, name) => Reflect.get(Object(value), name), given);
+    return this.guarded.run({ service, caller, subject: typeof subject === 'string' ? subject : '' }, { ...given, ...beside } as never);
+  }
+}
+
+/** A shape may bring its own words for what is wrong. */
+export function checkShape<Value>(shape: z.ZodType<Value>, value: unknown): Value {
+  const { data, error } = shape.safeParse(value, { error: () => notUnderstood });
+  if (!error) return data;
+  const { message, path } = error.issues[0] as z.core.$ZodIssue;
+  throw new Refusal(message === notUnderstood && path.length > 0 ? `${notUnderstood} (${path.join('.').slice(0, 100)})` : message);
+}
+
+export const notUnderstood = 'The service cannot understand this request.';
+
+function callerOf({ caller }: Asking): Caller {
+  if (!caller) throw new Refusal(signInAgain);
+  return caller;
+}
+
+function pathTo(wanted: z.ZodType, shape: z.core.$ZodType): string[] | undefined {
+  if (shape === wanted) return [];
+  if (shape instanceof z.ZodOptional || shape instanceof z.ZodNullable) return pathTo(wanted, shape.unwrap());
+  if (!(shape instanceof z.ZodObject)) return undefined;
+  for (const [name, field] of Object.entries(shape.shape)) {
+    const rest = pathTo(wanted, field);
+    if (rest) return [name, ...rest];
+  }
+  return undefined;
+}

@@ -1,0 +1,51 @@
+import { z } from 'zod';
+import { email, text } from '../../contract/shapes.ts';
+import { anybody, form, type Manager } from '../base/manager.ts';
+import { Refusal } from '../Refusal.ts';
+
+const invalidAddress = 'Invalid E-mail address';
+const name = z.string().trim().max(100, 'This name is too long');
+const newPassword = z.string().min(8, 'A password needs at least 8 characters').max(1000, 'This password is too long');
+
+const newAccount = {
+  username: z
+    .string()
+    .trim()
+    .max(254, { error: invalidAddress, abort: true })
+    .regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/, invalidAddress),
+  firstName: name.min(1, 'First name is required'),
+  lastName: name.default(''),
+  password: newPassword,
+};
+
+/** What the sign-up page, the sign-in page's "Forgot Password ?" and the mailed link post. */
+export default {
+  paths: {
+    'POST /signup': form(
+      newAccount,
+      anybody(async ({ accounts }, account) => {
+        if (await accounts.signUp(account)) return;
+        throw new Refusal('There is an account with this email already: sign in, or ask for a new password there.');
+      }),
+    ),
+
+    'POST /forgotPassword.jsp': form(
+      { uname: email.trim() },
+      anybody(({ accounts, url }, { uname }) => (accounts.requestReset(uname, `${url}password`) ? 'success' : 'fail')),
+    ),
+
+    'POST /password': form(
+      { key: text, password: newPassword },
+      anybody(async ({ accounts }, { key, password }) => {
+        if (await accounts.resetPassword(key, password)) return;
+        throw new Refusal('This link was used or is older than one hour: ask for a new one on the sign-in page.');
+      }),
+    ),
+
+    /** Ends the sign-in that the posted credential comes from; the user's other ones go on. */
+    'POST /checkFirstLogin.jsp': form(
+      { logout: z.literal('yes'), username: email, password: text },
+      anybody(({ accounts }, credentials) => accounts.signOut(credentials)),
+    ),
+  },
+} satisfies Manager;
