@@ -1,12 +1,12 @@
 import { defineConfig } from 'vite';
 
-/** Builds the two programs that run in Node, the main process and the local service, into `out/node`. */
+/** Builds what runs in Node, the main process with its boot and the local service, into `out/node`. */
 export default defineConfig({
   build: {
     ssr: true,
     outDir: 'out/node',
     emptyOutDir: true,
     target: 'node20',
-    rolldownOptions: { input: { main: 'app/main.ts', service: 'service/main.ts' } },
+    rolldownOptions: { input: { boot: 'app/boot.ts', main: 'app/main.ts', service: 'service/main.ts' } },
   },
 });

@@ -1,5 +1,6 @@
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Boot } from './boot.ts';
 import { closeProjectFolders, removeOldProjectFolders } from './files/project-folders.ts';
 import { openLaunchFile } from './launch-files.ts';
 import { LocalService } from './local-service.ts';
@@ -9,10 +10,9 @@ import { finishPictures } from './operations/pictures.ts';
 import { settings } from './settings.ts';
 import { receiveScriptedAnswers } from './shell/scripted-answers.ts';
 import { Shell } from './shell/shell.ts';
-import { claimProfile, type Launch } from './shell/single-instance.ts';
+import type { Launch } from './shell/single-instance.ts';
+import { connectUpdates } from './updates.ts';
 
-// npm starts programs in the project's folder and names the user's own here.
-const launch: Launch = { files: process.argv.slice(2).map((file) => resolve(process.env.INIT_CWD ?? '', file)) };
 const shell = new Shell(
   {
     ...settings,
@@ -24,37 +24,40 @@ const shell = new Shell(
 let isEnding = false;
 const service = new LocalService(settings.profileFolder, (url) => shell.bridge.share('service', { url }));
 
-try {
-  if (await claimProfile(settings.profileFolder, launch, open)) await start();
-  else console.log('Quazel is running already: its window comes to the front.');
-} catch (error) {
-  console.error(error instanceof Error ? error.message : error);
-  await end(1);
-}
-
-async function start(): Promise<void> {
+export async function start(boot: Boot): Promise<void> {
+  connectUpdates(shell, boot, () => end(0));
   void removeOldProjectFolders();
   receiveScriptedAnswers();
   shell.once('closed', end);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0));
   // The windows hold unsaved work: a background task that fails must not close them.
   for (const failure of ['unhandledRejection', 'uncaughtException']) process.on(failure, (error) => console.error(error));
-  const serviceFound = findService();
+  const serviceFound = findService(boot);
   const startPage = serviceFound.then(() => findStartPage(shell));
   await Promise.all([shell.start(), serviceFound]);
   // The login was checked while the browser started. Where that takes longer, the launch page waits for it.
   shell.openPages(await Promise.race([startPage, wait(0, 'launch.html')]));
   shell.bridge.share('appopen', { prop: true });
-  open(launch);
+  open(boot.launch);
 }
 
-async function findService(): Promise<void> {
+async function findService({ code }: Boot): Promise<void> {
   try {
     if (settings.serviceUrl) shell.bridge.share('service', { url: readServiceUrl(settings.serviceUrl), hosts: settings.serviceHosts });
-    else await service.start();
+    else await startService(code);
   } catch (error) {
     // Local files and the last login work without it.
     console.error((error as Error).message);
+  }
+}
+
+async function startService(code: Boot['code']): Promise<void> {
+  try {
+    await service.start(code.root);
+  } catch (error) {
+    if (!code.isPack) throw error;
+    code.revertToFallback(`module service: ${(error as Error).message}`);
+    await startService(code);
   }
 }
 
@@ -64,14 +67,15 @@ function readServiceUrl(text: string): string {
   return new URL(text).href.replace(/\/?$/, '/');
 }
 
-function open({ files }: Launch): boolean {
+/** Takes over a launch; false while the application ends. */
+export function open({ files }: Launch): boolean {
   if (isEnding) return false;
   for (const file of files) void openLaunchFile(shell, file);
   if (!files.length) void shell.showMainWindow();
   return true;
 }
 
-async function end(code: number): Promise<void> {
+export async function end(code: number): Promise<void> {
   if (isEnding) return;
   isEnding = true;
   await finishPictures();

@@ -15,12 +15,26 @@ export const settings = {
   serviceUrl: env.QZ_SERVICE_URL,
   /** Its further hosts: "api=https://api.example assets=https://assets.example". */
   serviceHosts: readHosts(env.QZ_SERVICE_HOSTS ?? ''),
+  /** The build for an App Store: it has no account, and the store updates it. */
+  isStoreBuild: !!env.QZ_ISMAS,
+  /** Where a newer application is announced. A release has its addresses built in. */
+  updateFeeds: listOf(env.QZ_AUTOUPDATE_FEED || import.meta.env.VITE_UPDATE_FEEDS),
+  downloadHost: listOf(env.QZ_DOWNLOAD_HOST || import.meta.env.VITE_DOWNLOAD_HOST)[0],
+  packHosts: listOf(env.QZ_OTA_HOSTS || import.meta.env.VITE_OTA_HOSTS),
+  packsFolder: env.QZ_OTA_DIR && resolve(env.QZ_OTA_DIR),
+  packCheckDelay: env.QZ_OTA_CHECK_DELAY,
+  allowsPacksUnpackaged: !!env.QZ_OTA_ALLOW_DEV,
   isHeadless: !!env.QZ_HEADLESS,
   /** False keeps the pages from every address but this machine's own. */
   isOnline: !env.QZ_LOCAL_ONLY,
   /** Set, any local program can drive the windows: for tests. */
   debuggingPort: env.QZ_DEBUGGING_PORT,
 };
+
+/** Addresses with blanks between them. */
+function listOf(text = ''): string[] {
+  return text.match(/\S*[^\s/]/g) ?? [];
+}
 
 function readHosts(text: string): ServiceHosts {
   const given = Array.from(text.matchAll(/([^\s=]+)=(\S+)/g), ([, name, address = '']) => [name, address.replace(/\/?$/, '/')]);

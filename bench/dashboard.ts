@@ -13,7 +13,7 @@ import type { Benchmark } from './benchmark.ts';
 
 const profile = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
 const settings = { QZ_PROFILE: profile, QZ_HEADLESS: '1', QZ_LOCAL_ONLY: '1', QZ_DEBUGGING_PORT: '0' };
-const program = spawn(process.execPath, [join(process.env.QZ_BUILD as string, 'node', 'main.js')], {
+const program = spawn(process.execPath, [join(process.env.QZ_BUILD as string, 'node', 'boot.js')], {
   env: { ...process.env, ...settings },
   stdio: 'ignore',
 });

@@ -1,7 +1,7 @@
 // Runs before any package is installed: only Node's own modules here.
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findBrowser } from './browser.mjs';
 import { findBuild, finishBuild } from './builds.mjs';
@@ -19,9 +19,18 @@ export async function setUp() {
       bundle('vite.config.ts', join(build.workFolder, 'pages')),
       bundle('vite.node.config.ts', join(build.workFolder, 'node')),
     ]);
+    arrange(build.workFolder);
     finishBuild(build);
   }
   return build.folder;
+}
+
+/** A build names its version, and keeps its images beside the pages: they are updated apart from the code. @param {string} folder */
+function arrange(folder) {
+  const { name, version, type } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version, type }));
+  mkdirSync(join(folder, 'pages', 'images'), { recursive: true });
+  renameSync(join(folder, 'pages', 'images'), join(folder, 'images'));
 }
 
 /** True when the installed packages are those of the lock file; ones for other systems may be missing. */

@@ -13,7 +13,7 @@ const pieceSize = 2 ** 20;
 export async function* zipFolder(folder: string, name: string): AsyncGenerator<Uint8Array> {
   let waiting: Uint8Array[] = [];
   let size = 0;
-  for await (const part of archiveParts(folder, name)) {
+  for await (const part of archiveParts(packFolder(folder, name))) {
     waiting.push(part);
     size += part.length;
     // One write costs as much time as packing a small file.
@@ -25,13 +25,24 @@ export async function* zipFolder(folder: string, name: string): AsyncGenerator<U
   yield Buffer.concat(waiting);
 }
 
-async function* archiveParts(folder: string, name: string): AsyncGenerator<Uint8Array> {
-  const directory: Uint8Array[] = [];
-  let position = 0;
+/** The bytes of a zip archive that holds just these files, in this order. */
+export function zipContents(files: { path: string; content: Buffer }[]): AsyncGenerator<Uint8Array> {
+  return archiveParts(files.map(({ path, content }) => ({ ...packContent(content), name: Buffer.from(path) })));
+}
+
+async function* packFolder(folder: string, name: string): AsyncGenerator<NamedFile> {
   for (const path of await listFolder(folder)) {
     // The process goes on with its other work between two files.
     await setImmediate();
-    const entry = { ...(await pack(folder, path)), name: Buffer.from(`${name}/${path.replaceAll(sep, '/')}`), position };
+    yield { ...(await pack(folder, path)), name: Buffer.from(`${name}/${path.replaceAll(sep, '/')}`) };
+  }
+}
+
+async function* archiveParts(files: Iterable<NamedFile> | AsyncIterable<NamedFile>): AsyncGenerator<Uint8Array> {
+  const directory: Uint8Array[] = [];
+  let position = 0;
+  for await (const file of files) {
+    const entry = { ...file, position };
     const header = fileHeader(entry);
     yield header;
     yield* entry.content;
@@ -52,7 +63,8 @@ interface PackedFile {
   content: Iterable<Uint8Array> | AsyncIterable<Uint8Array>;
 }
 
-type Entry = PackedFile & { name: Buffer; position: number };
+type NamedFile = PackedFile & { name: Buffer };
+type Entry = NamedFile & { position: number };
 
 /** The paths in a folder; those of folders end with a separator and come before what they hold. The first is the folder itself. */
 async function listFolder(folder: string): Promise<string[]> {
@@ -70,7 +82,10 @@ async function pack(folder: string, path: string): Promise<PackedFile> {
   if (size > largestInMemory) {
     return { method: method.stored, checksum: await checksumOf(file), size, packedSize: size, content: readPieces(file) };
   }
-  const content = readFileSync(file);
+  return packContent(readFileSync(file));
+}
+
+function packContent(content: Buffer): PackedFile {
   const chunkSize = Math.max(1024, content.length); // One is enough, and small files need no more.
   const packed = isCompressed(content) ? content : deflateRawSync(content, { chunkSize });
   return {

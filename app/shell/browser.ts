@@ -5,12 +5,13 @@ import type { WindowOptions } from '../../contract/main/windows.ts';
 import { AppWindow } from './app-window.ts';
 import { type BrowserSettings, handOverWindow, type RunningBrowser, startBrowser } from './browser-process.ts';
 import { cookieName, pageOrigin } from './guard.ts';
+import { watchPageLoads } from './page-loads.ts';
 import type { PageServer } from './page-server.ts';
 import type { ProtocolRecord } from './protocol.ts';
 
 /**
  * A running Chromium and its windows. Emits `window-closed` with the window, `close-requested` with a window whose page guards it,
- * `foreign-address` when a page leads out of the application, and `exit` with the browser's exit code.
+ * `page-loaded`, `foreign-address` when a page leads out of the application, and `exit` with the browser's exit code.
  */
 export class Browser extends EventEmitter {
   readonly windows = new Map<string, AppWindow>();
@@ -94,6 +95,7 @@ export class Browser extends EventEmitter {
     await Promise.all([
       session.send('Page.enable'),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: introduction(window), runImmediately: true }),
+      watchPageLoads(window, (load) => this.emit('page-loaded', window, load)),
       session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
       session.send('Runtime.runIfWaitingForDebugger'),
     ]);

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { createReadStream } from 'node:fs';
+import { createReadStream, existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -19,6 +19,8 @@ export class PageServer {
     });
   });
   private readonly folders = new Map<string, string>();
+  /** Open pages go on asking for the scripts of the root that they came from. */
+  private readonly assetFolders: string[] = [];
   /** Lets the first window load this page: until then the browser lacks its cookie and its permissions. */
   openGate = (_firstPage: string): void => {};
   private readonly gate = new Promise<string>((resolve) => {
@@ -26,7 +28,7 @@ export class PageServer {
   });
 
   constructor(
-    private readonly pagesFolder: string,
+    private pagesFolder: string,
     private readonly snapshot: () => BridgeSnapshot,
   ) {}
 
@@ -45,6 +47,13 @@ export class PageServer {
     const address = `/folders/${randomBytes(9).toString('base64url')}/`;
     this.folders.set(address, folder);
     return address;
+  }
+
+  /** Takes the pages and their images from another folder of code. */
+  useRoot(root: string): void {
+    this.pagesFolder = join(root, 'pages');
+    this.folders.set('/images/', join(root, 'images'));
+    this.assetFolders.unshift(this.pagesFolder);
   }
 
   stopServingFolder(address: string): void {
@@ -88,9 +97,14 @@ export class PageServer {
   }
 
   private fileOf(path: string): string | undefined {
-    const [address, served] = [...this.folders].find(([address]) => path.startsWith(address)) ?? ['/', this.pagesFolder];
+    const [address, served] = [...this.folders].find(([address]) => path.startsWith(address)) ?? ['/', this.folderOf(path)];
     const file = join(served, path.slice(address.length));
     return file.startsWith(served + sep) && !file.includes('\0') ? file : undefined;
+  }
+
+  private folderOf(path: string): string {
+    const isShared = this.assetFolders.length > 1 && path.startsWith('/assets/');
+    return (isShared && this.assetFolders.find((folder) => existsSync(join(folder, path)))) || this.pagesFolder;
   }
 }
 

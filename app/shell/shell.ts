@@ -17,7 +17,7 @@ export interface ShellSettings extends BrowserSettings {
 
 /**
  * The windows of the application and what they share. Emits `closed` when the last window that a user can see has gone,
- * with 0, or with 1 when the browser has crashed.
+ * with 0, or with 1 when the browser has crashed, and `page-loaded` with a window and its `PageLoad`.
  */
 export class Shell extends EventEmitter {
   readonly bridge: Bridge;
@@ -97,6 +97,15 @@ export class Shell extends EventEmitter {
     return result;
   }
 
+  /** Closes the visible windows of a choice, one by one, so that each can ask about its work; false as soon as one stays. */
+  async closeWindows(isChosen: (window: AppWindow) => boolean): Promise<boolean> {
+    for (const window of this.windows.filter((window) => !window.isHidden && isChosen(window))) {
+      await window.focus().catch(() => {});
+      if (!window.isClosed && !(await window.close())) return false;
+    }
+    return true;
+  }
+
   async quit(): Promise<void> {
     await Promise.all(this.browsers.map((browser) => browser.end()));
     this.bridge.close();
@@ -108,6 +117,7 @@ export class Shell extends EventEmitter {
     const browser = await Browser.start({ ...settings, profileFolder }, this.server, this.port, isHidden);
     this.browsers.push(browser);
     browser.on('close-requested', (window: AppWindow) => this.bridge.tell('close-requested', null, window.id));
+    browser.on('page-loaded', (window, load) => this.emit('page-loaded', window, load));
     browser.on('foreign-address', openInSystemBrowser);
     await receiveDownloads(browser.session, this.settings.downloadsFolder, (path) => this.bridge.tell('download-finished', { path }));
     return browser;

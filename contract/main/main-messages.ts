@@ -1,4 +1,5 @@
 import type { PictureRequest } from './pictures.ts';
+import type { PackState, UpdateState } from './updates.ts';
 
 /** What the main process, or a page by `sendToWindow`, tells a window: name and content of each message. */
 export interface MainMessages {
@@ -8,4 +9,6 @@ export interface MainMessages {
   'download-finished': { path: string };
   /** The service has new pictures of these pages. */
   'pictures-taken': PictureRequest;
+  'qz-autoupdate-status': UpdateState;
+  'qz-ota-status': PackState;
 }

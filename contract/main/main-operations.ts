@@ -3,6 +3,7 @@ import type { FileOperations } from './files.ts';
 import type { LoginOperations } from './login.ts';
 import type { PictureOperations } from './pictures.ts';
 import type { SharedValueOperations } from './shared-values.ts';
+import type { UpdateOperations } from './updates.ts';
 import type { WindowOperations } from './windows.ts';
 
 /**
@@ -16,4 +17,5 @@ export interface MainOperations
     FileOperations,
     LoginOperations,
     PictureOperations,
+    UpdateOperations,
     SharedValueOperations {}

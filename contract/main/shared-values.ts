@@ -1,3 +1,5 @@
+import type { PackSummary, Release, UpdateState } from './updates.ts';
+
 /** Values that the main process keeps for all windows; a page reads them synchronously: `shared.offline.prop`. */
 export interface SharedValues {
   /** Every address ends with a slash; `url`, the application server's, is empty until a service is known. */
@@ -8,9 +10,10 @@ export interface SharedValues {
   /** True once an application window is open. */
   appopen: { prop: boolean };
   /** The application updater's state record. */
-  qzautoupdate: Readonly<Record<string, unknown>>;
+  qzautoupdate: Partial<UpdateState>;
   /** The summary of the code packs. */
-  qzota: Readonly<Record<string, unknown>>;
+  qzota: Partial<PackSummary>;
+  release: Release;
   /** The window that a power-up window belongs to. */
   remoteWindowId: { id: string | null };
 }
@@ -30,6 +33,7 @@ export const initialSharedValues: SharedValues = {
   appopen: { prop: false },
   qzautoupdate: {},
   qzota: {},
+  release: { version: '', platform: '', arch: '', feeds: [], downloadHost: '' },
   remoteWindowId: { id: null },
 };
 

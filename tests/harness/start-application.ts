@@ -35,7 +35,7 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
 }
 
 function launch(profileFolder: string, { files = [], serviceUrl, settings }: ApplicationOptions): ChildProcess {
-  return fork(join(inject('build'), 'node', 'main.js'), files, {
+  return fork(join(inject('build'), 'node', 'boot.js'), files, {
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     env: {
       ...process.env,

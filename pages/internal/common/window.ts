@@ -24,6 +24,13 @@ declare global {
     RENDER?: boolean;
     editorController?: QZ_EditorController;
     atelionController?: QZ_AtelionController;
+    workspaceHost?: QZ_WorkspaceHost;
+  }
+
+  /** What the dashboard asks of the workspace window, which stands in for it while it is on screen. */
+  interface QZ_WorkspaceHost {
+    /** True when that window has asked the user. */
+    notifyUpdate(kind: 'ready' | 'outdated', current: string, latest: string): boolean;
   }
 
   /** What common code reads of an editor window. The controller's file merges its class: `interface QZ_EditorController extends EditorController {}`. */

@@ -6,6 +6,7 @@ import { openWindowsOperations } from './operations/open-windows.ts';
 import { routeOperations } from './operations/route.ts';
 import { sessionOperations } from './operations/session.ts';
 import { supportOperations } from './operations/support.ts';
+import { UpdateNews, updateOperations } from './operations/updates.ts';
 import { DashboardWindow } from './window/DashboardWindow.ts';
 
 /** The main object of the dashboard window. Each topic is one file of `operations/`. */
@@ -16,13 +17,16 @@ export class QZ_Main extends withOperations(
   routeOperations,
   sessionOperations,
   supportOperations,
+  updateOperations,
 ) {
   readonly checkAppOpenedFromWire = openLaunchFile;
+  readonly updates = new UpdateNews();
 
   async onLoadInterface(): Promise<void> {
     const { atelionController, dashboardController } = this;
     new DashboardWindow(this, document.body);
     this.followNetwork();
+    void this.checkVersion();
     void this.checkAppOpenedFromWire();
     await dashboardController.fetchDashboardData();
     dashboardController.followWork();

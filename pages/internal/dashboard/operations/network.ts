@@ -31,7 +31,9 @@ export const networkOperations = {
   setOffline(isOffline: boolean): void {
     this.OFFLINE = isOffline;
     this.redraw();
-    if (!isOffline) void this.dashboardController.fetchDashboardData();
+    if (isOffline) return;
+    void this.dashboardController.fetchDashboardData();
+    if (!this.updates.autoUpdateBound) void this.checkVersion();
   },
 } satisfies ThisType<QZ_Main>;
 

@@ -1,0 +1,57 @@
+import { spawn } from 'node:child_process';
+import { join, resolve } from 'node:path';
+import { CodeRoot } from './ota/CodeRoot.ts';
+import { messageOf } from './ota/log.ts';
+import { startUpdaters, type Updaters } from './ota/start-updaters.ts';
+import type { UpdateHost } from './ota/UpdateHost.ts';
+import { settings } from './settings.ts';
+import { claimProfile, type Launch } from './shell/single-instance.ts';
+
+/** What the shell hands to `main.ts`, which may come from a newer code pack: a pack that needs more raises its `minShell`. */
+export interface Boot {
+  launch: Launch;
+  code: CodeRoot;
+  startUpdaters(host: UpdateHost): Updaters;
+  /** Has the application start anew when this process ends. */
+  relaunchAtExit(files?: string[]): void;
+}
+
+// npm starts programs in the project's folder and names the user's own here.
+const launch: Launch = { files: process.argv.slice(2).map((file) => resolve(process.env.INIT_CWD ?? '', file)) };
+const code = new CodeRoot(join(import.meta.dirname, '..'), settings);
+let main: typeof import('./main.ts') | undefined;
+
+try {
+  // Only the owner of the profile may touch its packs.
+  if (await claimProfile(settings.profileFolder, launch, receive)) await run();
+  else console.log('Quazel is running already: its window comes to the front.');
+} catch (error) {
+  console.error(messageOf(error));
+  // A missing display is not the pack's fault; a mistake in its code is.
+  if (code.isPack && (error instanceof TypeError || error instanceof ReferenceError)) {
+    code.revertToFallback(`module main: ${error.message}`);
+    relaunchAtExit(launch.files);
+  }
+  try {
+    await main?.end(1);
+  } finally {
+    process.exit(1);
+  }
+}
+
+async function run(): Promise<void> {
+  code.prepare();
+  main = await code.requireModule<typeof import('./main.ts')>('main');
+  await main.start({ launch, code, relaunchAtExit, startUpdaters: (host) => startUpdaters(code, host, settings) });
+}
+
+function receive(later: Launch): boolean {
+  if (main) return main.open(later);
+  launch.files.push(...later.files);
+  return true;
+}
+
+function relaunchAtExit(files: string[] = []): void {
+  const program = [...process.execArgv, import.meta.filename, ...files];
+  process.once('exit', () => spawn(process.execPath, program, { detached: true, stdio: ['ignore', 'inherit', 'inherit'] }));
+}
