@@ -166,7 +166,7 @@ export const spacing = aspect(
     charSpace: 0,
     padding: 0,
   },
-  ({ lineHeight, charSpace, padding }) => ({ lineHeight, letterSpacing: `${charSpace}px`, padding: `${padding}px` }),
+  ({ lineHeight, charSpace, padding }) => ({ lineHeight, letterSpacing: `${charSpace ?? 0}px`, padding: `${padding ?? 0}px` }),
 );
 
 /** How far a text keeps from the left and the right edge. */

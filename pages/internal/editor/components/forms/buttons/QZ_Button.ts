@@ -1,0 +1,20 @@
+import { frame, label, tones, withIcon, evenBorder, textIcon, textPadding, fill, shadow, text, QZ_Component, withProperties } from '../../base/kind.ts';
+import { sized } from '../field.ts';
+
+const places = { left: 'start', center: 'center', right: 'end', justify: 'center' };
+
+/** A button of older pages. */
+export class QZ_Button extends withProperties(
+  QZ_Component,
+  fill({ fillColors: [tones.ink, tones.faint] }),
+  evenBorder(tones.ink, 6),
+  shadow(),
+  text({ text: 'Button', textAlign: 'center', fontColor: tones.paper, fontWeight: 'bold' }),
+  textPadding(),
+  textIcon(),
+  sized(120, 40),
+) {
+  override draw() {
+    return frame(this, withIcon(this, label(this, { flex: 'initial' })), { justifyContent: places[this.textAlign] });
+  }
+}

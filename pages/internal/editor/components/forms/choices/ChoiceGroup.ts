@@ -1,0 +1,45 @@
+import { frame, tones, item, items, itemsOf, pixelRow, row, font, QZ_Component, withProperties, PropertiesPanel, dropDown } from '../../base/kind.ts';
+import '../forms.css';
+import type { Item, Property } from '../../base/kind.ts';
+import { sized, within } from '../field.ts';
+import { fitContent } from './fit-content.ts';
+
+const layouts = { vertical: 'In a column', horizontal: 'In a row' };
+
+/** Choices below or beside each other, one for each line of the text. */
+export abstract class ChoiceGroup extends withProperties(
+  QZ_Component,
+  { gap: 10, layout: 'vertical' as keyof typeof layouts },
+  items('First option\nSecond option\nThird option'),
+  font({ fontColor: tones.ink }),
+  sized(140, 76),
+) {
+  protected abstract tickOf(item: Item): unknown;
+
+  override draw() {
+    const isRow = this.layout === 'horizontal';
+    const choices = itemsOf(this).map((choice) => item(choice, isRow ? undefined : { flex: 'none' }, this.tickOf(choice)));
+    const gap = within(this.gap, 0);
+    // Side by side, a label must stand nearer to its own box than to the next one.
+    return frame(this, choices, isRow ? { gap: `${gap + 8}px` } : { gap: `${gap}px`, flexDirection: 'column', alignItems: 'stretch' });
+  }
+
+  override followText({ esize }: Pick<this, 'esize'>): void {
+    fitContent(this, esize);
+  }
+}
+
+export class ChoiceGroupSettings<Group extends ChoiceGroup> extends PropertiesPanel<Group> {
+  override controls(): unknown[] {
+    return [row('Layout', dropDown('Layout', this.fitting('layout'), layouts)), pixelRow('Gap', this.fitting('gap'))];
+  }
+
+  /** A property after whose change the group still shows all of its items. */
+  protected fitting<Name extends keyof Group['defaults'] & keyof Group>(name: Name): Property<Group[Name]> {
+    const assign = (value: Group[Name]) => (group: Group) => {
+      group[name] = value;
+      fitContent(group, name === 'layout' ? undefined : group.esize);
+    };
+    return { value: this.components.at(-1)?.[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
+  }
+}

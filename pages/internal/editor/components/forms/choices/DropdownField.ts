@@ -1,0 +1,58 @@
+import { html, frame, tones, glyph, item, itemIcons, items, itemsOf, selectedItem, colorRow, pixelRow, look, QZ_Component, withProperties, PropertiesPanel, checkBox } from '../../base/kind.ts';
+import '../forms.css';
+import { entry, paper, sized, within } from '../field.ts';
+import { fitContent } from './fit-content.ts';
+
+/** A field that shows the chosen one of its items, and below it all of them while it is open. */
+export abstract class DropdownField extends withProperties(
+  QZ_Component,
+  paper(),
+  entry(''),
+  items('First option\nSecond option\nThird option'),
+  itemIcons(),
+  selectedItem(),
+  { selectedItemColor: tones.ink, gap: 12, showList: false },
+  sized(240, 40),
+) {
+  /** The height of the field alone, with its borders. */
+  get closedHeight(): number {
+    return Math.round(this.fontSize * 1.3) + 22;
+  }
+
+  override draw() {
+    const { showList, selectedItemColor: color } = this;
+    const all = itemsOf(this);
+    const sides = `${within(this.textPadding, 0)}px`;
+    const chosen = all.find(({ isSelected }) => isSelected) ?? all[0];
+    const arrow = glyph((this as { icon?: string }).icon ?? (showList ? 'fa-chevron-up' : 'fa-chevron-down'));
+    const head = look({ paddingInline: sides, height: showList ? `${this.closedHeight - 2}px` : '100%' });
+    const padding = `${within(this.gap, 0) / 2}px ${sides}`;
+    const list = () => all.map((one) => item(one, one.isSelected ? { padding, color, background: 'rgb(128 128 128 / 14%)' } : { padding }));
+    const content = html`<div class="form-head" style=${head}>${chosen && item(chosen, chosen.isSelected ? { color } : {})}${arrow}</div>
+      ${showList ? html`<div class="form-list">${list()}</div>` : ''}`;
+    return frame(this, content, { display: 'block', padding: 0 });
+  }
+
+  override followText(): void {
+    if (!this.showList) return;
+    const { width } = this;
+    fitContent(this);
+    this.width = width;
+  }
+}
+
+export class DropdownSettings extends PropertiesPanel<DropdownField> {
+  override controls() {
+    const open = (showList: boolean) => this.change({ showList, height: this.components[0]?.closedHeight });
+    return [
+      checkBox('Show the list', { value: this.value('showList'), write: open }, { width: 'wide' }),
+      pixelRow('Gap', { value: this.value('gap'), write: (gap) => this.change({ gap }) }),
+      colorRow('Chosen item', this.property('selectedItemColor')),
+    ];
+  }
+
+  /** An open list stays as high as its items. */
+  private change(values: object): void {
+    this.edit((field) => Object.assign(field, values).followText());
+  }
+}

@@ -1,0 +1,11 @@
+import { corners, withProperties } from '../../base/kind.ts';
+import { QZ_RadioButton } from './QZ_RadioButton.ts';
+
+/** A check box of older pages: fill and border are those of its box. */
+export class QZ_CheckBox extends withProperties(QZ_RadioButton, corners({ borderRadius: 4 }), { text: 'Check box' }) {
+  override readonly hiddenControls = ['shadowType'];
+
+  override draw() {
+    return this.drawWith('check', corners.css(this));
+  }
+}

@@ -1,0 +1,17 @@
+import { selectedItems, row, withProperties } from '../../base/kind.ts';
+import type { Item } from '../../base/kind.ts';
+import { ChoiceGroup, ChoiceGroupSettings } from './ChoiceGroup.ts';
+import { checkStyles, tick } from './tick.ts';
+
+/** Check boxes of older pages, as large as their letters and of their colour. */
+export class QZ_CheckboxGroup extends withProperties(ChoiceGroup, { checkType: 'fa-check-square-o' }, selectedItems()) {
+  protected override tickOf({ isSelected }: Item) {
+    return tick(this.checkType, isSelected, Math.round(this.fontSize * 1.28));
+  }
+}
+
+export class QZ_CheckboxGroupSettings extends ChoiceGroupSettings<QZ_CheckboxGroup> {
+  override controls() {
+    return [...super.controls(), row('Style', dropDown<string>('Style', this.property('checkType'), checkStyles))];
+  }
+}

@@ -1,0 +1,50 @@
+import { frame, label, tones, colorRow, pixelRow, row, customCSS, dropShadow, shadow, text, QZ_Component, withProperties, PropertiesPanel, QuickToolbar, checkBox, dropDown, toggleButton, colorBox, numberBox } from '../../base/kind.ts';
+import '../forms.css';
+import type { Settings } from '../../base/Settings.ts';
+import { sized } from '../field.ts';
+import { bare, checkStyles, radioStyles, tick } from './tick.ts';
+
+/** A radio button; its circle has the colour of its label. */
+export class QZ_RadioButton2 extends withProperties(
+  QZ_Component,
+  shadow(),
+  { icon: 'fa-dot-circle-o', iconSize: 18, selected: true },
+  text({ text: 'Radio button', fontColor: tones.ink }),
+  customCSS(),
+  sized(140, 24),
+) {
+  override readonly hiddenControls = ['shadowType', 'icon'];
+  /** What its `icon` can be. */
+  readonly styles: Record<string, string> = radioStyles;
+
+  override draw() {
+    const { icon, selected, iconSize, iconColor } = this as Tickable;
+    return frame(this, [tick(icon, selected, iconSize, iconColor, dropShadow(this)), label(this)], bare);
+  }
+}
+
+type Tickable = QZ_RadioButton2 & { iconColor?: string; readonly defaults: { iconColor?: string } };
+
+export class QZ_RadioButton2Settings extends PropertiesPanel<Tickable> {
+  override controls() {
+    return [
+      checkBox('Checked', this.property('selected'), { width: 'wide' }),
+      row('Style', dropDown('Style', this.property('icon'), stylesOf(this))),
+      pixelRow('Icon size', this.property('iconSize')),
+      this.has('iconColor') && colorRow('Icon', this.property('iconColor')),
+    ];
+  }
+}
+
+export class QZ_RadioButton2QuickSettings extends QuickToolbar<Tickable> {
+  override controls() {
+    return [
+      this.has('iconColor') && colorBox('Icon colour', this.property('iconColor')),
+      dropDown('Style', this.property('icon'), stylesOf(this)),
+      numberBox('Icon size', this.property('iconSize'), { icon: null, unit: 'px', decimals: 0, max: 999 }),
+      toggleButton('Checked', this.property('selected'), 'check'),
+    ];
+  }
+}
+
+const stylesOf = ({ components }: Settings<Tickable>) => components[0]?.styles ?? checkStyles;

@@ -1,0 +1,17 @@
+import { selectedItem, row, withProperties } from '../../base/kind.ts';
+import type { Item } from '../../base/kind.ts';
+import { ChoiceGroup, ChoiceGroupSettings } from './ChoiceGroup.ts';
+import { radioStyles, tick } from './tick.ts';
+
+/** Radio buttons, of which one is chosen. */
+export class QZ_RadioGroup extends withProperties(ChoiceGroup, { radioType: 'fa-dot-circle-o' }, selectedItem()) {
+  protected override tickOf({ isSelected }: Item) {
+    return tick(this.radioType.includes('circle') ? this.radioType : 'fa-dot-circle-o', isSelected, Math.round(this.fontSize * 1.28));
+  }
+}
+
+export class QZ_RadioGroupSettings extends ChoiceGroupSettings<QZ_RadioGroup> {
+  override controls() {
+    return [...super.controls(), row('Style', dropDown<string>('Style', this.property('radioType'), radioStyles))];
+  }
+}

@@ -1,0 +1,21 @@
+import { tones, border, corners, evenBorder, textPadding, fill, shadow, text } from '../base/kind.ts';
+
+/** What all controls have that look like a field: white, with round corners. */
+export const paper = () => ({ ...fill(), ...shadow() });
+
+/** One quiet border all around. */
+export const fieldBorder = () => ({ ...border({ borderColor: tones.line }), ...corners() });
+
+/** The same, where each side can have its own. */
+export const fieldSides = () => evenBorder(tones.line, 6);
+
+/** The text of a field. */
+export const entry = (value: string, fontColor = tones.ink) => ({ ...text({ text: value, fontColor }), ...textPadding() });
+
+export const sized = (width: number, height: number) => ({ esize: { width, height } });
+
+/** Stored numbers come from anywhere; a drawing takes the nearest that it can show. */
+export const within = (value: number, least: number, most = Infinity): number => Math.max(least, Math.min(most, value || 0));
+
+/** For a slider from 0 to 100. */
+export const percent = { max: 100, step: 1, toText: (value: number) => `${value}%` };

@@ -1,0 +1,51 @@
+import { html, frame, tones, glyph, colorRow, fill, font, look, QZ_Component, withProperties, PropertiesPanel, numberBox } from '../../base/kind.ts';
+import '../forms.css';
+import { fieldBorder, sized, within } from '../field.ts';
+
+const today = new Date();
+const monthNames = 'January February March April May June July August September October November December'.split(' ');
+const weekdays = ['Su', 'Mo', 'Tu', 'We', 'Th', 'Fr', 'Sa'];
+
+/** The days of one month, by weeks that begin on Sunday. */
+export class QZ_Calendar extends withProperties(
+  QZ_Component,
+  { month: today.getMonth() + 1, year: today.getFullYear() },
+  fill(),
+  fieldBorder(),
+  font({ fontColor: tones.ink, fontSize: 13 }),
+  { headerColor: tones.ink, headerFontColor: tones.paper, weekColor: tones.wash, weekFontColor: tones.faint },
+  sized(240, 240),
+) {
+  readonly monthNames = monthNames;
+
+  override draw() {
+    const [month, year] = [Math.trunc(within(this.month, 1, 12)), Math.trunc(within(this.year, 1, 9999))];
+    // Given to the constructor, a year below 100 would count from 1900.
+    const dayOf = (monthIndex: number, day: number) => new Date(new Date(0).setUTCFullYear(year, monthIndex, day));
+    const blanks = dayOf(month - 1, 1).getUTCDay();
+    const days = Array.from({ length: blanks + dayOf(month, 0).getUTCDate() }, (_, index) => (index < blanks ? '' : index - blanks + 1));
+    const content = html`<div class="form-month" style=${look({ backgroundColor: this.headerColor, color: this.headerFontColor })}>
+        ${glyph('fa-chevron-left')}<span class="kind-label">${monthNames[month - 1]} ${year}</span>${glyph('fa-chevron-right')}
+      </div>
+      <div class="form-days" style=${look({ backgroundColor: this.weekColor, color: this.weekFontColor })}>${weekdays.map(cell)}</div>
+      <div class="form-days">${days.map(cell)}</div>`;
+    // Letters that do not fit would run into each other.
+    const fontSize = `${Math.min(this.fontSize, this.width / 11, this.height / 11)}px`;
+    return frame(this, content, { display: 'grid', grid: '1.5fr 1fr 6fr / 100%', alignItems: 'stretch', gap: 0, fontSize });
+  }
+}
+
+const cell = (content: string | number) => html`<span>${content}</span>`;
+
+export class QZ_CalendarSettings extends PropertiesPanel<QZ_Calendar> {
+  override controls() {
+    return [
+      numberBox('Month', this.property('month'), { min: 1, max: 12, decimals: 0 }),
+      numberBox('Year', this.property('year'), { min: 1, decimals: 0 }),
+      colorRow('Header', this.property('headerColor')),
+      colorRow('Header font', this.property('headerFontColor')),
+      colorRow('Week', this.property('weekColor')),
+      colorRow('Week font', this.property('weekFontColor')),
+    ];
+  }
+}

@@ -1,0 +1,22 @@
+import { frame, label, tones, glyph, colorRow, QZ_Component, withProperties, PropertiesPanel } from '../../base/kind.ts';
+import { entry, fieldBorder, paper, sized } from '../field.ts';
+
+/** A field with a small calendar at its end. */
+export class QZ_DateInput extends withProperties(
+  QZ_Component,
+  paper(),
+  fieldBorder(),
+  entry('DD / MM / YYYY', tones.faint),
+  { iconColor: tones.ink },
+  sized(240, 40),
+) {
+  override draw() {
+    return frame(this, [label(this), glyph('fa-calendar', undefined, this.iconColor)]);
+  }
+}
+
+export class QZ_DateInputSettings extends PropertiesPanel<QZ_DateInput> {
+  override controls() {
+    return [colorRow('Icon', this.property('iconColor'))];
+  }
+}

@@ -1,0 +1,22 @@
+import { html, frame, tones, fillOf, namedFill, fill, look, QZ_Component, withProperties, PropertiesPanel, slider } from '../../base/kind.ts';
+import { percent, sized, within } from '../field.ts';
+
+/** A bar that is filled from the left. */
+export abstract class Progress extends withProperties(
+  QZ_Component,
+  fill({ fillColors: [tones.track, tones.wash] }),
+  { percentage: 60 },
+  namedFill('progress', tones.ink, tones.faint),
+  sized(240, 10),
+) {
+  override draw() {
+    const done = look(fillOf(this, 'progress'), { width: `${within(this.percentage, 0, 100)}%`, height: '100%' });
+    return frame(this, html`<div data-progress style=${done}></div>`);
+  }
+}
+
+export class ProgressSettings extends PropertiesPanel<Progress> {
+  override sections() {
+    return [this.section('Progress', [slider('Value', this.property('percentage'), percent), ...this.fillControls('Progress', 'progress')])];
+  }
+}
