@@ -22,7 +22,14 @@ export class EditorState {
 
   // What another editor may state differently
   /** Keys that start the drawing of a kind on the page. */
-  readonly drawingKeys: Readonly<Record<string, string>> = { t: 'QZ_Text', r: 'QZ_Rectangle2', c: 'QZ_Circle2' };
+  readonly drawingKeys: Readonly<Record<string, string>> = {
+    t: 'QZ_Text',
+    r: 'QZ_Rectangle2',
+    c: 'QZ_Circle2',
+    b: 'QZ_Button2',
+    x: 'QZ_CheckBox2',
+    o: 'QZ_RadioButton2',
+  };
   /** How often a revision is asked for, and how often what has changed is saved, in milliseconds. */
   readonly revisionTime: number = 15_000;
   readonly autoSaveTime: number = 150_000;
@@ -121,6 +128,10 @@ export class EditorState {
   readonly rememberToggleSettings = new Map<string, 'show' | 'hide'>([['CSSSettings', 'hide']]);
   /** Whether sections that are not remembered are open. */
   toggleSettingSectionState = true;
+  /** Whether the quick toolbar floats beside the selection. While a text is written it always does. */
+  showQuickSettings = true;
+  /** How far the full panel was scrolled, by the name of the kind; under "global" for several items. */
+  readonly settingsScrollPos = new Map<string, number>();
 
   connectionController?: { readonly connectMode?: boolean };
 

@@ -17,6 +17,7 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
     this.guardPasting();
     this.followNetwork();
     this.restoreMiniMode();
+    this.editorController.setQuickSettings();
     addEventListener('resize', () => this.interfaceResize(), { signal: editor.lifetime });
     if (!this.FILEMODE && !this.RENDER) this.rtc = new RoomController(editor);
     this.rtc?.connect();

@@ -1,3 +1,4 @@
+import { getCookie, setCookie } from '../../../common/utils/cookies.ts';
 import { type Kind, loadedKinds } from '../../components/base/kinds.ts';
 import { PropertiesPanel } from '../../components/base/PropertiesPanel.ts';
 import { QuickToolbar } from '../../components/base/QuickToolbar.ts';
@@ -43,6 +44,19 @@ export const panelOperations = {
 
   updateQuickSettings(): void {
     if (this.lastQuickSetting) renderSoon(this.lastQuickSetting);
+  },
+
+  /** As the user last chose; without a panel at its side, the window starts with the toolbar. */
+  setQuickSettings(): void {
+    this.showQuickSettings = getCookie('showquicksettings') === 'true' || qz_main.noSidebarMode || !this.opensFullPanel;
+  },
+
+  /** The choice holds for the next windows too. */
+  toggleQuickSettings(): void {
+    this.showQuickSettings = !this.showQuickSettings;
+    setCookie('showquicksettings', String(this.showQuickSettings));
+    this.updateFullSettings();
+    this.updateQuickSettings();
   },
 
   /** Closes the sections of all panels, or opens them. */

@@ -3,7 +3,7 @@ import { html, render, type TemplateResult } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { panelSection, toggleButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { isGroup, isLocked, setLocked } from '../../model/PropertyStore.ts';
+import { isGroup, isLocked, type Owner, setLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { panelParts } from '../settingparts/index.ts';
@@ -45,6 +45,24 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     );
   }
 
+  override show(items: readonly Owner[]): void {
+    const before = this.element.isConnected && this.scrollName;
+    super.show(items);
+    if (before === this.scrollName) return;
+    const top = this.editor.settingsScrollPos.get(this.scrollName) ?? 0;
+    // The window puts the panel into its side only with its next drawing.
+    if (top > 0 || before) queueMicrotask(() => requestAnimationFrame(() => this.element.querySelector('.qz-scroll')?.scrollTo({ top })));
+  }
+
+  private get scrollName(): string {
+    const [item, other] = this.items;
+    return item && !other && !isGroup(item) ? item.NAME : 'global';
+  }
+
+  private readonly keepScroll = ({ currentTarget }: Event): void => {
+    this.editor.settingsScrollPos.set(this.scrollName, (currentTarget as Element).scrollTop);
+  };
+
   override renderNow(): void {
     const { editor } = this;
     const toggleLabel = editor.toggleSettingSectionState ? 'Close all sections' : 'Open all sections';
@@ -55,11 +73,12 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
           <h2 class="qz-heading qz-grow qz-clip" title=${this.title}>${this.title}</h2>
           ${this.components.length > 0 ? toggleButton('Mark as annotation', this.property('ANNOTATION'), 'note') : ''}
           ${toggleButton('Lock', { value: isAllLocked, write: this.lock }, isAllLocked ? 'lock' : 'lock-open')}
+          ${toggleButton('Quick toolbar', { value: editor.showQuickSettings, write: () => editor.toggleQuickSettings() }, 'layout-navbar')}
           <button class="qz-tool" aria-label=${toggleLabel} @click=${() => editor.toggleSettingSections()}>
-            ${icon('fold')}
+            ${icon(editor.toggleSettingSectionState ? 'chevrons-up' : 'chevrons-down')}
           </button>
         </header>
-        <div class="qz-scroll">
+        <div class="qz-scroll" @scroll=${this.keepScroll}>
           <div class="qz-section-body">${this.transformSettings.content}</div>
           ${own.length > 0 ? panelSection('Options', isOpen(editor, this.NAME), own, { id: this.eid }) : ''}
           ${this.sections()}

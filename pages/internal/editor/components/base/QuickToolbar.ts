@@ -35,6 +35,8 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
   }
 
   override renderNow(): void {
+    this.element.hidden = !this.editor.showQuickSettings && !this.editor.textEditor;
+    if (this.element.hidden) return;
     const box = boxAround(this.items.map(outerBox));
     const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
     const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };

@@ -169,8 +169,8 @@ export const spacing = aspect(
   ({ lineHeight, charSpace, padding }) => ({ lineHeight, letterSpacing: `${charSpace ?? 0}px`, padding: `${padding ?? 0}px` }),
 );
 
-/** How far a text keeps from the left and the right edge. */
-export const textPadding = aspect({ textPadding: 12 }, ({ textPadding }) => ({ padding: `0 ${textPadding}px` }));
+/** How far a text keeps from the left and the right edge. It never makes the drawing wider than its box. */
+export const textPadding = aspect({ textPadding: 12 }, ({ textPadding }) => ({ padding: `0 min(${textPadding}px, 45%)` }));
 
 export interface Icon {
   /** The class names of an icon of the icon font; empty for none. */

@@ -1,4 +1,4 @@
-import { tones, border, corners, evenBorder, textPadding, fill, shadow, text } from '../base/kind.ts';
+import { border, corners, evenBorder, fill, shadow, text, textPadding, tones } from '../base/kind.ts';
 
 /** What all controls have that look like a field: white, with round corners. */
 export const paper = () => ({ ...fill(), ...shadow() });

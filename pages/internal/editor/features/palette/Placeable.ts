@@ -10,9 +10,15 @@ export interface Placeable {
   add(x: number, y: number): void;
 }
 
+/** Kinds that stored pages still hold, and what is placed in their stead. */
+const successors = new Map([
+  ['QZ_Button', 'QZ_Button2'],
+  ['QZ_Rectangle', 'QZ_Rectangle2'],
+]);
+
 /** A new component of a kind; null when its code cannot be loaded. */
 export async function newKind(editor: EditorController, type: string): Promise<Placeable | null> {
-  const component = await editor.newComponent(type);
+  const component = await editor.newComponent(successors.get(type) ?? type);
   if (!component) return null;
   return { components: [component], add: (x, y) => editor.placeComponent(component, { x, y }) };
 }

@@ -1,4 +1,17 @@
-import { frame, label, tones, withIcon, evenBorder, textIcon, textPadding, fill, shadow, text, QZ_Component, withProperties } from '../../base/kind.ts';
+import {
+  evenBorder,
+  fill,
+  frame,
+  label,
+  QZ_Component,
+  shadow,
+  text,
+  textIcon,
+  textPadding,
+  tones,
+  withIcon,
+  withProperties,
+} from '../../base/kind.ts';
 import { sized } from '../field.ts';
 
 const places = { left: 'start', center: 'center', right: 'end', justify: 'center' };

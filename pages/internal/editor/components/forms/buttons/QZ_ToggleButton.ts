@@ -1,4 +1,21 @@
-import { html, frame, label, tones, withIcon, border, fillOf, namedFill, textIcon, fill, font, look, QZ_Component, withProperties, PropertiesPanel, checkBox } from '../../base/kind.ts';
+import {
+  border,
+  checkBox,
+  fill,
+  fillOf,
+  font,
+  frame,
+  html,
+  label,
+  look,
+  namedFill,
+  PropertiesPanel,
+  QZ_Component,
+  textIcon,
+  tones,
+  withIcon,
+  withProperties,
+} from '../../base/kind.ts';
 import { sized, within } from '../field.ts';
 
 /** A switch: its text and icon stand in the part of the track that the knob leaves free. */
@@ -21,7 +38,12 @@ export class QZ_ToggleButton extends withProperties(
     const edge = this.borderShow && this.borderType !== 'none' ? this.borderWidth : 0;
     const middle = selected ? width - height / 2 - line : height / 2 + line;
     const place = { left: `${within(middle - size / 2, 0, width - size) - edge}px`, top: `${(height - size) / 2 - edge}px` };
-    const knob = look(fillOf(this, 'button'), place, { position: 'absolute', width: `${size}px`, height: `${size}px`, borderRadius: '50%' });
+    const knob = look(fillOf(this, 'button'), place, {
+      position: 'absolute',
+      width: `${size}px`,
+      height: `${size}px`,
+      borderRadius: '50%',
+    });
     const taken = `${within(height - edge, 0, width - 2 * edge)}px`;
     const track = { borderRadius: `${Math.round(height / 2)}px`, padding: selected ? `0 ${taken} 0 0` : `0 0 0 ${taken}` };
     const content = [withIcon(this, label(this, { flex: 'initial' })), html`<div data-knob style=${knob}></div>`];

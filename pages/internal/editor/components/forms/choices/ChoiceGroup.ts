@@ -1,6 +1,18 @@
-import { frame, tones, item, items, itemsOf, pixelRow, row, font, QZ_Component, withProperties, PropertiesPanel, dropDown } from '../../base/kind.ts';
-import '../forms.css';
 import type { Item, Property } from '../../base/kind.ts';
+import {
+  dropDown,
+  font,
+  frame,
+  item,
+  items,
+  itemsOf,
+  PropertiesPanel,
+  pixelRow,
+  QZ_Component,
+  row,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import { sized, within } from '../field.ts';
 import { fitContent } from './fit-content.ts';
 
@@ -40,6 +52,10 @@ export class ChoiceGroupSettings<Group extends ChoiceGroup> extends PropertiesPa
       group[name] = value;
       fitContent(group, name === 'layout' ? undefined : group.esize);
     };
-    return { value: this.components.at(-1)?.[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
+    return {
+      value: this.components.at(-1)?.[name],
+      write: (value) => this.edit(assign(value)),
+      preview: (value) => this.preview(assign(value)),
+    };
   }
 }

@@ -1,4 +1,21 @@
-import { html, frame, tones, glyph, item, itemIcons, items, itemsOf, selectedItem, colorRow, pixelRow, look, QZ_Component, withProperties, PropertiesPanel, checkBox } from '../../base/kind.ts';
+import {
+  checkBox,
+  colorRow,
+  frame,
+  glyph,
+  html,
+  item,
+  itemIcons,
+  items,
+  itemsOf,
+  look,
+  PropertiesPanel,
+  pixelRow,
+  QZ_Component,
+  selectedItem,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import '../forms.css';
 import { entry, paper, sized, within } from '../field.ts';
 import { fitContent } from './fit-content.ts';

@@ -1,5 +1,4 @@
-import { selectedItems, row, withProperties } from '../../base/kind.ts';
-import type { Item } from '../../base/kind.ts';
+import { dropDown, type Item, row, selectedItems, withProperties } from '../../base/kind.ts';
 import { ChoiceGroup, ChoiceGroupSettings } from './ChoiceGroup.ts';
 import { checkStyles, tick } from './tick.ts';
 
@@ -12,6 +11,6 @@ export class QZ_CheckboxGroup extends withProperties(ChoiceGroup, { checkType: '
 
 export class QZ_CheckboxGroupSettings extends ChoiceGroupSettings<QZ_CheckboxGroup> {
   override controls() {
-    return [...super.controls(), row('Style', dropDown<string>('Style', this.property('checkType'), checkStyles))];
+    return [...super.controls(), row('Style', dropDown('Style', this.property('checkType'), checkStyles))];
   }
 }

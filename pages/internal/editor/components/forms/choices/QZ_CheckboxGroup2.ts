@@ -1,5 +1,4 @@
-import { tones, colorRow, pixelRow, row, withProperties } from '../../base/kind.ts';
-import type { Item } from '../../base/kind.ts';
+import { colorRow, dropDown, type Item, pixelRow, row, tones, withProperties } from '../../base/kind.ts';
 import { ChoiceGroupSettings } from './ChoiceGroup.ts';
 import { QZ_CheckboxGroup } from './QZ_CheckboxGroup.ts';
 import { checkStyles, tick } from './tick.ts';
@@ -17,7 +16,7 @@ export class QZ_CheckboxGroup2Settings extends ChoiceGroupSettings<QZ_CheckboxGr
   override readonly NAME = 'CheckboxGroupSettings';
 
   override sections() {
-    const style = row('Style', dropDown<string>('Style', this.property('icon'), checkStyles));
+    const style = row('Style', dropDown('Style', this.property('icon'), checkStyles));
     return [this.section('Boxes', [style, pixelRow('Icon size', this.fitting('iconSize')), colorRow('Icon', this.property('iconColor'))])];
   }
 }

@@ -1,6 +1,19 @@
-import { html, frame, label, tones, border, fill, font, look, shadow, QZ_Component, withProperties, PropertiesPanel, checkBox } from '../../base/kind.ts';
-import '../forms.css';
 import type { StyleInfo } from 'lit/directives/style-map.js';
+import {
+  border,
+  checkBox,
+  fill,
+  font,
+  frame,
+  html,
+  label,
+  look,
+  PropertiesPanel,
+  QZ_Component,
+  shadow,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import { paper, sized } from '../field.ts';
 import { bare, marks } from './tick.ts';
 
@@ -19,8 +32,11 @@ export class QZ_RadioButton extends withProperties(
   }
 
   protected drawWith(mark: keyof typeof marks, shape: StyleInfo) {
-    const style = look(fill.css(this), border.css(this), shadow.css(this), shape, { fontSize: '1.3em', boxSizing: 'border-box' });
-    const holder = html`<svg class="kind-glyph form-tick" viewBox="0 0 24 24" style=${style}>
+    const style = look(fill.css(this), border.css(this), shadow.css(this), shape, {
+      fontSize: `min(1.3em, ${Math.min(this.width, this.height)}px)`,
+      boxSizing: 'border-box',
+    });
+    const holder = html`<svg class="kind-glyph" viewBox="0 0 24 24" style=${style}>
       <path d=${this.selected ? marks[mark] : ''} fill=${mark === 'dot' ? 'currentColor' : 'none'} stroke-width="2.6" />
     </svg>`;
     return frame(this, [holder, label(this)], bare);

@@ -1,5 +1,24 @@
-import { frame, label, tones, colorRow, pixelRow, row, customCSS, dropShadow, shadow, text, QZ_Component, withProperties, PropertiesPanel, QuickToolbar, checkBox, dropDown, toggleButton, colorBox, numberBox } from '../../base/kind.ts';
-import '../forms.css';
+import {
+  checkBox,
+  colorBox,
+  colorRow,
+  customCSS,
+  dropDown,
+  dropShadow,
+  frame,
+  label,
+  numberBox,
+  PropertiesPanel,
+  pixelRow,
+  QuickToolbar,
+  QZ_Component,
+  row,
+  shadow,
+  text,
+  toggleButton,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { sized } from '../field.ts';
 import { bare, checkStyles, radioStyles, tick } from './tick.ts';
@@ -15,11 +34,11 @@ export class QZ_RadioButton2 extends withProperties(
 ) {
   override readonly hiddenControls = ['shadowType', 'icon'];
   /** What its `icon` can be. */
-  readonly styles: Record<string, string> = radioStyles;
+  readonly styles = radioStyles;
 
   override draw() {
     const { icon, selected, iconSize, iconColor } = this as Tickable;
-    return frame(this, [tick(icon, selected, iconSize, iconColor, dropShadow(this)), label(this)], bare);
+    return frame(this, [tick(icon, selected, Math.min(iconSize, this.width, this.height), iconColor, dropShadow(this)), label(this)], bare);
   }
 }
 

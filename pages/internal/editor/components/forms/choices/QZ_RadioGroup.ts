@@ -1,5 +1,4 @@
-import { selectedItem, row, withProperties } from '../../base/kind.ts';
-import type { Item } from '../../base/kind.ts';
+import { dropDown, type Item, row, selectedItem, withProperties } from '../../base/kind.ts';
 import { ChoiceGroup, ChoiceGroupSettings } from './ChoiceGroup.ts';
 import { radioStyles, tick } from './tick.ts';
 
@@ -12,6 +11,6 @@ export class QZ_RadioGroup extends withProperties(ChoiceGroup, { radioType: 'fa-
 
 export class QZ_RadioGroupSettings extends ChoiceGroupSettings<QZ_RadioGroup> {
   override controls() {
-    return [...super.controls(), row('Style', dropDown<string>('Style', this.property('radioType'), radioStyles))];
+    return [...super.controls(), row('Style', dropDown('Style', this.property('radioType'), radioStyles))];
   }
 }

@@ -1,8 +1,7 @@
-import { QZ_Component } from '../../base/kind.ts';
-import type { QZ_Component as Component } from '../../../model/QZ_Component.ts';
+import type { QZ_Component } from '../../base/kind.ts';
 
 /** Gives a component the size that its `frame` needs, and no less than `least`. */
-export function fitContent(component: Component, least = { width: 1, height: 1 }): void {
+export function fitContent(component: QZ_Component, least = { width: 1, height: 1 }): void {
   component.renderNow();
   const drawing = component.element.querySelector<HTMLElement>('.kind-frame');
   if (!drawing?.isConnected) return;

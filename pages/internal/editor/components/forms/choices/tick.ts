@@ -1,9 +1,9 @@
-import { html, tones, look } from '../../base/kind.ts';
 import type { StyleInfo } from 'lit/directives/style-map.js';
+import { html, look, tones } from '../../base/kind.ts';
 import { within } from '../field.ts';
 
 /** The looks of a check box, by the icon class that pages store for them. */
-export const checkStyles = {
+export const checkStyles: Record<string, string> = {
   'fa-check-square': 'Filled box',
   'fa-check-square-o': 'Outlined box',
   'fa-check-circle': 'Filled circle',
@@ -11,7 +11,11 @@ export const checkStyles = {
   'fa-toggle-on': 'Switch',
 };
 
-export const radioStyles = { 'fa-dot-circle-o': 'Dot', 'fa-check-circle': 'Filled tick', 'fa-check-circle-o': 'Outlined tick' };
+export const radioStyles: Record<string, string> = {
+  'fa-dot-circle-o': 'Dot',
+  'fa-check-circle': 'Filled tick',
+  'fa-check-circle-o': 'Outlined tick',
+};
 
 const square = 'M6 1h12a5 5 0 0 1 5 5v12a5 5 0 0 1 -5 5h-12a5 5 0 0 1 -5 -5v-12a5 5 0 0 1 5 -5z';
 const pill = 'M8 5h8a7 7 0 0 1 0 14h-8a7 7 0 0 1 0 -14z';
@@ -30,7 +34,7 @@ export function tick(style: string, isOn: boolean, size: number, color?: string,
   const mark = isSwitch ? disc(isOn ? 16 : 8, 3) : isOn ? marks[hasDot ? 'dot' : 'check'] : '';
   const ink = isFilled ? tones.paper : 'currentColor';
   const shown = look({ fontSize: `${within(size, 0)}px`, color }, own);
-  return html`<svg class="kind-glyph form-tick" viewBox="0 0 24 24" style=${shown}>
+  return html`<svg class="kind-glyph" viewBox="0 0 24 24" style=${shown}>
     <path d=${outline} fill=${isFilled ? 'currentColor' : 'none'} stroke-width="1.6" opacity=${isOn ? 1 : 0.5} />
     <path d=${mark} stroke=${ink} fill=${hasDot ? ink : 'none'} stroke-width="2.4" />
   </svg>`;

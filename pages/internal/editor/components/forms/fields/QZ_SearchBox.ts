@@ -1,8 +1,15 @@
-import { frame, label, tones, glyph, QZ_Component, withProperties } from '../../base/kind.ts';
+import { frame, glyph, label, QZ_Component, tones, withProperties } from '../../base/kind.ts';
 import { entry, fieldBorder, paper, sized } from '../field.ts';
 
 /** A field with a magnifying glass, of older pages. */
-export class QZ_SearchBox extends withProperties(QZ_Component, paper(), fieldBorder(), { borderRadius: 20 }, entry('Search', tones.faint), sized(240, 40)) {
+export class QZ_SearchBox extends withProperties(
+  QZ_Component,
+  paper(),
+  fieldBorder(),
+  { borderRadius: 20 },
+  entry('Search', tones.faint),
+  sized(240, 40),
+) {
   override draw() {
     return frame(this, [glyph('fa-search'), label(this)]);
   }

@@ -1,4 +1,4 @@
-import { html, frame, label, glyph, QZ_Component, withProperties } from '../../base/kind.ts';
+import { frame, glyph, html, label, QZ_Component, withProperties } from '../../base/kind.ts';
 import '../forms.css';
 import { entry, fieldBorder, paper, sized } from '../field.ts';
 

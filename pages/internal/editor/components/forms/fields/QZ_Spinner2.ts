@@ -1,5 +1,19 @@
-import { html, iconBox, frame, label, tones, glyph, colorRow, pixelRow, textPadding, customCSS, look, withProperties, PropertiesPanel } from '../../base/kind.ts';
 import type { StyleInfo } from 'lit/directives/style-map.js';
+import {
+  colorRow,
+  customCSS,
+  frame,
+  glyph,
+  html,
+  iconBox,
+  label,
+  look,
+  PropertiesPanel,
+  pixelRow,
+  textPadding,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import { within } from '../field.ts';
 import { QZ_Spinner } from './QZ_Spinner.ts';
 
@@ -15,7 +29,11 @@ export class QZ_Spinner2 extends withProperties(
   }
 
   override draw() {
-    const style = { color: this.buttonColor, backgroundColor: this.buttonBackground, paddingInline: `${within(this.buttonPadding, 0)}px` };
+    const style = {
+      color: this.buttonColor,
+      backgroundColor: this.buttonBackground,
+      paddingInline: `${within(this.buttonPadding, 0, this.width / 6)}px`,
+    };
     const button = (icon: string) => html`<div class="form-step" style=${look(style, this.buttonShape)}>${glyph(icon)}</div>`;
     return frame(this, [button(this.beforeIcon), label(this, textPadding.css(this)), button(this.afterIcon)], { padding: 0, gap: 0 });
   }

@@ -1,8 +1,15 @@
-import { frame, label, tones, withIcon, textIcon, QZ_Component, withProperties } from '../../base/kind.ts';
+import { frame, label, QZ_Component, textIcon, tones, withIcon, withProperties } from '../../base/kind.ts';
 import { entry, fieldSides, paper, sized } from '../field.ts';
 
 /** A field for one line, of older pages. */
-export class QZ_TextInput extends withProperties(QZ_Component, paper(), fieldSides(), entry('Text input', tones.faint), textIcon(), sized(240, 40)) {
+export class QZ_TextInput extends withProperties(
+  QZ_Component,
+  paper(),
+  fieldSides(),
+  entry('Text input', tones.faint),
+  textIcon(),
+  sized(240, 40),
+) {
   override draw() {
     return frame(this, withIcon(this, label(this)));
   }

@@ -1,4 +1,4 @@
-import { html, frame, tones, lines, QZ_Component, withProperties } from '../../base/kind.ts';
+import { frame, html, lines, QZ_Component, tones, withProperties } from '../../base/kind.ts';
 import '../forms.css';
 import { entry, paper, sized, within } from '../field.ts';
 
@@ -6,6 +6,6 @@ import { entry, paper, sized, within } from '../field.ts';
 export abstract class TextAreaField extends withProperties(QZ_Component, paper(), entry('Text area', tones.faint), sized(240, 104)) {
   override draw() {
     const grip = html`<svg class="form-grip" viewBox="0 0 8 8"><path d="M0 8L8 0M4 8l4 -4" /></svg>`;
-    return frame(this, [lines(this), grip], { padding: `${within(this.textPadding, 0)}px` });
+    return frame(this, [lines(this), grip], { padding: `${within(this.textPadding, 0, Math.min(this.width, this.height) * 0.45)}px` });
   }
 }

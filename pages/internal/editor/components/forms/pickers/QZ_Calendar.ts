@@ -1,4 +1,17 @@
-import { html, frame, tones, glyph, colorRow, fill, font, look, QZ_Component, withProperties, PropertiesPanel, numberBox } from '../../base/kind.ts';
+import {
+  colorRow,
+  fill,
+  font,
+  frame,
+  glyph,
+  html,
+  look,
+  numberBox,
+  PropertiesPanel,
+  QZ_Component,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import '../forms.css';
 import { fieldBorder, sized, within } from '../field.ts';
 

@@ -1,4 +1,4 @@
-import { html, frame, label, tones, fill, font, QZ_Component, withProperties } from '../../base/kind.ts';
+import { fill, font, frame, html, label, QZ_Component, tones, withProperties } from '../../base/kind.ts';
 import '../forms.css';
 import { fieldBorder, paper, sized } from '../field.ts';
 

@@ -1,4 +1,4 @@
-import { html, frame, tones, glyph, colorRow, fill, look, QZ_Component, withProperties, PropertiesPanel } from '../../base/kind.ts';
+import { colorRow, fill, frame, glyph, html, look, PropertiesPanel, QZ_Component, tones, withProperties } from '../../base/kind.ts';
 import '../forms.css';
 import { fieldBorder, sized } from '../field.ts';
 

@@ -1,4 +1,17 @@
-import { html, frame, tones, glyph, colorRow, pixelRow, customCSS, font, look, withProperties, PropertiesPanel, checkBox } from '../../base/kind.ts';
+import {
+  checkBox,
+  colorRow,
+  customCSS,
+  font,
+  frame,
+  glyph,
+  html,
+  look,
+  PropertiesPanel,
+  pixelRow,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import { sized, within } from '../field.ts';
 import { QZ_ColorPicker } from './QZ_ColorPicker.ts';
 
@@ -12,7 +25,7 @@ export class QZ_ColorPicker2 extends withProperties(
 ) {
   override draw() {
     const { selectedColor, showHexCode, showIcon } = this;
-    const shape = showHexCode ? { flex: `0 1 ${within(this.height - 10, 0)}px`, minWidth: '8px' } : {};
+    const shape = showHexCode ? { flex: `0 1 ${within(this.height - 10, 0)}px` } : {};
     const swatch = look({ backgroundColor: selectedColor, borderRadius: `${within(this.colorBorderRadius, 0)}px` }, shape);
     const content = [
       html`<div class="form-swatch" style=${swatch}></div>`,

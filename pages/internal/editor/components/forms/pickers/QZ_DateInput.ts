@@ -1,4 +1,4 @@
-import { frame, label, tones, glyph, colorRow, QZ_Component, withProperties, PropertiesPanel } from '../../base/kind.ts';
+import { colorRow, frame, glyph, label, PropertiesPanel, QZ_Component, tones, withProperties } from '../../base/kind.ts';
 import { entry, fieldBorder, paper, sized } from '../field.ts';
 
 /** A field with a small calendar at its end. */

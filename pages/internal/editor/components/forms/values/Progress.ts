@@ -1,4 +1,16 @@
-import { html, frame, tones, fillOf, namedFill, fill, look, QZ_Component, withProperties, PropertiesPanel, slider } from '../../base/kind.ts';
+import {
+  fill,
+  fillOf,
+  frame,
+  html,
+  look,
+  namedFill,
+  PropertiesPanel,
+  QZ_Component,
+  slider,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import { percent, sized, within } from '../field.ts';
 
 /** A bar that is filled from the left. */
@@ -17,6 +29,8 @@ export abstract class Progress extends withProperties(
 
 export class ProgressSettings extends PropertiesPanel<Progress> {
   override sections() {
-    return [this.section('Progress', [slider('Value', this.property('percentage'), percent), ...this.fillControls('Progress', 'progress')])];
+    return [
+      this.section('Progress', [slider('Value', this.property('percentage'), percent), ...this.fillControls('Progress', 'progress')]),
+    ];
   }
 }

@@ -1,7 +1,22 @@
-import { html, tones, colorRow, pixelRow, look, QZ_Component, withProperties, PropertiesPanel, slider } from '../../base/kind.ts';
+import {
+  colorRow,
+  dropDown,
+  html,
+  look,
+  PropertiesPanel,
+  pixelRow,
+  QZ_Component,
+  row,
+  slider,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import '../forms.css';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { percent, sized, within } from '../field.ts';
+
+const thumbStyles = { circle: 'Circle', ring: 'Ring', square: 'Square', bar: 'Bar' };
+export type ThumbStyle = keyof typeof thumbStyles;
 
 /** A track with a round thumb, of older pages. `btnSize` is the radius of the thumb. */
 export class QZ_HorizontalSlider extends withProperties(
@@ -25,16 +40,16 @@ export class QZ_HorizontalSlider extends withProperties(
   }
 }
 
-export class QZ_HorizontalSliderSettings<Slider extends QZ_HorizontalSlider = QZ_HorizontalSlider> extends PropertiesPanel<Slider> {
-  override controls(): unknown[] {
-    const panel = this as QZ_HorizontalSliderSettings<QZ_HorizontalSlider>;
+export class QZ_HorizontalSliderSettings extends PropertiesPanel<QZ_HorizontalSlider & { readonly defaults: { thumbStyle?: ThumbStyle } }> {
+  override controls() {
     return [
-      slider('Value', panel.property('percentage'), percent),
-      pixelRow('Track thickness', panel.property('lineThickness')),
-      pixelRow('Thumb radius', panel.property('btnSize')),
-      colorRow('Progress', panel.property('progressColor')),
-      colorRow('Track', panel.property('lineColor')),
-      colorRow('Thumb', panel.property('btnColor')),
+      slider('Value', this.property('percentage'), percent),
+      pixelRow('Track thickness', this.property('lineThickness')),
+      pixelRow('Thumb radius', this.property('btnSize')),
+      colorRow('Progress', this.property('progressColor')),
+      colorRow('Track', this.property('lineColor')),
+      colorRow('Thumb', this.property('btnColor')),
+      this.has('thumbStyle') && row('Thumb style', dropDown('Thumb style', this.property('thumbStyle'), thumbStyles)),
     ];
   }
 }

@@ -1,10 +1,8 @@
-import { tones, row, withProperties, dropDown } from '../../base/kind.ts';
-import { QZ_HorizontalSlider, QZ_HorizontalSliderSettings } from './QZ_HorizontalSlider.ts';
-
-const styles = { circle: 'Circle', ring: 'Ring', square: 'Square', bar: 'Bar' };
+import { tones, withProperties } from '../../base/kind.ts';
+import { QZ_HorizontalSlider, type ThumbStyle } from './QZ_HorizontalSlider.ts';
 
 /** A slider with a choice of thumbs. */
-export class QZ_HorizontalSlider2 extends withProperties(QZ_HorizontalSlider, { thumbStyle: 'ring' as keyof typeof styles }) {
+export class QZ_HorizontalSlider2 extends withProperties(QZ_HorizontalSlider, { thumbStyle: 'ring' as ThumbStyle }) {
   protected override get thumbShape() {
     const shapes = {
       circle: {},
@@ -13,11 +11,5 @@ export class QZ_HorizontalSlider2 extends withProperties(QZ_HorizontalSlider, { 
       bar: { width: `${this.btnSize * 0.7}px`, borderRadius: `${this.btnSize}px` },
     };
     return shapes[this.thumbStyle] ?? shapes.circle;
-  }
-}
-
-export class QZ_HorizontalSlider2Settings extends QZ_HorizontalSliderSettings<QZ_HorizontalSlider2> {
-  override controls() {
-    return [...super.controls(), row('Thumb style', dropDown('Thumb style', this.property('thumbStyle'), styles))];
   }
 }

@@ -1,4 +1,4 @@
-import { tones, border, corners, withProperties } from '../../base/kind.ts';
+import { border, corners, tones, withProperties } from '../../base/kind.ts';
 import { Progress } from './Progress.ts';
 
 export { ProgressSettings as QZ_ProgressBarSettings } from './Progress.ts';

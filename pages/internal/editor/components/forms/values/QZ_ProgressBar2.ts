@@ -1,4 +1,4 @@
-import { tones, evenBorder, customCSS, withProperties } from '../../base/kind.ts';
+import { customCSS, evenBorder, tones, withProperties } from '../../base/kind.ts';
 import { Progress } from './Progress.ts';
 
 export { ProgressSettings as QZ_ProgressBar2Settings } from './Progress.ts';

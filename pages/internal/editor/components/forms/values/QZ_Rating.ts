@@ -1,5 +1,17 @@
-import { html, tones, row, border, fill, look, wholeBox, QZ_Component, withProperties, PropertiesPanel, numberBox } from '../../base/kind.ts';
 import { hexToRGB } from '../../../../common/utils/colours.ts';
+import {
+  border,
+  fill,
+  html,
+  look,
+  numberBox,
+  PropertiesPanel,
+  QZ_Component,
+  row,
+  tones,
+  wholeBox,
+  withProperties,
+} from '../../base/kind.ts';
 import { sized, within } from '../field.ts';
 
 const count = 5;
@@ -17,7 +29,7 @@ export class QZ_Rating extends withProperties(
   override draw() {
     const { width, height, borderWidth } = this;
     const cell = width / count;
-    const radius = 0.42 * Math.min(cell, height);
+    const radius = 0.4 * Math.min(cell, height);
     // A star reaches further up from its middle than down.
     const stars = Array.from({ length: count }, (_, index) => star((index + 0.5) * cell, height / 2 + radius * 0.1, radius));
     const filled = stars.slice(0, within(this.rating, 0)).join('');

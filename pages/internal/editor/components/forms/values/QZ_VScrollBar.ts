@@ -1,4 +1,4 @@
-import { html, frame, tones, colorRow, pixelRow, look, QZ_Component, withProperties, PropertiesPanel, slider } from '../../base/kind.ts';
+import { colorRow, frame, html, look, PropertiesPanel, pixelRow, QZ_Component, slider, tones, withProperties } from '../../base/kind.ts';
 import { percent, sized, within } from '../field.ts';
 
 /** A plain scroll bar of older pages. */

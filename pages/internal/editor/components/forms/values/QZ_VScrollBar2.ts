@@ -1,11 +1,38 @@
-import { html, iconBox, frame, tones, glyph, colorRow, pixelRow, row, border, corners, customCSS, look, QZ_Component, withProperties, PropertiesPanel, checkBox, numberBox, slider } from '../../base/kind.ts';
+import {
+  border,
+  checkBox,
+  colorRow,
+  corners,
+  customCSS,
+  frame,
+  glyph,
+  html,
+  iconBox,
+  look,
+  numberBox,
+  PropertiesPanel,
+  pixelRow,
+  QZ_Component,
+  row,
+  slider,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
 import '../forms.css';
 import { percent, sized, within } from '../field.ts';
 
 /** A scroll bar that can have an icon at each end. The thumb's length is in per cent of the track, its position of the way that it can go. */
 export class QZ_VScrollBar2 extends withProperties(
   QZ_Component,
-  { scrollHeight: 35, scrollPosition: 15, scrollPadding: 3, scrollRadius: 6, showIcon: false, scrollColor: tones.line, bgColor: tones.wash },
+  {
+    scrollHeight: 35,
+    scrollPosition: 15,
+    scrollPadding: 3,
+    scrollRadius: 6,
+    showIcon: false,
+    scrollColor: tones.line,
+    bgColor: tones.wash,
+  },
   border({ borderColor: tones.track, borderWidth: 0 }),
   corners({ borderRadius: 7 }),
   { beforeIcon: 'fa-chevron-up', afterIcon: 'fa-chevron-down', iconSize: 12 },
@@ -18,7 +45,12 @@ export class QZ_VScrollBar2 extends withProperties(
   override draw() {
     const length = within(this.scrollHeight, 0, 100);
     const top = ((100 - length) * within(this.scrollPosition, 0, 100)) / 100;
-    const shape = { position: 'absolute', inset: `${top}% 0 auto`, height: `${length}%`, borderRadius: `${within(this.scrollRadius, 0)}px` };
+    const shape = {
+      position: 'absolute',
+      inset: `${top}% 0 auto`,
+      height: `${length}%`,
+      borderRadius: `${within(this.scrollRadius, 0)}px`,
+    };
     const margin = `${within(this.scrollPadding, 0, this.width / 2 - 1)}px`;
     const track = html`<div style=${look({ position: 'relative', flex: 1, margin })}>
       <div data-thumb style=${look(shape, { backgroundColor: this.scrollColor })}></div>
