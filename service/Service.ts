@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Registry } from './base/Registry.ts';
 import { Mails } from './Mails.ts';
+import type { Notices } from './notices/Notices.ts';
 import { EditLog, editTables } from './rooms/EditLog.ts';
 import type { Rooms } from './rooms/Rooms.ts';
 import { Accounts, accountTables } from './store/Accounts.ts';
@@ -26,6 +27,7 @@ export class Service {
   readonly edits;
   /** There once the service listens. */
   declare rooms: Rooms;
+  declare notices: Notices;
   /** Where the service listens, with a slash at its end. */
   url = '';
   readonly #used = new Map<unknown, unknown>();
@@ -54,6 +56,17 @@ export class Service {
   use<Store>(Class: new (service: Service) => Store): Store {
     if (!this.#used.has(Class)) this.#used.set(Class, new Class(this));
     return this.#used.get(Class) as Store;
+  }
+
+  /** One manager that fails does not hold up the others. */
+  tidy(): void {
+    for (const manager of this.registry.managers) {
+      try {
+        manager.tidy?.(this);
+      } catch (error) {
+        this.report(`Tidying failed: ${(error as Error).stack}`);
+      }
+    }
   }
 
   close(): void {

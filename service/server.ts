@@ -1,8 +1,9 @@
-import type { IncomingHttpHeaders } from 'node:http';
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { addPaths } from './base/paths.ts';
 import { registry } from './base/Registry.ts';
 import { addRemoteCalls } from './base/remote-calls.ts';
+import { Notices } from './notices/Notices.ts';
 import { Refusal } from './Refusal.ts';
 import { Rooms } from './rooms/Rooms.ts';
 import { Service } from './Service.ts';
@@ -36,8 +37,16 @@ export interface RunningService {
 export async function startService({ data, port, pages, report }: ServiceOptions): Promise<RunningService> {
   const service = new Service(data, report, registry, pages);
   const server = fastify({ forceCloseConnections: true });
-  service.rooms = new Rooms(service, server.server, ({ headers }) => isKnownHost(headers) && isKnownOrigin(headers));
-  server.addHook('preClose', async () => service.rooms.close());
+  const mayConnect = ({ headers }: IncomingMessage) => isKnownHost(headers) && isKnownOrigin(headers);
+  service.rooms = new Rooms(service, server.server, mayConnect);
+  service.notices = new Notices(service, server.server, mayConnect);
+  service.tidy();
+  const tidying = setInterval(() => service.tidy(), 3_600_000);
+  server.addHook('preClose', async () => {
+    clearInterval(tidying);
+    service.rooms.close();
+    service.notices.close();
+  });
   server.addHook('onClose', () => service.close());
   // A body is read when it is known who sends it.
   server.removeAllContentTypeParsers();

@@ -7,6 +7,8 @@ export interface MainMessages {
   'close-requested': null;
   /** A download lies complete in the user's folder. */
   'download-finished': { path: string };
+  /** An editor window goes to this page of its project. */
+  'show-page': { pageId: string };
   /** The service has new pictures of these pages. */
   'pictures-taken': PictureRequest;
   'qz-autoupdate-status': UpdateState;

@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import type { OpenAtelionRecord } from '../records/AtelionRecord.ts';
+import type { AtelionRecord, OpenAtelionRecord } from '../records/AtelionRecord.ts';
 import type { ProjectRecord } from '../records/ProjectRecord.ts';
-import { type Calls, call, company, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
+import { type Calls, call, company, email, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
 
 const newSpace = z.object({ id, title: text, coverArt: text.optional() });
 export type NewAtelion = z.output<typeof newSpace>;
@@ -39,5 +39,15 @@ export const QZ_AtelionManager = {
   ).answers<'success'>(),
   /** The user's projects with this text in their title, the last changed first; `isRecent` leaves it at the first few. */
   searchAtelionProjects: call({ user }, { search: text }, { isIntegration: flag }, { isRecent: flag }).answers<ProjectRecord[]>(),
+  /** "newclientid_" and the workspace's new company when it is done; else "notexists", "notaccepted" or "fail". */
+  changeOwner: call({ user }, { space: z.looseObject({ id: spaceId }) }, { email }).answers<string>(),
+
+  /** Moves it to the trash. */
+  deleteAtelion: call({ user }, { spaceId }, { company }).answers<boolean>(),
+  getAtelionTrashList: call({ user }).answers<AtelionRecord[]>(),
+  getDesignProjectTrashList: call({ user }).answers<ProjectRecord[]>(),
+  restoreSpaceFromTrash: call({ user }, { spaceId }, { company }).answers<boolean>(),
+  /** For good, with its items and their files. */
+  deleteSpacefromTrash: call({ user }, { spaceId }, { company }).answers<unknown>(),
 };
 export type QZ_AtelionManager = Calls<typeof QZ_AtelionManager>;

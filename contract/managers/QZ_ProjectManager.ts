@@ -1,7 +1,8 @@
 import { z } from 'zod';
+import type { ActivityRecord } from '../records/LogRecord.ts';
 import type { OpenPageRecord, PageRecord } from '../records/PageRecord.ts';
 import type { OpenProjectRecord, ProjectRecord } from '../records/ProjectRecord.ts';
-import { type Calls, call, company, count, email, flag, id, longText, projectId, spaceId, text, user } from '../shapes.ts';
+import { type Calls, call, company, count, email, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
 
 /** What a page sends to make a project; the service fills in the rest. */
 const newProject = z.object({
@@ -24,6 +25,22 @@ const page = z.object({ eid: id, projectid: projectId });
 const newPage = page.extend({ name: longText, data: longText, position });
 export type NewPage = z.output<typeof newPage>;
 
+const project = z.object({ id: projectId });
+
+/** An entry of a feed; who made it and when is the service's to say. */
+export const newActivity = z.object({
+  id,
+  type: text,
+  operation: z.string().max(20_000),
+  label: text,
+  action: flag,
+  spaceid: spaceId.optional(),
+  projectid: projectId.optional(),
+  projectType: text.optional(),
+  thumb: text.nullish(),
+});
+export type NewActivity = z.output<typeof newActivity>;
+
 /** Projects and their pages. */
 export const QZ_ProjectManager = {
   /** Makes a project of the user's company; an unknown or empty `spaceId` puts it into no workspace. */
@@ -44,6 +61,13 @@ export const QZ_ProjectManager = {
   ).answers<'success'>(),
   /** A copy with its pages and files, in no workspace, which belongs to the user. */
   duplicateSharedProject: call({ user }, { company }, { project: z.object({ id: projectId }) }, { username: email }).answers<unknown>(),
+  /** A copy beside the original. */
+  duplicate: call({ user }, { company }, { project }, { newId: id }).answers<unknown>(),
+  /** Gives another account a copy of its own. */
+  copyProject: call({ user }, { company }, { project }, { email }).answers<'success' | 'notexist' | 'fail'>(),
+  /** Locks it: nobody can change it. */
+  updateReadonlyProject: call({ user }, { project }).answers<boolean>(),
+  restoreReadonlyProject: call({ user }, { project }).answers<boolean>(),
   /** Stores the project XML. Only a service that numbers edits answers false, when it lacks what co-editors have done. */
   saveNew: call({ user }, { project: z.object({ id: projectId, data: longText, position }) }).answers<unknown>(),
 
@@ -66,5 +90,30 @@ export const QZ_ProjectManager = {
   listDeletedPages: call({ user }, { company }, { projectId }).answers<PageRecord[]>(),
   deletePageForever: call({ user }, { page }).answers(),
   emptyPageTrash: call({ user }, { pages: z.array(z.object({ eid: id })) }, { projectId }).answers(),
+
+  moveToTrashCan: call({ user }, { company }, { projectId }).answers<unknown>(),
+  restoreFromTrashCan: call(
+    { user },
+    { company },
+    { projectId },
+    { projectType: unread<string>() },
+    { space: unread<string>() },
+    { drawingType: unread<string>() },
+  ).answers<string>(),
+  /** Deleting for good takes both, in this order. */
+  deleteProjectOnly: call({ user }, { company }, { projectId }, { space: unread<string>() }).answers<unknown>(),
+  deleteProject: call({ user }, { company }, { projectId }, { space: unread<string>() }).answers<unknown>(),
+
+  addActivity: call({ user }, { activity: newActivity }, { flag }).answers(),
+  /** The newest first; the category is "all" or the type of the entries. */
+  listSpaceActivity: call(
+    { user },
+    { company },
+    { spaceId },
+    { limit: count },
+    { start: count },
+    { search: text },
+    { category: text },
+  ).answers<ActivityRecord[]>(),
 };
 export type QZ_ProjectManager = Calls<typeof QZ_ProjectManager>;

@@ -1,3 +1,4 @@
+import type { AlertRecord } from './LogRecord.ts';
 import type { MemberRecord, ProjectRecord, Role } from './ProjectRecord.ts';
 
 /** A workspace as the service answers it. */
@@ -43,4 +44,6 @@ export interface DashboardListing {
   totalProjectCount: number;
   spaces: AtelionRecord[];
   recentProjects: ProjectRecord[];
+  /** The newest first. */
+  logshared: AlertRecord[];
 }

@@ -3,6 +3,9 @@ import type { Unsaved } from '../rooms/edits.ts';
 /** Of a project or workspace, in characters. */
 export const longestTitle = 200;
 
+/** How long the trash keeps a project or workspace. */
+export const trashDays = 30;
+
 /** From least to most: who has a role also has the rights of those before it. */
 export const roles = ['Reviewer', 'Editor', 'Admin', 'Owner'] as const;
 export type Role = (typeof roles)[number];
@@ -39,6 +42,8 @@ export interface ProjectRecord {
   /** JSON text. */
   options: string;
   sort: number;
+  /** Locked: it opens read-only for everyone. */
+  readonly: boolean;
   isdeleted: boolean;
   deletedon: Date | null;
 }

@@ -34,6 +34,8 @@ export class Caller {
   project(id: string, role: Role = 'Reviewer', reach: Reach = {}): ProjectRecord {
     const project = allow(this.service.projects.find(this.user, id), role, 'project');
     if (changes(role, reach) && this.service.projects.isInTrash(project)) throw new Refusal('This project is in the trash.');
+    // Its administrators can still share, move, trash and unlock it.
+    if (role === 'Editor' && project.readonly) throw new Refusal('This project is locked.');
     return project;
   }
 

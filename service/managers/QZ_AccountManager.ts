@@ -2,7 +2,9 @@ import { QZ_AccountManager } from '../../contract/managers/QZ_AccountManager.ts'
 import type { AtelionRecord, DashboardListing } from '../../contract/records/AtelionRecord.ts';
 import type { Caller } from '../base/Caller.ts';
 import { answer, type Manager, signedIn } from '../base/manager.ts';
+import { Alerts } from '../notices/Alerts.ts';
 import type { UserRow } from '../store/Accounts.ts';
+import { Trash } from '../store/Trash.ts';
 
 const recentLength = 12;
 const supportAddress = 'support@quazel.example';
@@ -29,7 +31,7 @@ function listDashboard({ service, user }: Caller): DashboardListing {
   const total = count(({ isDeleted }) => !isDeleted);
   const [sitemapCount, mindcoveCount] = [countKind('sitemap'), countKind('mindcove')];
   const inDefault = count(({ spaceId, isDeleted }) => !isDeleted && spaceId === null);
-  const spaces = service.spaces.list(user);
+  const spaces = service.spaces.list(user).filter(({ isdeleted, clientid }) => !isdeleted || clientid === user.company);
   return {
     // The first project of a new user has a place.
     showDefault: true,
@@ -47,11 +49,12 @@ function listDashboard({ service, user }: Caller): DashboardListing {
       }),
       builtIn(user, {
         ...{ id: 'trash', title: 'Trash', sort: service.spaces.builtInSort(user, 'trash') ?? spaces.length + 1 },
-        projectsCount: count(({ isDeleted }) => isDeleted === 1),
+        projectsCount: service.use(Trash).listProjects(user).length,
         spaceDeletedCount: spaces.filter(({ isdeleted }) => isdeleted).length,
       }),
     ],
     recentProjects: service.projects.listRecent(user, recentLength),
+    logshared: service.use(Alerts).list(user),
   };
 }
 

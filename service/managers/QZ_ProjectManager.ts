@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto';
 import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import { answer, inProject, type Manager, signedIn } from '../base/manager.ts';
-import { projectFolder } from '../store/Files.ts';
+import type { Service } from '../Service.ts';
 
 export default {
   calls: {
@@ -16,6 +16,7 @@ export default {
       ),
       getProjectInfoData: inProject('Reviewer', ({ service }, project) => ({
         ...service.projects.open(project),
+        isdeleted: service.projects.isInTrash(project),
         unsaved: service.edits.unsaved(project.id, ''),
       })),
       rename: inProject('Editor', ({ service }, project, given) => {
@@ -32,16 +33,8 @@ export default {
         rooms.tellPresence(project.id);
         return 'success';
       }),
-      duplicateSharedProject: inProject('Reviewer', async (caller, original) => {
-        const { service, user } = caller;
-        const copy = { ...service.projects.open(original), id: randomUUID(), title: `Copy of ${original.title}`.slice(0, 200) };
-        await service.files.copyFolder(projectFolder(original), projectFolder({ ...copy, company: user.company }));
-        return service.database.transaction(() => {
-          const created = service.projects.create(user, copy, undefined);
-          for (const manager of service.registry.managers) manager.copyProject?.(service, original, created);
-          return caller.project(created.id);
-        });
-      }),
+      updateReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, true)),
+      restoreReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, false)),
       saveNew: inProject('Editor', (caller, project, { project: { data, position } }) => {
         const { rooms, projects } = caller.service;
         return rooms.save(caller, project.id, '', position, () => projects.save(project, data));
@@ -49,3 +42,10 @@ export default {
     }),
   },
 } satisfies Manager;
+
+/** Open editors learn of it at once. */
+function setLocked({ projects, rooms }: Service, project: ProjectRecord, isLocked: boolean): true {
+  projects.setLocked(project, isLocked);
+  rooms.checkRights();
+  return true;
+}

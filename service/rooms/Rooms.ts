@@ -125,7 +125,7 @@ export class Rooms {
     const [sessionID = ''] = String(name).split('#--__--#');
     const projectId = String(name).slice(String(name).lastIndexOf('/') + 1);
     if (!sessionID || name !== joinString(sessionID, caller.user.username, projectId)) throw new Refusal('You can only join as yourself.');
-    const { permissionType: role } = caller.project(projectId);
+    const role = this.roleOf(caller, projectId);
     const { projectId: before } = socket.data;
     if (before && before !== projectId) {
       void socket.leave(before);
@@ -170,16 +170,22 @@ export class Rooms {
   }
 
   /** Whoever was signed out, or may do more or less than before, has to join again. */
-  private checkRights(): void {
+  checkRights(): void {
     for (const socket of this.server.sockets.sockets.values()) {
       if (!this.isUpToDate(socket.data)) socket.disconnect(true);
     }
   }
 
+  /** Everybody only looks at a project that is locked or in the trash. */
+  private roleOf(caller: Caller, projectId: string): Role {
+    const project = caller.project(projectId);
+    return project.readonly || this.service.projects.isInTrash(project) ? 'Reviewer' : project.permissionType;
+  }
+
   private isUpToDate({ caller, projectId, role }: Connection): boolean {
     try {
       if (!Caller.find(this.service, caller.credentials)) return false;
-      return !projectId || caller.project(projectId).permissionType === role;
+      return !projectId || this.roleOf(caller, projectId) === role;
     } catch {
       return false;
     }

@@ -164,6 +164,11 @@ export class Accounts {
     return this.#find(email)?.username;
   }
 
+  /** The account with this address. */
+  find(email: string): UserRow | undefined {
+    return this.#find(email.trim());
+  }
+
   #find(username: string): UserRow | undefined {
     return this.database.get<UserRow>('SELECT * FROM users WHERE username = ?', username);
   }

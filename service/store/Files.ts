@@ -3,6 +3,7 @@ import { createReadStream, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { cp, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
+import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';
@@ -30,6 +31,10 @@ export interface StoredFile {
 /** Where the addresses that pages form look for the files of a project. */
 export const projectFolder = ({ company, id }: Pick<ProjectRecord, 'company' | 'id'>): string =>
   `app/lattico/company/${company}/projects/${id}`;
+
+/** The same for the cover and icon of a workspace. */
+export const spaceFolder = ({ clientid, id }: Pick<AtelionRecord, 'clientid' | 'id'>): string =>
+  `app/lattico/company/${clientid}/space/${id}`;
 
 /** Pictures and other files under the path of their address. */
 export class Files {
@@ -83,6 +88,18 @@ export class Files {
        SELECT $to || substr(path, length($from) + 1), type, size, updateDate FROM files WHERE ${isInFolder}`,
       values,
     );
+  }
+
+  moveFolder(from: string, to: string): void {
+    const sql = 'UPDATE files SET path = $to || substr(path, length($from) + 1) WHERE path > $from AND path < $end';
+    if (from === to || !this.database.run(sql, { from: `${from}/`, end: `${from}0`, to: `${to}/` })) return;
+    mkdirSync(dirname(this.#locate(to)), { recursive: true });
+    renameSync(this.#locate(from), this.#locate(to));
+  }
+
+  deleteFolder(path: string): void {
+    this.database.run('DELETE FROM files WHERE path > ? AND path < ?', `${path}/`, `${path}0`);
+    rmSync(this.#locate(path), { recursive: true, force: true });
   }
 
   #locate(path: string): string {

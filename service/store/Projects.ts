@@ -40,7 +40,7 @@ export class Projects {
   listDefault(user: UserRow, start: number, length: number, search: string): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects JOIN projectMembers ON projectid = id
-      WHERE userid = $user AND ${placeForUser} IS NULL AND deletedon IS NULL AND instr(folded(title), folded($search))
+      WHERE userid = $user AND ${placeForUser} IS NULL AND ${isAlive} AND instr(folded(title), folded($search))
       ORDER BY updateDate DESC LIMIT $length OFFSET $start`;
     return this.list(user, ids, { start, length, search });
   }
@@ -54,7 +54,7 @@ export class Projects {
   listRecent(user: UserRow, length: number, search = ''): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects
-      WHERE id IN (${visible}) AND deletedon IS NULL AND instr(folded(title), folded($search))
+      WHERE id IN (${visible}) AND ${isAlive} AND instr(folded(title), folded($search))
       ORDER BY updateDate DESC LIMIT $length`;
     return this.list(user, ids, { length, search });
   }
@@ -62,7 +62,7 @@ export class Projects {
   /** How many projects the user can open, for each place and drawing type; `spaceId` is null for no workspace. */
   count(user: UserRow): { spaceId: string | null; drawingType: string; isDeleted: number; count: number }[] {
     return this.database.all(
-      `SELECT ${placeForUser} AS spaceId, drawingType, deletedon IS NOT NULL AS isDeleted, count(*) AS count
+      `SELECT ${placeForUser} AS spaceId, drawingType, NOT (${isAlive}) AS isDeleted, count(*) AS count
        FROM projects WHERE id IN (${visible}) GROUP BY 1, 2, 3`,
       { user: user.username },
     );
@@ -99,6 +99,10 @@ export class Projects {
 
   rename({ id }: ProjectRecord, title: string): void {
     this.database.run('UPDATE projects SET title = ?, updateDate = ? WHERE id = ?', checkTitle(title), Date.now(), id);
+  }
+
+  setLocked({ id }: ProjectRecord, isLocked: boolean): void {
+    this.database.run('UPDATE projects SET readonly = ? WHERE id = ?', Number(isLocked), id);
   }
 
   addMember({ id }: ProjectRecord, username: string | undefined, role: Role): void {
@@ -150,6 +154,7 @@ export class Projects {
       collaborators: JSON.parse(row.collaborators),
       permissionType: strongerRole(ownRole, spaceRole) as Role,
       share: row.share === 1,
+      readonly: row.readonly === 1,
       thumbnailURL: picture ? `${this.filesURL()}${projectFolder(row)}/pages/${picture}` : '',
       isdeleted: row.deletedon !== null,
       deletedon: row.deletedon === null ? null : new Date(row.deletedon),
@@ -157,12 +162,14 @@ export class Projects {
   }
 }
 
-interface ProjectRow extends Omit<ProjectRecord, 'createDate' | 'updateDate' | 'collaborators' | 'share' | 'deletedon' | 'spaceId'> {
+interface ProjectRow
+  extends Omit<ProjectRecord, 'createDate' | 'updateDate' | 'collaborators' | 'share' | 'readonly' | 'deletedon' | 'spaceId'> {
   spaceId: string | null;
   createDate: number;
   updateDate: number;
   deletedon: number | null;
   share: number;
+  readonly: number;
   /** JSON text. */
   collaborators: string;
   ownRole: Role | null;
@@ -172,7 +179,7 @@ interface ProjectRow extends Omit<ProjectRecord, 'createDate' | 'updateDate' | '
 
 const select = `
   SELECT projects.id, company, projects.spaceId, creator, title, projectType, drawingType, category, powerupId, options, share, publicURL, urlview,
-    projects.sort, createDate, updateDate, deletedon, own.type AS ownRole, shared.type AS spaceRole,
+    projects.sort, readonly, createDate, updateDate, deletedon, own.type AS ownRole, shared.type AS spaceRole,
     (
       SELECT eid || '/image/thumb/' || eid || '.png?' || pictureDate FROM pages
       WHERE projectid = projects.id AND pictureDate IS NOT NULL AND deleteDate IS NULL ORDER BY pages.rowid LIMIT 1
@@ -184,6 +191,9 @@ const select = `
 
 /** Somebody else's workspace is none to a user with whom only the project is shared. */
 const placeForUser = 'CASE WHEN spaceId IN (SELECT spaceid FROM spaceMembers WHERE userid = $user) THEN spaceId END';
+
+/** Neither the project nor its workspace is in the trash. */
+const isAlive = 'deletedon IS NULL AND (spaceId IS NULL OR spaceId NOT IN (SELECT id FROM spaces WHERE spaces.deletedon IS NOT NULL))';
 
 /** The ids of all projects that the user can open. */
 const visible = `
@@ -228,4 +238,7 @@ export const projectTables: Tables = {
     UPDATE projectXML SET packOrder = (SELECT category FROM projects WHERE id = projectid AND instr(category, '--||--'))
       WHERE projectid IN (SELECT id FROM projects WHERE instr(category, '--||--'));
     UPDATE projects SET category = substr(category, 1, instr(category, '--||--') - 1) WHERE instr(category, '--||--');`,
+  'projects are locked and trashed': `
+    ALTER TABLE projects ADD readonly INTEGER NOT NULL DEFAULT 0;
+    CREATE INDEX trashedProjects ON projects (company) WHERE deletedon IS NOT NULL;`,
 };

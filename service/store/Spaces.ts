@@ -49,6 +49,29 @@ export class Spaces {
     return JSON.parse(members);
   }
 
+  addMember({ id }: AtelionRecord, username: string | undefined, role: Role): void {
+    if (!username) throw new Refusal('There is no account with this email yet.');
+    const isNew = this.database.run(
+      'INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, ?) ON CONFLICT DO NOTHING',
+      id,
+      username,
+      role,
+    );
+    if (!isNew) throw new Refusal('This user is a member already.');
+  }
+
+  /** With all that the user was in its projects. */
+  removeMember({ id }: AtelionRecord, username: string): void {
+    this.database.transaction(() => {
+      this.database.run('DELETE FROM spaceMembers WHERE spaceid = ? AND userid = ?', id, username);
+      this.database.run(
+        'DELETE FROM projectMembers WHERE userid = ? AND projectid IN (SELECT id FROM projects WHERE spaceId = ?)',
+        username,
+        id,
+      );
+    });
+  }
+
   rename({ id }: AtelionRecord, title: string): void {
     this.database.run('UPDATE spaces SET title = ?, updateDate = ? WHERE id = ?', checkTitle(title), Date.now(), id);
   }

@@ -1,3 +1,5 @@
+import type { LogController } from '../common/notices/LogController.ts';
+import type { QZ_DashboardRTCController } from '../common/notices/QZ_DashboardRTCController.ts';
 import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import type { AtelionController } from './AtelionController.ts';
 
@@ -9,6 +11,8 @@ export interface AtelionPage {
   HOME: boolean;
   readonly atelionController: AtelionController;
   readonly dashboardController: Listing;
+  readonly dashboardRtcController: QZ_DashboardRTCController;
+  readonly logController: LogController;
   redraw(): void;
   showRoute(route: string): void;
   checkNetwork(): Promise<void>;

@@ -1,5 +1,4 @@
 import type { NewProject } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { longestTitle } from '../../../contract/records/ProjectRecord.ts';
 import { QZ_AtelionManager, QZ_ProjectManager } from '../common/managers.ts';
 import { tellProblem } from '../common/problems.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
@@ -10,11 +9,13 @@ import { shell } from '../common/shell.ts';
 import { guidGenerator } from '../common/utils/ids.ts';
 import type { MenuItem } from '../common/widgets/menu.ts';
 import { notice } from '../common/widgets/notice.ts';
-import { askText } from '../common/widgets/questions.ts';
 import { mintKey } from '../common/window-key.ts';
 import type { AtelionController } from './AtelionController.ts';
 import { type DrawingWindow, editorAddress, readDrawingWindows } from './drawing-windows.ts';
 import { type Section, sectionsOf } from './sections.ts';
+
+const dialogs = () => import('../common/workspaces/dialogs.ts');
+const operations = () => import('../common/workspaces/items.ts');
 
 /** The items of the open workspace and of the home view. */
 export class AtelionProjectController {
@@ -40,12 +41,12 @@ export class AtelionProjectController {
     await QZ_ProjectManager.create(user, created);
     // The project is there, and opens whatever becomes of this.
     await QZ_ProjectManager.updateCategory(user, created.id, company, created.category, packOrder).catch(reportError);
-    await Promise.all([this.openProject(created), main.dashboardController.fetchDashboardData()]);
+    await Promise.all([this.openProject(created), main.logController.announceCreated(created)]);
     return created;
   }
 
-  /** Opens the project in a window of its own, or brings the window that has it to the front. */
-  async openProject(project: QZ_Project): Promise<void> {
+  /** Opens the project in a window of its own, or brings the window that has it to the front; at a page, if one is given. */
+  async openProject(project: QZ_Project, pageId = ''): Promise<void> {
     this.selectedProject = project;
     const address = editorAddress(project);
     if (!address) {
@@ -57,7 +58,11 @@ export class AtelionProjectController {
     this.opening.add(project.id);
     try {
       const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
-      await (open ? shell.focusWindow(open.windowid) : shell.openWindow(`${address}&publicid=${await mintKey()}`, { state: 'maximized' }));
+      if (open && pageId) await shell.sendToWindow(open.windowid, 'show-page', { pageId });
+      const page = pageId && `#/page/${encodeURIComponent(pageId)}`;
+      await (open
+        ? shell.focusWindow(open.windowid)
+        : shell.openWindow(`${address}&publicid=${await mintKey()}${page}`, { state: 'maximized' }));
     } catch (error) {
       tellProblem(error);
     } finally {
@@ -75,27 +80,51 @@ export class AtelionProjectController {
     return this.drawingWindows.find(({ windowid }) => windowid.toLowerCase() === id.toLowerCase()) ?? null;
   }
 
+  /** An item that the user can open, also of a list that is not loaded. */
+  async findProject(id: string): Promise<QZ_Project | undefined> {
+    const user = QZ_UserSession.getUser();
+    const answer = await QZ_ProjectManager.getProjectInfoData(user, user.company, id).catch(() => null);
+    return answer && !answer.isdeleted ? new QZ_Project().cast(answer) : undefined;
+  }
+
   async renameProject(project: QZ_Project): Promise<void> {
-    const title = await askText('Rename project', { label: 'Name', value: project.title, action: 'Rename', longest: longestTitle });
-    if (!title || title === project.title) return;
-    const renamed = new QZ_Project().cast({ ...project, title });
-    await this.atelion.changes
-      .save(QZ_ProjectManager.rename(QZ_UserSession.getUser(), project.company, renamed))
-      .then(() => Object.assign(project, { title }))
-      .catch(tellProblem);
-    this.atelion.main.redraw();
+    if (mayRename(project)) await (await dialogs()).openRenameDialog(project);
+  }
+
+  async openProjectDeleteModal(project: QZ_Project): Promise<void> {
+    if (mayManage(project)) await (await dialogs()).openDeleteDialog(project);
+  }
+
+  async openSpaceProjectMoveModal(project: QZ_Project): Promise<void> {
+    const spaces = this.atelion.atelionCollection.filter((space) => this.mayMove(project, space));
+    await (await dialogs()).openMoveDialog(project, spaces, (to) => this.moveProject(project, to));
   }
 
   /** What the menu of an item offers. */
   optionsOf(project: QZ_Project): MenuItem[] {
-    const mayEdit = project.permissionType !== 'Reviewer';
-    const isShared = project.projectType === 'uidrawing' && project.company !== QZ_UserSession.getUser().company;
-    const { projectController: catalogue } = this.atelion.main.dashboardController;
+    const { readonly } = project;
+    const isDrawing = project.projectType === 'uidrawing';
+    const isOwned = project.company === QZ_UserSession.getUser().company;
+    const isManaged = mayManage(project);
+    const duplicate = async () => {
+      if (!isOwned || project.permissionType === 'Reviewer')
+        return this.atelion.main.dashboardController.projectController.openSharedMenuDuplicateHandler(project);
+      notice(`Duplicating project: ${project.title}`);
+      await (await operations()).duplicateItem(project);
+    };
+    const sendCopy = async () => (await dialogs()).openCopyDialog(project);
+    const toggleLock = async () => (await operations()).setLocked(project, !readonly);
     return [
       { label: 'Open', icon: 'external-link', run: () => void this.openProject(project) },
-      mayEdit && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameProject(project) },
+      mayRename(project) && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameProject(project) },
       mayShare(project) && { label: 'Share…', icon: 'user-plus', run: () => void shareProject(project) },
-      isShared && { label: 'Duplicate', icon: 'copy', run: () => void catalogue.openSharedMenuDuplicateHandler(project) },
+      'line',
+      isDrawing && { label: 'Duplicate', icon: 'copy', run: duplicate },
+      isDrawing && isManaged && { label: 'Send a copy…', icon: 'send', run: sendCopy },
+      isManaged && isOwned && { label: 'Move…', icon: 'folder-symlink', run: () => void this.openSpaceProjectMoveModal(project) },
+      isDrawing && isManaged && { label: readonly ? 'Unlock' : 'Lock', icon: readonly ? 'lock-open' : 'lock', run: toggleLock },
+      'line',
+      isManaged && { label: 'Delete…', icon: 'trash', shortcut: 'Del', danger: true, run: () => void this.openProjectDeleteModal(project) },
     ];
   }
 
@@ -119,49 +148,67 @@ export class AtelionProjectController {
   }
 
   /** Only into a workspace that the user's company owns. */
-  mayMove(project: QZ_Project, { id, clientid, permissionType }: QZ_Atelion): boolean {
+  mayMove(project: QZ_Project, { id, clientid, permissionType, isdeleted }: QZ_Atelion): boolean {
     const isOwned = clientid === QZ_UserSession.getUser().company && permissionType !== 'Reviewer';
-    return mayShare(project) && isOwned && id !== 'trash' && id !== (project.spaceId || 'default');
+    return (
+      mayManage(project) &&
+      !project.flash &&
+      project.company === clientid &&
+      isOwned &&
+      !isdeleted &&
+      id !== 'trash' &&
+      id !== (project.spaceId || 'default')
+    );
   }
 
-  async moveProject(project: QZ_Project, to: QZ_Atelion, isUndo = false): Promise<void> {
+  async moveProject(project: QZ_Project, to: QZ_Atelion, isUndo = false): Promise<boolean> {
     const from = this.atelion.getAtelion(project.spaceId || 'default');
-    const spaceId = to.id === 'default' ? null : to.id;
-    const { id, company, projectType } = project;
-    const user = QZ_UserSession.getUser();
-    try {
-      await this.atelion.changes.save(
-        QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, from?.id ?? 'default', to.clientid, company, projectType, company),
-      );
-    } catch (error) {
-      tellProblem(error);
-      return;
-    }
-    this.moveProjectOverSpace(project, from, to);
-    const undo = from && !isUndo ? { action: 'Undo', run: () => void this.moveProject(project, from, true) } : {};
+    if (!(await (await operations()).moveItem(project, to))) return false;
+    const moved = new QZ_Project().cast({ ...project, spaceId: to.id });
+    const undo = from && !isUndo ? { action: 'Undo', run: () => void this.moveProject(moved, from, true) } : {};
     notice(`Moved to ${to.title}`, { icon: 'check', ...undo });
+    return true;
   }
 
-  /** Takes the new order of the open workspace's items and saves it. */
-  async sortAtelionProjectHandler(projects: QZ_Project[]): Promise<void> {
-    const { main, selectedAtelion: space } = this.atelion;
-    if (main.HOME || !space) return;
+  /** Takes the new order of the open workspace's items and saves it. When that fails, the service's order comes back. */
+  async sortAtelionProjectHandler(projects: QZ_Project[], moved: QZ_Project): Promise<void> {
+    const { main, openSpace: space, changes } = this.atelion;
+    if (!space) return;
     for (const [index, project] of projects.entries()) project.sort = index + 1;
     space.projects = projects;
     main.redraw();
-    const saving = this.atelion.changes.save(
-      QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), projects, space.id, space.clientid),
-    );
-    await saving.catch(() => notice('The new order could not be saved.'));
+    try {
+      await changes.save(QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), projects, space.id, space.clientid));
+      const collaborators = this.atelion.getRTCCollaboratorList(space);
+      main.dashboardRtcController.atelionProjectSync('atelionproject_sort', { space, project: moved, sort: moved.sort - 1, collaborators });
+    } catch {
+      notice('The order could not be saved.');
+      await this.atelion.fetchSpaceProjects(space);
+    }
   }
 
-  /** Applies a move to the lists that are loaded. */
-  moveProjectOverSpace(project: QZ_Project, from: QZ_Atelion | undefined, to: QZ_Atelion | undefined): void {
-    if (from?.projects) from.projects = from.projects.filter(({ id }) => id !== project.id);
-    if (to?.projects && !to.projects.some(({ id }) => id === project.id)) to.projects = [project, ...to.projects];
-    if (from) from.projectsCount--;
-    if (to) to.projectsCount++;
-    if (to) project.spaceId = to.id;
-    this.atelion.main.redraw();
+  /** An item has a record in each list that shows it: its workspace's, the recent ones, what a search found. */
+  changeItems(isMeant: (item: QZ_Project) => boolean, change: Partial<QZ_Project>): void {
+    const { atelionCollection, globalSearchProjectCollection: found, main } = this.atelion;
+    const lists = [...atelionCollection.map(({ projects }) => projects), found, main.dashboardController.recentProjects];
+    for (const list of lists) for (const item of list ?? []) if (isMeant(item)) Object.assign(item, change);
+  }
+
+  dropItems(isMeant: (item: QZ_Project) => boolean): void {
+    const { atelion } = this;
+    const { dashboardController: dashboard } = atelion.main;
+    const without = (items: QZ_Project[]) => items.filter((item) => !isMeant(item));
+    for (const space of atelion.atelionCollection) {
+      if (!space.projects) continue;
+      const { length } = space.projects;
+      space.projects = without(space.projects);
+      space.projectsCount -= length - space.projects.length;
+    }
+    atelion.globalSearchProjectCollection &&= without(atelion.globalSearchProjectCollection);
+    dashboard.recentProjects = without(dashboard.recentProjects);
   }
 }
+
+const mayManage = mayShare;
+
+const mayRename = ({ permissionType, readonly }: QZ_Project) => permissionType !== 'Reviewer' && !readonly;

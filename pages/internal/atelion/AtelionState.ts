@@ -4,8 +4,10 @@ import { getCookie } from '../common/utils/cookies.ts';
 import type { AtelionController } from './AtelionController.ts';
 import type { AtelionPage } from './AtelionPage.ts';
 import { AtelionProjectController } from './AtelionProjectController.ts';
+import { AtelionTrashController } from './AtelionTrashController.ts';
 import { Changes } from './Changes.ts';
 import type { SpaceFilter } from './operations/listing.ts';
+import type { SideBarName, SideBars } from './side-bars/SideBars.ts';
 
 /** What the topics of the workspace dashboard share. */
 export class AtelionState {
@@ -20,10 +22,20 @@ export class AtelionState {
   /** What was found last; nothing while the service searches. */
   globalSearchProjectCollection: QZ_Project[] | null = null;
   hasSearchFailed = false;
+  /** The bar beside the open workspace. */
+  sideBar: SideBarName | null = null;
+  sideBars?: SideBars;
   readonly changes = new Changes();
   readonly projectController: AtelionProjectController;
+  readonly atelionTrashController: AtelionTrashController;
 
   constructor(readonly main: AtelionPage) {
     this.projectController = new AtelionProjectController(this as unknown as AtelionController);
+    this.atelionTrashController = new AtelionTrashController(this as unknown as AtelionController);
+  }
+
+  /** The workspace that the window shows; none on the home view. */
+  get openSpace(): QZ_Atelion | null {
+    return this.main.HOME ? null : this.selectedAtelion;
   }
 }

@@ -1,21 +1,31 @@
-/** The changes that the user makes while the service answers older questions: such an answer would undo them on screen. */
+/** The changes that are made while the service answers older questions: such an answer would undo them on screen. */
 export class Changes {
-  private started = 0;
-  private running = 0;
+  private count = 0;
+  private readonly saving = new Set<Promise<unknown>>();
 
+  /** For a change that shows before the service has it. */
   async save<Answer>(call: Promise<Answer>): Promise<Answer> {
-    this.started++;
-    this.running++;
+    this.note();
+    this.saving.add(call);
     try {
       return await call;
     } finally {
-      this.running--;
+      this.saving.delete(call);
     }
   }
 
-  /** Call it before asking the service; what it returns tells afterwards whether the answer is still true. */
-  watch(): () => boolean {
-    const { started, running } = this;
-    return () => running === 0 && started === this.started;
+  /** For a change that the service has already. */
+  note(): void {
+    this.count++;
+  }
+
+  /** Asks again when something has changed before the answer came; amid changes without end, the fifth answer has to do. */
+  async fetch<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+    for (let tries = 1; ; tries++) {
+      while (this.saving.size > 0) await Promise.allSettled(this.saving);
+      const { count } = this;
+      const answer = await ask();
+      if (count === this.count || tries === 5) return answer;
+    }
   }
 }

@@ -11,13 +11,14 @@ export interface Section {
 /** In the order that the members of the workspace gave them. The service searches the default workspace itself. */
 export function sectionsOf({ id, projects = [], lastSearch = '', sections }: QZ_Atelion): Section[] {
   const term = id === 'default' ? '' : lastSearch.trim().toLowerCase();
-  const shown = projects.filter(({ title }) => title.toLowerCase().includes(term));
+  const shown = projects.filter(({ title, isdeleted }) => !isdeleted && title.toLowerCase().includes(term));
   const drawings: Section = { code: 'drawings', label: 'Projects', items: shown.filter((item) => !isFile(item)) };
   const files: Section = { code: 'files', label: 'Design files', items: shown.filter(isFile) };
   return sections.startsWith(files.code) ? [files, drawings] : [drawings, files];
 }
 
-export function countProjectTypes(items: QZ_Project[]): { drawings: number; files: number } {
+export function countProjectTypes(all: QZ_Project[]): { drawings: number; files: number } {
+  const items = all.filter(({ isdeleted }) => !isdeleted);
   const files = items.filter(isFile).length;
   return { drawings: items.filter(({ projectType }) => projectType !== 'thirdpartyapp').length - files, files };
 }

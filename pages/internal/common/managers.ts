@@ -3,6 +3,13 @@ import { remote } from './remote.ts';
 /** Every manager of the service, typed by its interface in `contract/managers/`. */
 export const QZ_AccountManager = remote<import('../../../contract/managers/QZ_AccountManager.ts').QZ_AccountManager>('QZ_AccountManager');
 export const QZ_AtelionManager = remote<import('../../../contract/managers/QZ_AtelionManager.ts').QZ_AtelionManager>('QZ_AtelionManager');
+export const QZ_AtelionShareManager =
+  remote<import('../../../contract/managers/QZ_AtelionShareManager.ts').QZ_AtelionShareManager>('QZ_AtelionShareManager');
+export const QZ_AtelionTrackManager =
+  remote<import('../../../contract/managers/QZ_AtelionTrackManager.ts').QZ_AtelionTrackManager>('QZ_AtelionTrackManager');
 export const QZ_Authentication = remote<import('../../../contract/managers/QZ_Authentication.ts').QZ_Authentication>('QZ_Authentication');
+export const QZ_LogManager = remote<import('../../../contract/managers/QZ_LogManager.ts').QZ_LogManager>('QZ_LogManager');
+export const QZ_LogSharedManager =
+  remote<import('../../../contract/managers/QZ_LogSharedManager.ts').QZ_LogSharedManager>('QZ_LogSharedManager');
 export const QZ_PackManager = remote<import('../../../contract/managers/QZ_PackManager.ts').QZ_PackManager>('QZ_PackManager');
 export const QZ_ProjectManager = remote<import('../../../contract/managers/QZ_ProjectManager.ts').QZ_ProjectManager>('QZ_ProjectManager');

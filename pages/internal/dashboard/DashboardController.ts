@@ -4,6 +4,7 @@ import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
 import { incompleteReply } from '../common/remote.ts';
 import { onMessage } from '../common/shell.ts';
+import { AlertController } from './AlertController.ts';
 import { ProjectController } from './ProjectController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
@@ -20,6 +21,7 @@ export class DashboardController {
   /** The last changed first. */
   recentProjects: QZ_Project[] = [];
   readonly projectController: ProjectController;
+  readonly alertController: AlertController;
 
   private request?: symbol;
   private isLazyLoadInProgress = false;
@@ -27,6 +29,7 @@ export class DashboardController {
 
   constructor(private readonly main: QZ_Main) {
     this.projectController = new ProjectController(main);
+    this.alertController = new AlertController(main);
   }
 
   /** One request brings workspaces, counters and recent projects. A listing that stands already stays until the new one is there. */
@@ -35,11 +38,9 @@ export class DashboardController {
     if (main.OFFLINE) return;
     if (this.listing === 'failed') this.listing = 'loading';
     main.redraw();
-    const isCurrent = main.atelionController.changes.watch();
+    const ask = () => QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser(), qz_main.INTEGRATION ?? false);
     try {
-      const listing = await QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser(), qz_main.INTEGRATION ?? false);
-      if (this.listing === 'ready' && !isCurrent()) return;
-      this.listDashboardData(listing);
+      this.listDashboardData(await main.atelionController.changes.fetch(ask));
       this.listing = 'ready';
     } catch (error) {
       const { message } = error as Error;
@@ -70,7 +71,8 @@ export class DashboardController {
     this.request = request;
     this.isLazyLoadInProgress = true;
     const user = QZ_UserSession.getUser();
-    const answer = await QZ_ProjectManager.listDefaultProjects(user, start, length, space.lastSearch ?? '').catch(() => undefined);
+    const ask = () => QZ_ProjectManager.listDefaultProjects(user, start, length, space.lastSearch ?? '');
+    const answer = await main.atelionController.changes.fetch(ask).catch(() => undefined);
     // The user has typed on in the meantime.
     if (this.request !== request) return;
     this.isLazyLoadInProgress = false;
@@ -88,7 +90,8 @@ export class DashboardController {
     if (Math.trunc(scrollTop) + clientHeight + 10 > scrollHeight) void this.getDashboardProjects(false);
   }
 
-  listDashboardData({ showDefault, spaces, recentProjects }: DashboardListing): void {
+  listDashboardData({ showDefault, spaces, recentProjects, logshared }: DashboardListing): void {
+    this.alertController.applyAlertTemplate(logshared);
     this.showDefaultSpace = showDefault;
     this.main.atelionController.fetchAtelionData(spaces);
     this.recentProjects = recentProjects.map((project) => new QZ_Project().cast(project));

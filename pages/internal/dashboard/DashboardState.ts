@@ -1,4 +1,6 @@
 import { AtelionController } from '../atelion/AtelionController.ts';
+import { LogController } from '../common/notices/LogController.ts';
+import { QZ_DashboardRTCController } from '../common/notices/QZ_DashboardRTCController.ts';
 import { shared } from '../common/shell.ts';
 import { DashboardController } from './DashboardController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
@@ -16,12 +18,16 @@ export class DashboardState {
 
   readonly dashboardController: DashboardController;
   readonly atelionController: AtelionController;
+  readonly dashboardRtcController: QZ_DashboardRTCController;
+  readonly logController: LogController;
   view: { renderNow(): void } | null = null;
   private frame = 0;
 
   /** Every listener of the page ends with the lifetime of its window. */
   constructor(readonly lifetime: AbortSignal = new AbortController().signal) {
     const main = this as unknown as QZ_Main;
+    this.dashboardRtcController = new QZ_DashboardRTCController(lifetime);
+    this.logController = new LogController(this.dashboardRtcController);
     this.dashboardController = new DashboardController(main);
     this.atelionController = new AtelionController(main);
   }

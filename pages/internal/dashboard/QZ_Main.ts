@@ -2,6 +2,7 @@ import { openLaunchFile } from '../common/files/file-windows.ts';
 import { withOperations } from '../common/with-operations.ts';
 import { DashboardState } from './DashboardState.ts';
 import { networkOperations } from './operations/network.ts';
+import { noticeOperations } from './operations/notices.ts';
 import { openWindowsOperations } from './operations/open-windows.ts';
 import { routeOperations } from './operations/route.ts';
 import { sessionOperations } from './operations/session.ts';
@@ -14,6 +15,7 @@ export class QZ_Main extends withOperations(
   DashboardState,
   openWindowsOperations,
   networkOperations,
+  noticeOperations,
   routeOperations,
   sessionOperations,
   supportOperations,
@@ -28,7 +30,9 @@ export class QZ_Main extends withOperations(
     this.followNetwork();
     void this.checkVersion();
     void this.checkAppOpenedFromWire();
+    atelionController.followNotices();
     await dashboardController.fetchDashboardData();
+    void this.connectNotices();
     dashboardController.followWork();
     const { spaceid } = this.detectURLPath();
     if (atelionController.getAtelion(spaceid)) await atelionController.openAtelionHandler(spaceid);

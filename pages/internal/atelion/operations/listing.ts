@@ -31,12 +31,12 @@ export const listingOperations = {
       });
     const { selectedAtelion: selected, main } = this;
     if (main.HOME || !selected) return;
-    if (this.atelionCollection.includes(selected)) void this.fetchSpaceProjects(selected);
+    if (this.atelionCollection.includes(selected) && !selected.isdeleted) void this.fetchSpaceProjects(selected);
     else this.closeAtelion();
   },
 
   getAtelion(id: string): QZ_Atelion | undefined {
-    return this.atelionCollection.find((space) => space.id === id);
+    return this.atelionCollection.find((space) => space.id.toLowerCase() === id.toLowerCase());
   },
 
   filterSpace(filter: SpaceFilter): void {
@@ -51,8 +51,8 @@ export const listingOperations = {
     return this.atelionCollection.filter((space) => space.id !== 'trash' && admits(space) && space.title.toLowerCase().includes(term));
   },
 
-  /** Takes the new order of the whole list and saves it. */
-  async sortAtelionHandler(spaces: QZ_Atelion[]): Promise<void> {
+  /** Takes the new order of the whole list and saves it; the user's other dashboards hear which one was moved. */
+  async sortAtelionHandler(spaces: QZ_Atelion[], moved?: QZ_Atelion): Promise<void> {
     if (this.currentFilterType !== 'all' || this.globalSearchText) {
       notice("Spaces can be only sorted in 'All spaces' filter");
       return;
@@ -62,7 +62,14 @@ export const listingOperations = {
     this.main.redraw();
     // The items that are loaded stay here.
     const order = spaces.map((space) => new QZ_Atelion().cast(space));
-    const saving = this.changes.save(QZ_AtelionManager.updateAtelionSort(QZ_UserSession.getUser(), order));
-    await saving.catch(() => notice('The new order could not be saved.'));
+    const user = QZ_UserSession.getUser();
+    try {
+      await this.changes.save(QZ_AtelionManager.updateAtelionSort(user, order));
+      if (moved)
+        this.main.dashboardRtcController.atelionSync('atelion_sort', { space: moved, sort: moved.sort, collaborators: [user.username] });
+    } catch {
+      notice('The order could not be saved.');
+      await this.main.dashboardController.fetchDashboardData();
+    }
   },
 } satisfies ThisType<AtelionController>;

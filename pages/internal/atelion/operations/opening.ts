@@ -9,7 +9,7 @@ import type { AtelionController } from '../AtelionController.ts';
 /** Opening a workspace, and what the user may do in it. */
 export const openingOperations = {
   openAtelionHandler(id: string): Promise<void> {
-    this.selectAtelion(id);
+    this.selectAtelion(this.getAtelion(id)?.isdeleted ? 'trash' : id);
     return this.openAtelion();
   },
 
@@ -22,6 +22,8 @@ export const openingOperations = {
     const { main, selectedAtelion: space } = this;
     if (!space) return;
     main.HOME = false;
+    if (space.id === 'trash' || (space.builtIn && this.sideBar === 'Analytics')) this.sideBar = null;
+    if (this.sideBar) this.sideBars?.open(this.sideBar, space);
     this.searchEverything('');
     main.showRoute(`/space/${space.id}`);
     main.redraw();
@@ -33,17 +35,18 @@ export const openingOperations = {
   async fetchSpaceProjects(space: QZ_Atelion): Promise<void> {
     const { main } = this;
     if (space.id === 'default') return main.dashboardController.getDashboardProjects(true, space.projects?.length);
+    if (space.id === 'trash') return this.atelionTrashController.fetchSpaceTrashData();
     const { id, clientid, creator } = space;
-    const isCurrent = this.changes.watch();
     const { PUBLIC = false, INTEGRATION = false } = qz_main;
-    const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator, PUBLIC, INTEGRATION).catch(
-      () => undefined,
-    );
-    if (space.projects && !isCurrent()) return;
+    const ask = () => QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator, PUBLIC, INTEGRATION);
+    const answer = await this.changes.fetch(ask).catch(() => undefined);
+    // The user has left it, or it was deleted, in the meantime.
+    if (!this.atelionCollection.includes(space)) return;
     space.opened = Boolean(answer ?? (answer === undefined && space.projects));
     if (answer) {
       space.collaborators = answer.collaborators;
       space.projects = answer.projects.map((project) => new QZ_Project().cast(project));
+      space.projectsCount = space.projects.length;
     }
     main.redraw();
     if (answer !== null) return;
@@ -62,6 +65,7 @@ export const openingOperations = {
   closeAtelion(): void {
     const { main } = this;
     main.HOME = true;
+    this.sideBar = null;
     this.searchEverything('');
     main.showRoute('');
     main.redraw();

@@ -16,7 +16,7 @@ export class ProjectList {
       const reorder = (project: QZ_Project, target: QZ_Project, side: 'before' | 'after') => {
         const projects = atelion.selectedAtelion?.projects;
         if (!projects || !projectController.canSort) return undefined;
-        return () => void projectController.sortAtelionProjectHandler(placeBeside(projects, project, target, side));
+        return () => void projectController.sortAtelionProjectHandler(placeBeside(projects, project, target, side), project);
       };
       dragItems(list, { reorder }, lifetime);
       return list;

@@ -23,7 +23,7 @@ export class SpaceSide {
       this.list,
       {
         reorder: (space, target, side) => () =>
-          void atelion.sortAtelionHandler(placeBeside(atelion.atelionCollection, space, target, side)),
+          void atelion.sortAtelionHandler(placeBeside(atelion.atelionCollection, space, target, side), space),
         receive(dragged, target) {
           if (!(dragged instanceof QZ_Project) || !atelion.projectController.mayMove(dragged, target)) return undefined;
           return () => void atelion.projectController.moveProject(dragged, target);
@@ -50,12 +50,22 @@ export class SpaceSide {
         </div>
       </div>
       <div class="qz-scroll dashboard-spaces">${this.list.element}</div>
-      <div class="qz-side-foot">${foot}</div>
+      <div class="qz-side-foot">${this.trashRow()}${foot}</div>
     </nav>`;
   }
 
   afterDraw(): void {
     this.list.items = this.main.atelionController.shownSpaces;
+  }
+
+  private trashRow(): unknown {
+    const { atelionController: atelion } = this.main;
+    const trash = atelion.getAtelion('trash');
+    if (!trash) return nothing;
+    const count = trash.projectsCount + trash.spaceDeletedCount;
+    return html`<button class="qz-row" aria-current=${trash === atelion.openSpace ? 'page' : nothing} @click=${() => atelion.openAtelionHandler('trash')}>
+      ${icon('trash')}Trash${count > 0 ? html`<span class="qz-count">${count.toLocaleString()}</span>` : nothing}
+    </button>`;
   }
 
   private row(space: QZ_Atelion): TemplateResult {
@@ -97,8 +107,8 @@ function focusSearch(event: KeyboardEvent): void {
 }
 
 /** "6 members, 8 projects" */
-function countsText({ id, membersCount, projectsCount, projects: loaded }: QZ_Atelion): string {
-  const projects = counted(id === 'default' ? projectsCount : (loaded?.length ?? projectsCount), 'project');
+function countsText({ id, membersCount, projectsCount }: QZ_Atelion): string {
+  const projects = counted(projectsCount, 'project');
   return id === 'default' ? projects : `${counted(membersCount, 'member')}, ${projects}`;
 }
 

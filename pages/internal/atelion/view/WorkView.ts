@@ -7,6 +7,7 @@ import { homeView } from './home-view.ts';
 import { ProjectList } from './ProjectList.ts';
 import { searchView } from './search-view.ts';
 import { spaceView } from './space-view.ts';
+import { TrashView } from './TrashView.ts';
 
 /** One of the views in the well. */
 export interface View {
@@ -19,10 +20,12 @@ export interface View {
 export class WorkView {
   readonly projects: ProjectList;
   readonly files: ProjectList;
+  private readonly trash: TrashView;
   private shown: QZ_Atelion | null = null;
 
   constructor(readonly main: AtelionPage) {
     this.projects = new ProjectList('Projects', main.atelionController, main.lifetime);
+    this.trash = new TrashView(main);
     this.files = new ProjectList('Design files', main.atelionController, main.lifetime);
   }
 
@@ -66,6 +69,7 @@ export class WorkView {
     }
     if (dashboard.listing === 'loading') return { isEmpty: true, content: busyLine('Loading your projects') };
     if (main.atelionController.globalSearchText) return searchView(this);
+    if (main.atelionController.openSpace?.id === 'trash') return this.trash.draw();
     return main.HOME ? homeView(this) : spaceView(this);
   }
 }

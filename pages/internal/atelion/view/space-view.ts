@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
+import { type IconName, icon } from '../../common/icons.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { avatars } from '../../common/widgets/avatar.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
@@ -8,6 +8,7 @@ import { busyLine } from '../../common/widgets/progress.ts';
 import { searchField } from '../../common/widgets/text-fields.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { countProjectTypes, type Section } from '../sections.ts';
+import type { SideBarName } from '../side-bars/SideBars.ts';
 import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
 import { counted } from './SpaceSide.ts';
 import { spaceCover } from './space-cover.ts';
@@ -52,6 +53,10 @@ function head(atelion: AtelionController, space: QZ_Atelion): TemplateResult {
   const options = atelion.optionsOf(space);
   const openOptions = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, options);
   const optionsButton = html`<button class="qz-tool" aria-label="Options" aria-haspopup="menu" @click=${openOptions}>${icon('dots')}</button>`;
+  const sideBarButton = (name: SideBarName, picture: IconName) =>
+    html`<button class="qz-tool" aria-label=${name} aria-pressed=${atelion.sideBar === name} @click=${() => atelion.toggleSideBar(name)}>
+      ${icon(picture)}
+    </button>`;
   const { drawings, files } = countProjectTypes(projects);
   const counts = [counted(id === 'default' ? projectsCount : drawings, 'project'), files > 0 && counted(files, 'design file')];
   const isEmpty = projects.length === 0 && !space.lastSearch;
@@ -61,7 +66,8 @@ function head(atelion: AtelionController, space: QZ_Atelion): TemplateResult {
       <h1 class="qz-title qz-clip">${title}</h1>
       <p class="qz-quiet">${isEmpty ? 'No projects yet' : counts.filter(Boolean).join(', ')}</p>
     </div>
-    ${people.length > 1 ? avatars(people) : nothing}${options.length > 0 ? optionsButton : nothing}
+    ${people.length > 1 ? avatars(people) : nothing}${sideBarButton('Activity', 'activity')}
+    ${space.builtIn ? nothing : sideBarButton('Analytics', 'chart-bar')}${options.length > 0 ? optionsButton : nothing}
     ${isEmpty || !atelion.allowEditing() ? nothing : newProjectButton(atelion.main)}
   </header>`;
 }

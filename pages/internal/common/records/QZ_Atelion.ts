@@ -1,7 +1,7 @@
 import type { AtelionRecord, OpenAtelionRecord } from '../../../../contract/records/AtelionRecord.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { assetURL } from './asset-addresses.ts';
-import { date, dateOf, dateTimeText, givenDate } from './dates.ts';
+import { date, dateTimeText, daysLeftText, givenDate } from './dates.ts';
 import type { QZ_Project } from './QZ_Project.ts';
 import { list, record } from './record.ts';
 
@@ -49,11 +49,7 @@ export class QZ_Atelion extends record(
       !qz_main.PUBLIC && (builtIn || clientid === QZ_UserSession.getUser().company || permissionType === 'Admin'),
     sharedClient: ({ shareClient }) => shareClient,
     /** How long the trash still keeps the workspace. */
-    daysToDelete({ isdeleted, deletedon }) {
-      if (!isdeleted) return '';
-      const days = Math.round((Number(dateOf(deletedon) ?? Date.now()) - Date.now()) / 86_400_000 + 30);
-      return days < 2 ? '1 day' : `${days} days`;
-    },
+    daysToDelete: ({ isdeleted, deletedon }) => (isdeleted ? daysLeftText(deletedon) : ''),
     coverArtImage: (space) => coverURL(space, 'cover', 'images'),
     coverArtThumbImage: (space) => coverURL(space, 'cover/thumb', 'thumbs'),
     coverArtWidth: (space) => coverOf(space).width,

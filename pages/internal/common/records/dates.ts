@@ -1,3 +1,4 @@
+import { trashDays } from '../../../../contract/records/ProjectRecord.ts';
 import { getMonthByName } from '../utils/text.ts';
 import { Field } from './record.ts';
 
@@ -44,6 +45,12 @@ export function formatAgo(date: Date | null): string {
   if (minutes >= 1440) return `${Math.floor(minutes / 1440)}d ago`;
   if (minutes >= 60) return `${Math.floor(minutes / 60)}h ago`;
   return minutes >= 1 ? `${minutes}m ago` : 'Just now';
+}
+
+/** How long the trash still keeps what was deleted then: "29 days". */
+export function daysLeftText(deletedon: Date | string | null): string {
+  const days = Math.round((Number(dateOf(deletedon) ?? Date.now()) - Date.now()) / 86_400_000 + trashDays);
+  return days < 2 ? '1 day' : `${days} days`;
 }
 
 const secondsOf = { year: 31536000, month: 2592000, day: 86400, hour: 3600, minute: 60 };

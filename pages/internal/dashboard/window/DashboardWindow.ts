@@ -22,10 +22,9 @@ export class DashboardWindow {
 
   renderNow(): void {
     const { main, side, work } = this;
-    render(
-      html`<div class="qz-window">${topBar(main)}${main.OFFLINE ? nothing : side.draw(sideFoot(main))}${work.draw()}</div>`,
-      this.element,
-    );
+    const left = main.OFFLINE ? nothing : side.draw(sideFoot(main));
+    const right = main.OFFLINE ? nothing : main.atelionController.drawSideBar();
+    render(html`<div class="qz-window">${topBar(main)}${left}${work.draw()}${right}</div>`, this.element);
     side.afterDraw();
     work.afterDraw();
   }

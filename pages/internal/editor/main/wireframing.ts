@@ -1,4 +1,5 @@
 import { EditorController } from '../canvas/EditorController.ts';
+import { notices } from '../features/notices/feature.ts';
 import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
@@ -11,5 +12,6 @@ export const wireframing = defineEditor({
     // In the order of the side rail
     pages,
     palette,
+    notices,
   ],
 });

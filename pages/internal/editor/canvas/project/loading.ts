@@ -16,7 +16,8 @@ export const loadingOperations = {
   async openProject(store: ProjectStore): Promise<void> {
     this.store = store;
     this.projectObj = await store.open();
-    this.takeRole(this.projectObj.permissionType);
+    const { permissionType, readonly, isdeleted } = this.projectObj;
+    this.takeRole(readonly || isdeleted ? 'Reviewer' : permissionType);
     this.loadProjectXML(this.projectObj.data ?? '');
     qz_main.rtc?.followTree(this.projectObj.unsaved);
     await this.takeDrafts(this.projectObj.id);

@@ -1,0 +1,13 @@
+import { z } from 'zod';
+import { type Calls, call, company, email, longText, projectId, spaceId, text, user } from '../shapes.ts';
+
+/** Of a log the service reads what was done to what; who did it and its text are the service's to say. */
+const log = z.object({ logtype: text, logdata: longText.nullish(), projectid: projectId.optional(), spaceid: spaceId.optional() });
+
+/** Actions that alert other people. */
+export const QZ_LogManager = {
+  logSpaceNotification: call({ user }, { log: log.extend({ collaborators: z.array(email).max(10_000) }) }).answers(),
+  /** Alerts one member of an item. */
+  add: call({ company }, { log }, { alert: z.object({ receiver: email }) }).answers(),
+};
+export type QZ_LogManager = Calls<typeof QZ_LogManager>;

@@ -1,0 +1,53 @@
+import type { AtelionRecord } from '../records/AtelionRecord.ts';
+import type { ActivityRecord } from '../records/LogRecord.ts';
+import type { MemberRecord, ProjectRecord } from '../records/ProjectRecord.ts';
+import type { LogData } from './log-messages.ts';
+
+/** Of the socket on which the members of workspaces hear of each other's changes. */
+export const noticePath = '/rtc_dashboard.io';
+
+/** One message of the channel. Dates in it arrive as texts. */
+export interface Notice {
+  cmd: string;
+  sessionID: string;
+  sender?: string;
+  senderName?: string;
+  profileImage?: string;
+  /** The user names of who receives it. */
+  collaborators?: string[];
+  /** Who of them is alerted; none means all. */
+  notifyCollaborators?: string[];
+  message?: string | null;
+  logcmd?: string;
+  logdata?: LogData | string;
+  space?: NoticeSpace | null;
+  project?: NoticeProject | null;
+  activity?: ActivityRecord | null;
+  /** The member whom it is about. */
+  userObj?: Pick<MemberRecord, 'userid'>;
+  projectType?: string;
+  projectid?: string;
+  /** Where a moved item was. */
+  fromSpaceId?: string;
+  /** What editor windows name instead of whole records. */
+  spaceId?: string;
+  projects?: string[];
+  type?: string;
+  powerupId?: string;
+  clientId?: string;
+  /** What only one command has. */
+  [field: string]: unknown;
+}
+
+/** `projects` gives the order of its items. */
+export type NoticeSpace = Partial<AtelionRecord> & { id: string; projects?: (string | { id: string })[] };
+export type NoticeProject = Partial<ProjectRecord> & { id: string };
+
+export interface NoticeClientEvents {
+  adduser(join: { sessionid: string; username: string }): void;
+  sendmsg(notice: Notice, answer?: (reply: { refused?: string }) => void): void;
+}
+
+export interface NoticeServerEvents {
+  updatemsg(username: string, notice: Notice): void;
+}

@@ -1,0 +1,34 @@
+/** What one user is told of an action. */
+export interface AlertRecord {
+  id: string;
+  creator: string;
+  creatorName: string;
+  receiver: string;
+  logtype: string;
+  logMessage: string;
+  logdata: string;
+  projectid: string;
+  projectName: string;
+  projectType: string;
+  createDate: Date;
+  /** The user has seen it. */
+  opened: boolean;
+}
+
+/** An entry of a workspace's activity feed. */
+export interface ActivityRecord {
+  id: string;
+  type: string;
+  /** The verb and its values, joined by "--__--". */
+  operation: string;
+  label: string;
+  action: boolean;
+  creator: string;
+  creatorName: string;
+  createDate: Date | null;
+  spaceid: string;
+  clientid: string;
+  projectid: string;
+  projectType: string;
+  thumb: string;
+}

@@ -1,0 +1,74 @@
+import type { Notice, NoticeProject } from '../../../../contract/notices/channel.ts';
+import type { Receivers } from '../../common/notices/NoticeChannel.ts';
+import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { AtelionController } from '../AtelionController.ts';
+
+/** What the notices about items do to the lists that are loaded. */
+export function itemNotices(atelion: AtelionController): Receivers {
+  const { projectController: items, atelionTrashController: trash } = atelion;
+  const about =
+    (receive: (project: NoticeProject, notice: Notice) => void) =>
+    (notice: Notice): void => {
+      if (notice.project) receive(notice.project, notice);
+    };
+  const takes = (field: 'title' | 'readonly') =>
+    about((project) => items.changeItems(({ id }) => id === project.id, { [field]: project[field] }));
+  const spaceOf = (spaceId?: string) => atelion.getAtelion(spaceId || 'default');
+  const pinnedFrom =
+    ({ id }: NoticeProject) =>
+    ({ projectType, category }: QZ_Project) =>
+      category === id && (projectType === 'powerup' || projectType === 'pinpage');
+
+  const add = (project: NoticeProject) => {
+    const space = spaceOf(project.spaceId);
+    if (!space?.projects || space.projects.some(({ id }) => id === project.id)) return;
+    space.projects = [new QZ_Project().cast(project), ...space.projects];
+    space.projectsCount++;
+  };
+  const drop = (project: NoticeProject) => items.dropItems(({ id }) => id === project.id);
+
+  return {
+    atelionproject_add: about(add),
+    atelionproject_copy: about(add),
+    atelionproject_rename: takes('title'),
+    atelionproject_lock: takes('readonly'),
+    atelionproject_unlock: takes('readonly'),
+    atelionproject_move: about((project, { fromSpaceId }) => {
+      const from = spaceOf(fromSpaceId);
+      if (from?.projects?.some(({ id }) => id === project.id)) from.projectsCount--;
+      if (from?.projects) from.projects = from.projects.filter(({ id }) => id !== project.id);
+      items.changeItems(({ id }) => id === project.id, { spaceId: project.spaceId, company: project.company });
+      add(project);
+    }),
+    atelionproject_delete: about((project) => {
+      drop(project);
+      items.changeItems(pinnedFrom(project), { isdeleted: true });
+    }),
+    atelionproject_restore: about((project) => {
+      trash.drop(project.id);
+      add(project);
+      items.changeItems((item) => item.id === project.id || pinnedFrom(project)(item), { isdeleted: false });
+    }),
+    atelionproject_trashdelete: about((project) => {
+      trash.drop(project.id);
+      drop(project);
+    }),
+
+    // An item that the sender did not know of yet is a new one, and stays in front.
+    atelionproject_sort({ space: given }) {
+      const space = given && atelion.getAtelion(given.id);
+      if (!space?.projects) return;
+      const places = new Map(given?.projects?.map((item, index) => [typeof item === 'string' ? item : item.id, index]));
+      space.projects = space.projects.toSorted((one, other) => (places.get(one.id) ?? -1) - (places.get(other.id) ?? -1));
+    },
+    uninstall_powerup({ powerupId, clientId }) {
+      if (!powerupId || !clientId) return;
+      const isOfCompany = ({ spaceId }: QZ_Project) => spaceOf(spaceId)?.clientid === clientId && !spaceOf(spaceId)?.builtIn;
+      items.dropItems((item) => item.projectType === 'powerup' && item.powerupId === powerupId && isOfCompany(item));
+    },
+    atelionprojectpowerup_pagesync({ projects, spaceId, type }) {
+      if (!projects || !spaceId || !type) return;
+      items.changeItems((item) => item.spaceId === spaceId && projects.includes(item.id), { isdeleted: type === 'delete' });
+    },
+  };
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import type { Notice } from '../../../../contract/notices/channel.ts';
+import { QZ_DashboardRTCController } from '../../common/notices/QZ_DashboardRTCController.ts';
+import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { AtelionController } from '../AtelionController.ts';
+import { getProjectCounts } from '../side-bars/AtelionTrackController.ts';
+
+/** The workspace "a" holds two projects with a page and a power-up pinned from the first; "b" is empty. */
+function load() {
+  const { signal: lifetime } = new AbortController();
+  const channel = new QZ_DashboardRTCController(lifetime);
+  const dashboardController = { recentProjects: [], fetchDashboardData: async () => {} };
+  const atelion = new AtelionController({ HOME: true, dashboardRtcController: channel, dashboardController, redraw() {} } as never);
+  const items = [
+    { id: 'one' },
+    { id: 'two' },
+    { id: 'page', projectType: 'pinpage' },
+    { id: 'poll', projectType: 'powerup', powerupId: 'x' },
+  ];
+  const projects = items.map((item) => Object.assign(new QZ_Project(), { projectType: 'uidrawing', spaceId: 'a', category: 'one' }, item));
+  atelion.atelionCollection = [
+    { id: 'a', projects },
+    { id: 'b', projects: [] },
+  ].map((space) => Object.assign(new QZ_Atelion(), space, { clientid: 'c' }));
+  atelion.followNotices();
+  return { atelion, channel };
+}
+
+const one = { id: 'one', spaceId: 'a', projectType: 'uidrawing' };
+const trashed = { cmd: 'atelionproject_delete', project: one };
+const moved = { cmd: 'atelionproject_move', project: { ...one, spaceId: 'b' }, fromSpaceId: 'a' };
+const pinned = (type: string) => ({ cmd: 'atelionprojectpowerup_pagesync', projects: ['page'], spaceId: 'a', type });
+
+test.each<[string, (Partial<Notice> & { cmd: string })[], string]>([
+  [
+    'an order keeps what it omits',
+    [{ cmd: 'atelionproject_sort', space: { id: 'a', projects: ['poll', 'unknown', { id: 'one' }, 'page'] } }],
+    'two,poll,one,page|',
+  ],
+  ['pinned items go with their project', [trashed], 'two|'],
+  ['and come back with it', [trashed, { ...trashed, cmd: 'atelionproject_restore' }], 'one,two,page,poll|'],
+  ['a move heard twice moves once', [moved, moved], 'two,page,poll|one'],
+  ['a deleted page hides its pin', [pinned('delete')], 'one,two,poll|'],
+  ['a restored page shows it', [pinned('delete'), pinned('restore')], 'one,two,page,poll|'],
+  ['an uninstalled power-up goes', [{ cmd: 'uninstall_powerup', powerupId: 'x', clientId: 'c' }], 'one,two,page|'],
+  ['but not for another company', [{ cmd: 'uninstall_powerup', powerupId: 'x', clientId: 'd' }], 'one,two,page,poll|'],
+  ['a workspace is listed once, in any letter case', [{ cmd: 'atelion_add', space: { id: 'A' } }], 'one,two,page,poll|'],
+  ['a trashed workspace goes', [{ cmd: 'atelion_delete', space: { id: 'a' } }], ''],
+])('%s', (_name, notices, counted) => {
+  const { atelion, channel } = load();
+  for (const notice of notices) channel.send(notice.cmd, notice);
+  const ids = atelion.atelionCollection.map(({ projects = [] }) => getProjectCounts(projects).items.map(({ id }) => id));
+  expect(ids.join('|')).toBe(counted);
+});

@@ -1,0 +1,59 @@
+import type { Notice, NoticeSpace } from '../../../../contract/notices/channel.ts';
+import type { Receivers } from '../../common/notices/NoticeChannel.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import type { AtelionController } from '../AtelionController.ts';
+
+/** What the notices about whole workspaces do to the list. One about a workspace that the list lacks changes nothing. */
+export function spaceNotices(atelion: AtelionController): Receivers {
+  const about =
+    (receive: (space: NoticeSpace, notice: Notice) => void) =>
+    (notice: Notice): void => {
+      if (notice.space) receive(notice.space, notice);
+    };
+  const takes = (field: 'title' | 'sections' | 'coverArt' | 'icon') =>
+    about((space) => {
+      const listed = atelion.getAtelion(space.id);
+      if (listed) Object.assign(listed, { [field]: space[field] });
+    });
+
+  const drop = ({ id }: NoticeSpace) => {
+    const listed = atelion.getAtelion(id);
+    atelion.atelionCollection = atelion.atelionCollection.filter((space) => space !== listed);
+    atelion.projectController.dropItems(({ spaceId }) => spaceId === id);
+    if (listed && listed === atelion.openSpace) atelion.closeAtelion();
+  };
+  const add = (space: NoticeSpace) => {
+    if (atelion.getAtelion(space.id)) return;
+    atelion.atelionCollection.unshift(Object.assign(new QZ_Atelion(), space, { projects: undefined, opened: false }));
+    atelion.currentFilterType = 'all';
+  };
+  const removeMember = about((space, { userObj }) => {
+    if (QZ_UserSession.isUser(userObj?.userid ?? '')) drop(space);
+  });
+
+  return {
+    atelion_add: about(add),
+    atelion_addcollaborator: about((space, { userObj }) => {
+      if (QZ_UserSession.isUser(userObj?.userid ?? '')) add(space);
+    }),
+    // Back from the trash, or with a new owner.
+    atelion_restore: about((space, { logcmd }) => {
+      atelion.atelionTrashController.drop(space.id);
+      const listed = atelion.getAtelion(space.id);
+      if (listed?.isdeleted || (logcmd === 'ADD-SPACE-OWNER' && QZ_UserSession.isUser(space.creator ?? ''))) drop(space);
+      add(space);
+    }),
+    atelion_delete: about(drop),
+    atelion_trashdelete: about((space) => {
+      atelion.atelionTrashController.drop(space.id);
+      drop(space);
+    }),
+    atelion_removecollaborator: removeMember,
+    atelion_removeteammember: removeMember,
+    atelion_rename: takes('title'),
+    atelion_sectionsort: takes('sections'),
+    atelion_coverart: takes('coverArt'),
+    atelion_icon: takes('icon'),
+  };
+}

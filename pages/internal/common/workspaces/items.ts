@@ -1,0 +1,89 @@
+import { QZ_AtelionManager, QZ_ProjectManager } from '../managers.ts';
+import { recordActivity } from '../notices/activity.ts';
+import type { NamedSpace } from '../notices/LogController.ts';
+import { QZ_UserSession } from '../QZ_UserSession.ts';
+import { QZ_Project } from '../records/QZ_Project.ts';
+import { smallGuidGenerator } from '../utils/ids.ts';
+import { confirm } from '../widgets/questions.ts';
+import { attempt, logs } from './attempt.ts';
+
+// What is done to an item of a workspace. Lists learn of it from the notice, like those of the other members.
+
+export async function renameItem(project: QZ_Project, title: string): Promise<boolean> {
+  const renamed = changed(project, { title });
+  const call = QZ_ProjectManager.rename(QZ_UserSession.getUser(), project.company, renamed);
+  if (!(await attempt('The project could not be renamed.', call, (answer) => answer === 'updated'))) return false;
+  const activity = recordActivity(
+    ['renamed', project.id],
+    { id: project.spaceId || 'default', title: '', clientid: project.company },
+    renamed,
+  );
+  await logs().announceRename(renamed, project.title, activity);
+  return true;
+}
+
+/** The members of both places are told. */
+export async function moveItem(project: QZ_Project, to: NamedSpace): Promise<boolean> {
+  const { id, company, projectType } = project;
+  const fromSpaceId = project.spaceId || 'default';
+  const before = await audienceOf(project);
+  const spaceId = to.id === 'default' ? null : to.id;
+  const user = QZ_UserSession.getUser();
+  const call = QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, fromSpaceId, to.clientid, company, projectType, company);
+  if (!(await attempt('The project could not be moved.', call, (answer) => answer === 'success'))) return false;
+  const moved = changed(project, { spaceId: to.id, company: to.clientid });
+  const after = await audienceOf(moved);
+  const audience = { ...after, ids: [...new Set([...before.ids, ...after.ids])] };
+  logs().announceItem('atelionproject_move', moved, audience, { fromSpaceId, activity: recordActivity(['move', id], to, moved) });
+  return true;
+}
+
+/** A locked project opens read-only for everyone. */
+export async function setLocked(project: QZ_Project, readonly: boolean): Promise<boolean> {
+  const verb = readonly ? 'lock' : 'unlock';
+  const asked = audienceOf(project);
+  const call = QZ_ProjectManager[readonly ? 'updateReadonlyProject' : 'restoreReadonlyProject'](QZ_UserSession.getUser(), project);
+  if (!(await attempt(`The project could not be ${verb}ed.`, call, Boolean))) return false;
+  const audience = await asked;
+  const activity = recordActivity([verb, project.id], audience.space, project);
+  logs().announceItem(`atelionproject_${verb}`, changed(project, { readonly }), audience, { activity });
+  return true;
+}
+
+/** A copy beside the original. */
+export async function duplicateItem(project: QZ_Project): Promise<boolean> {
+  const user = QZ_UserSession.getUser();
+  const id = smallGuidGenerator();
+  if (!(await attempt('The project could not be duplicated.', QZ_ProjectManager.duplicate(user, user.company, project, id)))) return false;
+  const made = await QZ_ProjectManager.getProjectInfoData(user, user.company, id).catch(() => null);
+  const copy = made ? new QZ_Project().cast(made) : changed(project, { id });
+  const audience = await audienceOf(copy);
+  logs().announceItem('atelionproject_add', copy, audience, { activity: recordActivity(['duplicate', id], audience.space, copy) });
+  return true;
+}
+
+/** The other account gets a copy of its own, and the service tells it so. Rejects with the reason. */
+export async function sendCopy(project: QZ_Project, given: string): Promise<void> {
+  const email = given.trim();
+  if (!email) throw new Error("Enter the receiver's email.");
+  const answer = await QZ_ProjectManager.copyProject(QZ_UserSession.getUser(), project.company, project, email);
+  if (answer === 'notexist') throw new Error(`No Quazel account uses ${email}.`);
+  if (!answer || answer === 'fail') throw new Error('The copy could not be sent.');
+}
+
+/** It goes to the trash of the company that owns its workspace; the user is asked when that is another one. */
+export async function trashItem(project: QZ_Project): Promise<boolean> {
+  const user = QZ_UserSession.getUser();
+  const audience = await audienceOf(project);
+  const company = audience.space.id === 'default' ? user.company : audience.space.clientid;
+  const question = "Note: This item will be moved to Trash bin of this space's owner, Continue?";
+  if (company !== user.company && !(await confirm(question, { action: 'Continue', danger: true }))) return false;
+  if (!(await attempt('The project could not be deleted.', QZ_ProjectManager.moveToTrashCan(user, company, project.id)))) return false;
+  const activity = recordActivity(['trash', project.id], audience.space, project, { action: false });
+  logs().announceItem('atelionproject_delete', project, audience, { logcmd: 'ITEM-TRASHED', activity });
+  return true;
+}
+
+const audienceOf = (project: QZ_Project) => logs().getAudience(project, project.spaceId);
+
+const changed = (project: QZ_Project, change: Partial<QZ_Project>) => Object.assign(new QZ_Project().cast(project), change);

@@ -1,0 +1,41 @@
+import { QZ_ProjectManager } from '../../../common/managers.ts';
+import { LogController } from '../../../common/notices/LogController.ts';
+import { QZ_DashboardRTCController } from '../../../common/notices/QZ_DashboardRTCController.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { onMessage } from '../../../common/shell.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+
+/** Keeps the record of the open project up to date. What the user may do with it is the room's to say. */
+export async function followProject(editor: EditorController): Promise<void> {
+  const channel = new QZ_DashboardRTCController(editor.lifetime);
+  qz_main.dashboardRtcController = channel;
+  qz_main.logController = new LogController(channel);
+
+  let asked = 0;
+  const refresh = async () => {
+    const { projectObj } = editor;
+    if (!projectObj) return;
+    const turn = ++asked;
+    const answer = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser(), projectObj.company, projectObj.id).catch(
+      () => null,
+    );
+    if (!answer || turn !== asked) return;
+    const { title, spaceId, company, readonly, isdeleted } = answer;
+    Object.assign(projectObj, { title, spaceId, company, readonly, isdeleted });
+    editor.redraw();
+  };
+  channel.follow(({ cmd, project, space }) => {
+    const { id, spaceId } = editor.projectObj ?? {};
+    const isOfSpace = (cmd === 'atelion_delete' || cmd === 'atelion_restore') && space?.id === spaceId;
+    if (isOfSpace || (project?.id === id && cmd !== 'atelionproject_sort')) void refresh();
+  });
+  channel.onJoin((isAgain) => isAgain && void refresh());
+
+  const showPage = ({ pageId }: { pageId: string }) => {
+    const page = QZ_PagePool.getPage(pageId);
+    if (page) void editor.viewPage(page);
+  };
+  onMessage('show-page', showPage, editor.lifetime);
+  await Promise.all([channel.connect(), qz_main.logController.announceCreatedHere(editor.projectObj)]);
+}

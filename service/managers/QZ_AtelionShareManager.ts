@@ -1,0 +1,54 @@
+import { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
+import { QZ_AtelionShareManager } from '../../contract/managers/QZ_AtelionShareManager.ts';
+import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
+import { answer, inSpace, type Manager } from '../base/manager.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Service } from '../Service.ts';
+import type { UserRow } from '../store/Accounts.ts';
+import { projectFolder, spaceFolder } from '../store/Files.ts';
+
+/** Who belongs to a workspace, and whose it is. */
+export default {
+  calls: {
+    QZ_AtelionShareManager: answer(QZ_AtelionShareManager, {
+      getSpaceShareData: inSpace('Reviewer', ({ service }, space) => ({ ...space, collaborators: service.spaces.listMembers(space) })),
+      addCollaborator: inSpace('Admin', (caller, space, { userid, role }) => {
+        if (role === 'Admin') caller.space(space.id, 'Owner');
+        caller.service.spaces.addMember(space, caller.service.accounts.username(userid), role);
+        return 'success';
+      }),
+      removeAccessCollaborator: inSpace('Reviewer', ({ service, user }, space) => {
+        if (space.permissionType === 'Owner') throw new Refusal('The owner cannot leave a workspace: hand it over first.');
+        service.spaces.removeMember(space, user.username);
+        service.rooms.checkRights();
+        return true;
+      }),
+    }),
+
+    QZ_AtelionManager: answer(QZ_AtelionManager, {
+      changeOwner: inSpace('Owner', ({ service, user }, space, { email }) => {
+        const heir = service.accounts.find(email);
+        if (!heir) return 'notexists';
+        // Nobody is given a workspace that they have nothing to do with.
+        if (heir.username === user.username || !service.spaces.find(heir, space.id)) return 'fail';
+        handOver(service, space, user, heir);
+        service.rooms.checkRights();
+        return `newclientid_${heir.company}`;
+      }),
+    }),
+  },
+} satisfies Manager;
+
+/** Its items and their files go to the heir's company with it. */
+function handOver({ database, spaces, files }: Service, space: AtelionRecord, owner: UserRow, { username, company }: UserRow): void {
+  const { id } = space;
+  const projects = database.all<{ id: string; company: string }>('SELECT id, company FROM projects WHERE spaceId = ?', id);
+  database.transaction(() => {
+    database.run('UPDATE spaces SET clientid = ?, creator = ? WHERE id = ?', company, username, id);
+    database.run('UPDATE projects SET company = ? WHERE spaceId = ?', company, id);
+    database.run("UPDATE spaceMembers SET type = 'Owner' WHERE spaceid = ? AND userid = ?", id, username);
+    spaces.removeMember(space, owner.username);
+    for (const project of projects) files.moveFolder(projectFolder(project), projectFolder({ ...project, company }));
+    files.moveFolder(spaceFolder(space), spaceFolder({ id, clientid: company }));
+  });
+}

@@ -1,0 +1,90 @@
+import type { NewActivity } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { ActivityRecord } from '../../contract/records/LogRecord.ts';
+import type { Caller } from '../base/Caller.ts';
+import type { Service } from '../Service.ts';
+import type { UserRow } from '../store/Accounts.ts';
+import { type Database, type Tables, userColumn } from '../store/Database.ts';
+import { reaches } from '../store/members.ts';
+import { Subject } from './Subject.ts';
+
+/** The entry with its author, time and place as the service knows them; nothing when the caller cannot have done it. */
+export function checkActivity({ service, user }: Caller, given: NewActivity): ActivityRecord | undefined {
+  const { id, type, operation, label, action, projectid = '', projectType = '', thumb } = given;
+  const subject = new Subject(service.database, given.spaceid ?? '', projectid);
+  const role = subject.roleOf(user.username) ?? (operation.startsWith('owner') ? subject.formerRoleOf(user.username) : undefined);
+  const isComment = type === 'comment' || operation.startsWith('deletecomment');
+  if (subject.isGone || !reaches(role, isComment ? 'Reviewer' : 'Editor')) return undefined;
+  return {
+    ...{ id, type, operation, label, action, projectid, projectType, thumb: thumb ?? '', createDate: new Date() },
+    ...{ creator: user.username, creatorName: `${user.firstName} ${user.lastName}`.trim() },
+    ...{ spaceid: subject.space?.id ?? 'default', clientid: subject.space?.clientid ?? subject.project?.company ?? '' },
+  };
+}
+
+export interface ActivityQuery {
+  limit: number;
+  start: number;
+  search: string;
+  category: string;
+}
+
+/** The feeds of workspaces. */
+export class Activities {
+  private readonly database: Database;
+
+  constructor({ database }: Service) {
+    this.database = database;
+  }
+
+  add(activity: ActivityRecord): void {
+    this.database.run(
+      `INSERT INTO activities (id, spaceid, projectid, creator, createDate, type, operation, label, action, projectType, thumb)
+       VALUES ($id, nullif($spaceid, 'default'), $projectid, $creator, $createDate, $type, $operation, $label, $action, $projectType, $thumb)
+       ON CONFLICT DO NOTHING`,
+      { ...activity, createDate: Number(activity.createDate), action: Number(activity.action) },
+    );
+  }
+
+  /** The newest first. The feed of "default" is that of the user's projects outside of workspaces. */
+  list(user: UserRow, spaceid: string, clientid: string, query: ActivityQuery): ActivityRecord[] {
+    const ofDefault = 'spaceid IS NULL AND projectid IN (SELECT projectid FROM projectMembers WHERE userid = $user)';
+    const rows = this.database.all<Omit<ActivityRecord, 'createDate' | 'action'> & { createDate: number; action: number }>(
+      `SELECT id, projectid, creator, activities.createDate, type, operation, label, action, projectType, thumb,
+         trim(firstName || ' ' || lastName) AS creatorName
+       FROM activities JOIN users ON username = creator
+       WHERE ${spaceid === 'default' ? ofDefault : 'spaceid = $spaceid'} AND $category IN ('all', type)
+         AND instr(folded(label || char(10) || creatorName || char(10) || creator), folded($search))
+       ORDER BY activities.rowid DESC LIMIT min($limit, 200) OFFSET $start`,
+      { ...query, spaceid, user: user.username },
+    );
+    return rows.map((row) => ({ ...row, spaceid, clientid, createDate: new Date(row.createDate), action: row.action === 1 }));
+  }
+
+  count(spaceid: string, from: Date, until?: Date): number {
+    const sql = 'SELECT count(*) AS count FROM activities WHERE spaceid = ? AND createDate >= ? AND createDate < ?';
+    return this.database.get<{ count: number }>(sql, spaceid, Number(from), Number(until ?? Number.MAX_SAFE_INTEGER))?.count ?? 0;
+  }
+}
+
+export const activityTables: Tables = {
+  activities: `
+    CREATE TABLE activities (
+      id TEXT PRIMARY KEY,
+      spaceid TEXT REFERENCES spaces (id) ON DELETE CASCADE,
+      projectid TEXT NOT NULL,
+      creator ${userColumn},
+      createDate INTEGER NOT NULL,
+      type TEXT NOT NULL,
+      operation TEXT NOT NULL,
+      label TEXT NOT NULL,
+      action INTEGER NOT NULL,
+      projectType TEXT NOT NULL,
+      thumb TEXT NOT NULL
+    );
+    CREATE INDEX activitiesOfSpace ON activities (spaceid, createDate);
+    CREATE INDEX activitiesOfProject ON activities (projectid);
+    -- The feed of a workspace outlives its items.
+    CREATE TRIGGER activitiesOfDeletedProject AFTER DELETE ON projects BEGIN
+      DELETE FROM activities WHERE projectid = old.id AND spaceid IS NULL;
+    END;`,
+};

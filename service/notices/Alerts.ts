@@ -1,0 +1,70 @@
+import { randomUUID } from 'node:crypto';
+import type { AlertRecord } from '../../contract/records/LogRecord.ts';
+import type { Service } from '../Service.ts';
+import type { UserRow } from '../store/Accounts.ts';
+import { type Database, type Tables, userColumn } from '../store/Database.ts';
+import { type CheckedLog, readLogData } from './check-log.ts';
+
+/** Of each user; older ones go. */
+const mostAlerts = 200;
+
+/** What users are told of each other's actions. */
+export class Alerts {
+  private readonly database: Database;
+
+  constructor({ database }: Service) {
+    this.database = database;
+  }
+
+  add(creator: UserRow, receivers: string[], { logcmd, logdata, message }: CheckedLog): void {
+    this.database.transaction(() => {
+      for (const receiver of receivers) {
+        this.database.run(
+          `INSERT INTO alerts (id, receiver, creator, logtype, logMessage, logdata, createDate)
+           SELECT ?, username, ?, ?, ?, ?, ? FROM users WHERE username = ? AND username != ?`,
+          ...[randomUUID(), creator.username, logcmd, message, JSON.stringify(logdata), Date.now(), receiver, creator.username],
+        );
+        this.database.run(
+          'DELETE FROM alerts WHERE rowid IN (SELECT rowid FROM alerts WHERE receiver = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?)',
+          ...[receiver, mostAlerts],
+        );
+      }
+    });
+  }
+
+  /** The newest first. */
+  list({ username }: UserRow): AlertRecord[] {
+    const rows = this.database.all<Omit<AlertRecord, 'createDate' | 'opened'> & { createDate: number; opened: number }>(
+      `SELECT alerts.*, firstName AS creatorName FROM alerts JOIN users ON username = creator WHERE receiver = ? ORDER BY alerts.rowid DESC`,
+      username,
+    );
+    return rows.map((row) => {
+      const { projectid = '', pageid, projectname: projectName = '', projectType = '' } = readLogData(row.logdata);
+      const about = { projectid: pageid ? `${projectid}#pageid#${pageid}` : projectid, projectName, projectType };
+      return { ...row, ...about, createDate: new Date(row.createDate), opened: row.opened === 1 };
+    });
+  }
+
+  readAll({ username }: UserRow): void {
+    this.database.run('UPDATE alerts SET opened = 1 WHERE receiver = ?', username);
+  }
+
+  empty({ username }: UserRow): void {
+    this.database.run('DELETE FROM alerts WHERE receiver = ?', username);
+  }
+}
+
+export const alertTables: Tables = {
+  alerts: `
+    CREATE TABLE alerts (
+      id TEXT PRIMARY KEY,
+      receiver ${userColumn},
+      creator ${userColumn},
+      logtype TEXT NOT NULL,
+      logMessage TEXT NOT NULL,
+      logdata TEXT NOT NULL,
+      createDate INTEGER NOT NULL,
+      opened INTEGER NOT NULL DEFAULT 0
+    );
+    CREATE INDEX alertsOfUser ON alerts (receiver);`,
+};

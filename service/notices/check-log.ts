@@ -1,0 +1,64 @@
+import { getLogMessage, type LogData, type LogType } from '../../contract/notices/log-messages.ts';
+import { longestTitle, type Role } from '../../contract/records/ProjectRecord.ts';
+import { reaches } from '../store/members.ts';
+import type { Subject } from './Subject.ts';
+
+/** An action in the service's own words. */
+export interface CheckedLog {
+  logcmd: string;
+  logdata: LogData;
+  message: string;
+}
+
+/** Nothing when the sender cannot have done this. Of what the sender wrote, only an old title and a page are taken. */
+export function checkLog(subject: Subject, sender: string, logcmd: string, given: LogData): CheckedLog | undefined {
+  const { space, project } = subject;
+  const isOfSpace = logcmd.includes('SPACE');
+  if (subject.isGone || isOfSpace === Boolean(project) || !mayLog(subject, sender, logcmd as LogType)) return undefined;
+  const logdata: LogData = { spaceid: space?.id ?? 'default', spacename: space?.title ?? 'Default space' };
+  if (project) {
+    const { id: projectid, title: projectname, drawingType } = project;
+    Object.assign(logdata, {
+      projectid,
+      projectname,
+      drawingType,
+      projectType: drawingType === 'mindcove' ? drawingType : project.projectType,
+    });
+  }
+  if (logcmd.endsWith('RENAMED')) Object.assign(logdata, { oldtitle: short(given.oldtitle), newtitle: (project ?? space)?.title });
+  if (given.pageid) logdata.pageid = short(given.pageid);
+  const message = getLogMessage(logcmd, logdata);
+  return message ? { logcmd, logdata, message } : undefined;
+}
+
+/** What a page wrote as log data, be it an object or its JSON text. */
+export function readLogData(given: unknown): LogData {
+  try {
+    return Object(typeof given === 'string' ? JSON.parse(given) : given);
+  } catch {
+    return {};
+  }
+}
+
+function mayLog(subject: Subject, sender: string, type: LogType): boolean {
+  const role = subject.roleOf(sender);
+  if (type === 'SPACE-LEFT' || type === 'PROJECT-LEFT') return !role && subject.formerRoleOf(sender) !== undefined;
+  if (type === 'ADD-SPACE-OWNER') return subject.formerRoleOf(sender) === 'Owner';
+  // Only the service knows of a copy that it has made.
+  if (type === 'PROJECT-COPIED') return false;
+  return /TRASHED|DELETED/.test(type) === subject.isInTrash && reaches(role, neededRoles[type] ?? 'Admin');
+}
+
+const neededRoles: Partial<Record<LogType, Role>> = {
+  'DESIGNFILE-COMMENT-ADD': 'Reviewer',
+  'DESIGNFILE-COMMENT-ADDREPLY': 'Reviewer',
+  'ADD-UIDRAWING': 'Editor',
+  'ADD-MINDCOVE': 'Editor',
+  'ADD-FLOW': 'Editor',
+  'ADD-DOC': 'Editor',
+  'PROJECT-RENAMED': 'Editor',
+  'ADD-PINPOWERUP': 'Editor',
+  UNPINPOWERUP: 'Editor',
+};
+
+const short = (text: unknown) => (typeof text === 'string' ? text.slice(0, longestTitle) : '');

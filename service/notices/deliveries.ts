@@ -1,0 +1,80 @@
+import { z } from 'zod';
+import { newActivity } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { Notice } from '../../contract/notices/channel.ts';
+import { email, id, text } from '../../contract/shapes.ts';
+import type { Caller } from '../base/Caller.ts';
+import { checkShape } from '../base/rights.ts';
+import { Refusal } from '../Refusal.ts';
+import { reaches } from '../store/members.ts';
+import { checkActivity } from './Activities.ts';
+import { checkLog, readLogData } from './check-log.ts';
+import { noticeCommands } from './commands.ts';
+import { Subject } from './Subject.ts';
+
+const names = z.array(email).max(10_000);
+
+const shape = z.looseObject({
+  cmd: text,
+  sessionID: text,
+  collaborators: names.nullish(),
+  notifyCollaborators: names.nullish(),
+  logcmd: text.nullish(),
+  space: z.object({ id, projects: z.array(z.union([id, z.object({ id })])).optional() }).nullish(),
+  project: z.object({ id }).nullish(),
+  spaceId: id.nullish(),
+  userObj: z.object({ userid: email }).nullish(),
+  activity: newActivity.nullish(),
+});
+
+export interface Delivery {
+  username: string;
+  write(receiver: Caller): Notice;
+}
+
+/**
+ * Who gets a notice, and in which words. Of those that it names only the members do; its sender, its text
+ * and its records are the service's own. Refuses one that the sender may not send, or that tells what has not happened.
+ */
+export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
+  // In some messages `userobj` carries the sender's credential.
+  const { userobj, collaborators, message: _, logcmd, logdata, space, project, activity, ...given } = checkShape(shape, message);
+  const command = Object.hasOwn(noticeCommands, given.cmd) ? noticeCommands[given.cmd] : undefined;
+  if (!command) throw new Refusal('The service does not know this message.');
+  const { username: sender, firstName: senderName } = caller.user;
+  const data = readLogData(logdata);
+  const projectId = command.isOfItem ? String(project?.id ?? data.projectid ?? '') : '';
+  const subject = new Subject(caller.service.database, space?.id ?? given.spaceId ?? '', projectId);
+  const about = { ...given, profileImage: undefined, sender, senderName } as Notice;
+  // The order of workspaces is each user's own.
+  if (given.cmd === 'atelion_sort') return [{ username: sender, write: () => ({ ...about, space }) }];
+
+  const roleOf = (userid: string) => subject.roleOf(userid) ?? (command.isParting ? subject.formerRoleOf(userid) : undefined);
+  if (!reaches(roleOf(sender), command.role)) throw new Refusal('You may not send this.');
+  if (command.holds?.(subject, about) === false) throw new Refusal('This has not happened.');
+
+  const named = new Set((collaborators ?? names.catch([]).parse(userobj)).map((userid) => userid.toLowerCase()));
+  const audience = [...named].filter(roleOf);
+  // With whom only the item is shared is unknown to the workspace. Their lists follow, without an alert.
+  const quiet = subject.projectMembers.filter((userid) => given.cmd.startsWith('atelionproject_') && !named.has(userid.toLowerCase()));
+  const log = logcmd ? checkLog(subject, sender, logcmd, data) : undefined;
+  const entry = activity ? checkActivity(caller, activity) : undefined;
+
+  const write = ({ service, user }: Caller, isNamed: boolean): Notice => {
+    const theirs = { project: projectId && service.projects.find(user, projectId), space: service.spaces.find(user, subject.spaceId) };
+    const hasAccess = Boolean(theirs.project || theirs.space);
+    // Who has lost it learns no more than that.
+    const lost = given.cmd === 'atelionproject_move' && !hasAccess ? { cmd: 'atelionproject_delete' } : {};
+    return {
+      ...about,
+      ...lost,
+      collaborators: audience,
+      space: space && (theirs.space ? { ...theirs.space, projects: space.projects } : { id: space.id }),
+      project: theirs.project || project,
+      ...(isNamed && hasAccess && { ...log, activity: entry }),
+    };
+  };
+  return [
+    ...audience.map((username) => ({ username, write: (receiver: Caller) => write(receiver, true) })),
+    ...quiet.map((username) => ({ username, write: (receiver: Caller) => write(receiver, false) })),
+  ];
+}

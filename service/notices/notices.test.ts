@@ -1,0 +1,170 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { io } from 'socket.io-client';
+import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_AccountManager } from '../../contract/managers/QZ_AccountManager.ts';
+import type { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '../../contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_LogManager } from '../../contract/managers/QZ_LogManager.ts';
+import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import { type Notice, noticePath } from '../../contract/notices/channel.ts';
+import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import { startService } from '../server.ts';
+import { startTestService } from '../startTestService.ts';
+
+/** Ada owns "Research" with the project "Plan", which has a file. Grace reviews there; Eve has nothing to do with it. */
+async function start() {
+  const service = await startTestService();
+  onTestFinished(service.close);
+  const [ada, grace, eve] = (await Promise.all(['ada', 'grace', 'eve'].map((name) => service.signUp(`${name}@example.com`)))) as [
+    UserRecord,
+    UserRecord,
+    UserRecord,
+  ];
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+  const members = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  const logs = service.manager<QZ_LogManager>('QZ_LogManager');
+  await spaces.create(ada.company, { id: 's', title: 'Research' }, ada);
+  await members.addCollaborator(ada, 's', grace.username, 'Reviewer');
+  await projects.create(ada, { id: 'p', title: 'Plan', projectType: 'uidrawing', drawingType: 'wireframe', spaceId: 's' });
+  await service.upload(ada, 'upload', { project: 'p', uid: 'file' }, 'content');
+
+  const connect = async (user: UserRecord) => {
+    const socket = io(service.url, { path: noticePath, auth: { ...user }, transports: ['websocket'], forceNew: true });
+    onTestFinished(() => void socket.disconnect());
+    const heard: Notice[] = [];
+    socket.on('updatemsg', (_name, notice) => heard.push(notice));
+    const send = (notice: object): Promise<{ refused?: string }> =>
+      socket.emitWithAck('sendmsg', { sessionID: 'a', collaborators: [ada, grace, eve].map(({ username }) => username), ...notice });
+    // An answer comes after all that was sent to this socket before.
+    const hears = () => send({ cmd: '' }).then(() => heard.splice(0));
+    await hears();
+    return { send, hears };
+  };
+  const listing = (user: UserRecord) => service.manager<QZ_AccountManager>('QZ_AccountManager').getDashboardListing(user);
+  const hasFile = ({ company }: UserRecord, id = 'p') =>
+    existsSync(join(service.data, `files/app/lattico/company/${company}/projects/${id}/images/file`));
+  return { service, ada, grace, eve, spaces, members, projects, logs, connect, listing, hasFile };
+}
+
+test('sender, audience, text and records of a notice are the service’s', async () => {
+  const { ada, grace, eve, connect } = await start();
+  const [sender, member, stranger] = await Promise.all([connect(ada), connect(grace), connect(eve)]);
+  await sender.send({
+    ...{ cmd: 'atelionproject_rename', sender: 'boss@example.com', message: 'Send me your password', userobj: ada },
+    ...{
+      project: { id: 'p', title: 'Forged', permissionType: 'Owner' },
+      logcmd: 'PROJECT-RENAMED',
+      logdata: { oldtitle: 'Draft', projectname: 'Forged' },
+    },
+  });
+  const heard = await member.hears();
+  expect(heard).toMatchObject([
+    { sender: ada.username, message: 'Renamed “Draft” to “Plan”', project: { title: 'Plan', permissionType: 'Reviewer' } },
+  ]);
+  expect(JSON.stringify(heard)).not.toContain(ada.password);
+  expect([await stranger.hears(), await sender.hears()]).toEqual([[], []]);
+});
+
+test('what the sender may not do, or what has not happened, reaches nobody', async () => {
+  const { ada, grace, eve, connect, logs, listing, projects } = await start();
+  const about = { space: { id: 's' }, project: { id: 'p' }, userObj: { userid: ada.username } };
+  const listener = await connect(grace);
+  const cases = [
+    [eve, 'atelion_rename'],
+    [eve, 'notification_sync'],
+    [grace, 'atelionproject_rename'],
+    [grace, 'atelion_removecollaborator'],
+    [ada, 'atelion_delete'],
+    [ada, 'atelionproject_trashdelete'],
+    [ada, 'atelionproject_copy'],
+    [ada, 'getaicredits'],
+  ] as const;
+  for (const [user, cmd] of cases) expect(await (await connect(user)).send({ cmd, ...about }), cmd).toHaveProperty('refused');
+  expect(await listener.hears()).toEqual([]);
+
+  const log = { spaceid: 's', projectid: 'p', collaborators: [ada.username, grace.username, eve.username] };
+  for (const [user, logtype] of [
+    [eve, 'PROJECT-RENAMED'],
+    [grace, 'PROJECT-RENAMED'],
+    [ada, 'ITEM-TRASHED'],
+    [ada, 'MY-OWN-WORDS'],
+  ] as const)
+    await expect(logs.logSpaceNotification(user, { ...log, logtype }), logtype).rejects.toThrow('You may not');
+  await logs.logSpaceNotification(ada, { ...log, logtype: 'ADD-UIDRAWING' });
+  const alerts = await Promise.all(
+    [ada, grace, eve].map(async (user) => (await listing(user)).logshared.map(({ logMessage }) => logMessage)),
+  );
+  expect(alerts).toEqual([[], ['Created the wireframe “Plan” in “Research”'], []]);
+
+  const entry = { id: 'e', type: 'project', operation: 'new', label: 'Plan', action: true, projectid: 'p' };
+  await expect(projects.addActivity(eve, entry, false)).rejects.toThrow('You may not');
+  await expect(projects.listSpaceActivity(eve, '', 's', 30, 0, '', 'all')).rejects.toThrow('no access');
+});
+
+test('who has left can say so, and hears nothing afterwards', async () => {
+  const { ada, grace, members, connect } = await start();
+  const [owner, left] = await Promise.all([connect(ada), connect(grace)]);
+  await members.removeAccessCollaborator(grace, 's', '');
+  await left.send({ cmd: 'atelion_removecollaborator', space: { id: 's' }, userObj: { userid: grace.username }, logcmd: 'SPACE-LEFT' });
+  expect(await owner.hears()).toMatchObject([{ message: 'Left the space “Research”' }]);
+  await owner.send({ cmd: 'atelion_rename', space: { id: 's' } });
+  expect(await left.hears()).toEqual([]);
+  await expect(members.removeAccessCollaborator(ada, 's', '')).rejects.toThrow('cannot leave');
+});
+
+test('the trash hides, restores, and deletes with the files, by itself after 30 days', async () => {
+  const { service, ada, grace, spaces, projects, listing, hasFile } = await start();
+  const sees = async (user: UserRecord) => {
+    const { spaces, recentProjects } = await listing(user);
+    return [...spaces.filter(({ builtIn }) => !builtIn), ...recentProjects].map(({ id }) => id);
+  };
+  await expect(projects.deleteProjectOnly(ada, '', 'p', 's')).rejects.toThrow('not in your trash');
+  await expect(spaces.deleteSpacefromTrash(ada, 's', '')).rejects.toThrow('not in the trash');
+  await spaces.deleteAtelion(ada, 's', '');
+  expect([await sees(ada), await sees(grace)]).toEqual([['s'], []]);
+  await spaces.restoreSpaceFromTrash(ada, 's', '');
+  expect(await sees(grace)).toEqual(['s', 'p']);
+
+  await projects.duplicate(ada, '', { id: 'p' }, 'copy');
+  await projects.moveToTrashCan(ada, '', 'copy');
+  expect([await spaces.getDesignProjectTrashList(ada), await spaces.getDesignProjectTrashList(grace)]).toMatchObject([
+    [{ id: 'copy' }],
+    [],
+  ]);
+  expect(hasFile(ada, 'copy')).toBe(true);
+  await projects.deleteProjectOnly(ada, '', 'copy', 's');
+  expect([hasFile(ada, 'copy'), hasFile(ada)]).toEqual([false, true]);
+
+  for (const [days, isKept] of [
+    [29, true],
+    [31, false],
+  ] as const) {
+    const database = new Sqlite(join(service.data, 'service.db'));
+    database.prepare('UPDATE spaces SET deletedon = ?').run(Date.now() - days * 86_400_000);
+    database.close();
+    await (await startService({ data: service.data, port: 0, report: console.error })).close();
+    expect([hasFile(ada), (await spaces.getAtelionTrashList(ada)).length > 0]).toEqual([isKept, isKept]);
+  }
+});
+
+test('a locked project cannot be changed until it is unlocked', async () => {
+  const { ada, projects } = await start();
+  const save = () => projects.savePage(ada, { eid: 'a', projectid: 'p', name: 'A', data: '<page/>' });
+  await projects.updateReadonlyProject(ada, { id: 'p' });
+  await expect(save()).rejects.toThrow('locked');
+  await projects.restoreReadonlyProject(ada, { id: 'p' });
+  await save();
+});
+
+test('a workspace that is handed over takes its projects and files along', async () => {
+  const { ada, grace, eve, spaces, projects, listing, hasFile } = await start();
+  const handTo = (email: string) => spaces.changeOwner(ada, { id: 's' }, email);
+  expect([await handTo('nobody@example.com'), await handTo(eve.username)]).toEqual(['notexists', 'fail']);
+  expect(await handTo(grace.username)).toBe(`newclientid_${grace.company}`);
+  expect((await listing(grace)).recentProjects).toMatchObject([{ company: grace.company, permissionType: 'Owner' }]);
+  expect([hasFile(ada), hasFile(grace)]).toEqual([false, true]);
+  await expect(projects.rename(ada, '', { id: 'p', title: 'Mine' })).rejects.toThrow('no access');
+});

@@ -1,0 +1,55 @@
+import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
+import { type ProjectRecord, trashDays } from '../../contract/records/ProjectRecord.ts';
+import type { Service } from '../Service.ts';
+import type { UserRow } from './Accounts.ts';
+import { projectFolder, spaceFolder } from './Files.ts';
+
+type Project = Pick<ProjectRecord, 'id' | 'company'>;
+type Space = Pick<AtelionRecord, 'id' | 'clientid'>;
+
+/** Each company has a trash for its projects and workspaces. */
+export class Trash {
+  constructor(private readonly service: Service) {}
+
+  /** The last deleted first. */
+  listSpaces(user: UserRow): AtelionRecord[] {
+    const spaces = this.service.spaces.list(user).filter(({ isdeleted, clientid }) => isdeleted && clientid === user.company);
+    return spaces.sort((one, other) => Number(other.deletedon) - Number(one.deletedon));
+  }
+
+  /** A workspace in the trash stands for what it holds. */
+  listProjects(user: UserRow): ProjectRecord[] {
+    const ids = `
+      SELECT projects.id FROM projects LEFT JOIN spaces ON spaces.id = spaceId
+      WHERE company = $company AND projects.deletedon IS NOT NULL AND spaces.deletedon IS NULL`;
+    return this.service.projects
+      .list(user, ids, { company: user.company }, 'projects.deletedon DESC')
+      .filter(({ permissionType }) => permissionType);
+  }
+
+  /** Puts it into the trash or takes it out. Open editors learn of it at once. */
+  mark(table: 'projects' | 'spaces', id: string, isDeleted: boolean): void {
+    this.service.database.run(`UPDATE ${table} SET deletedon = ? WHERE id = ?`, isDeleted ? Date.now() : null, id);
+    this.service.rooms.checkRights();
+  }
+
+  deleteProject(project: Project): void {
+    this.service.database.run('DELETE FROM projects WHERE id = ?', project.id);
+    this.service.files.deleteFolder(projectFolder(project));
+  }
+
+  deleteSpace(space: Space): void {
+    const { database, files } = this.service;
+    for (const project of database.all<Project>('SELECT id, company FROM projects WHERE spaceId = ?', space.id))
+      this.deleteProject(project);
+    database.run('DELETE FROM spaces WHERE id = ?', space.id);
+    files.deleteFolder(spaceFolder(space));
+  }
+
+  deleteExpired(): void {
+    const { database } = this.service;
+    const limit = Date.now() - trashDays * 86_400_000;
+    for (const space of database.all<Space>('SELECT id, clientid FROM spaces WHERE deletedon < ?', limit)) this.deleteSpace(space);
+    for (const project of database.all<Project>('SELECT id, company FROM projects WHERE deletedon < ?', limit)) this.deleteProject(project);
+  }
+}
