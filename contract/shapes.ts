@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { isPlainData } from './plain-data.ts';
 import type { Credentials } from './records/UserRecord.ts';
 
 // A shape gives the type of a value and its check. Only the service checks: the others import such files with `import type`.
@@ -12,6 +13,17 @@ export const id = z.string().regex(/^[\w-]{1,64}$/);
 export const flag = z.boolean();
 export const count = z.int().nonnegative();
 export const email = z.string().max(254);
+
+/** A text that holds JSON of this shape; it stays a text. */
+export const jsonOf = (shape: z.ZodType) =>
+  longText.refine((json) => {
+    try {
+      const value = JSON.parse(json);
+      return isPlainData(value) && shape.safeParse(value).success;
+    } catch {
+      return false;
+    }
+  });
 
 /** The project that a call is about: the service finds this very shape among the arguments, and checks the right on it. */
 export const projectId = z.string().max(64);

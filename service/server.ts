@@ -30,6 +30,7 @@ export interface ServiceOptions {
 export interface RunningService {
   /** Ends with a slash. */
   url: string;
+  service: Service;
   close(): Promise<void>;
 }
 
@@ -63,7 +64,7 @@ export async function startService({ data, port, pages, report }: ServiceOptions
   try {
     const address = await server.listen({ host: '127.0.0.1', port });
     service.url = `${address.replace('127.0.0.1', 'localhost')}/`;
-    return { url: service.url, close: () => server.close() };
+    return { url: service.url, service, close: () => server.close() };
   } catch (error) {
     await server.close();
     throw error;

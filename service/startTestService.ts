@@ -8,11 +8,13 @@ import { startService } from './server.ts';
 export async function startTestService() {
   const data = await mkdtemp(join(tmpdir(), 'quazel-service-'));
   const report = (sentence: string) => sentence.startsWith('Mail') || console.error(sentence);
-  const { url, close } = await startService({ data, port: 0, report });
+  const { url, service, close } = await startService({ data, port: 0, report });
   return {
     ...connectTestClient(url),
     url,
     data,
+    /** For what no call can do or show. */
+    inside: service,
     async close() {
       await close();
       await rm(data, { recursive: true });

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { ActivityRecord } from '../records/LogRecord.ts';
 import type { OpenPageRecord, PageRecord } from '../records/PageRecord.ts';
 import type { OpenProjectRecord, ProjectRecord } from '../records/ProjectRecord.ts';
+import { savedPosition } from '../rooms/edits.ts';
 import { type Calls, call, company, count, email, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
 
 /** What a page sends to make a project; the service fills in the rest. */
@@ -18,8 +19,8 @@ const newProject = z.object({
 });
 export type NewProject = z.output<typeof newProject>;
 
-/** How far a saved text has come. Without it the text replaces whatever co-editors have done. */
-const position = z.object({ seq: count, writer: text, number: count, replaces: flag.optional() }).optional();
+/** Without it the text replaces whatever co-editors have done. */
+const position = savedPosition.optional();
 
 const page = z.object({ eid: id, projectid: projectId });
 const newPage = page.extend({ name: longText, data: longText, position });

@@ -1,96 +1,83 @@
+import { z } from 'zod';
+import { count, flag, jsonOf, longText, text } from '../shapes.ts';
+
 /** The replay that a property change comes from; nothing for an edit by the user. */
-export type ReplayAction = 'undo' | 'redo' | 'metaundo' | null;
+const action = z.enum(['undo', 'redo', 'metaundo']).nullish();
+export type ReplayAction = Exclude<z.output<typeof action>, undefined>;
 
-interface Transform {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
+const number = z.number();
+const transform = z.object({ x: number, y: number, width: number, height: number });
+const property = z.object({ eid: text, cid: text, propName: text });
+const cursor = z.object({ firstName: text, profileImage: text, clientid: text, left: number, top: number });
+/** The centre of the presenter's view in page coordinates, and the zoom factor. */
+const view = z.object({ contentCenterX: number, contentCenterY: number, scale: number });
+const anyObject = z.custom<object>((value) => typeof value === 'object' && value !== null);
 
-interface Property<Value = unknown> {
-  eid: string;
-  cid: string;
-  propName: string;
-  propValue: Value;
-}
+/** New places among all, the lowest first. */
+export const places = z.array(z.tuple([text, count]).readonly()).readonly();
 
-interface Cursor {
-  firstName: string;
-  profileImage: string;
-  clientid: string;
-  left: number;
-  top: number;
-}
+/** One component, with its element of the page as text. */
+const copiedComponent = z.looseObject({
+  GROUP: z.never().optional(),
+  componentQueue: z.array(z.looseObject({ componentXML: longText })).readonly(),
+});
+export type CopiedComponent = { componentQueue: z.output<typeof copiedComponent>['componentQueue'] };
 
-/** The fields of every change that co-editors of a page send each other, by its type. */
-export interface ChangeFields {
-  propSingle: Property & { action: ReplayAction };
-  propArray: Property<readonly unknown[]> & { arrayType: string };
-  propObject: Property<object> & { action: ReplayAction };
-  /** The fields of the group that have changed. */
-  updateGroup: { groupId: string; size?: boolean; primary?: boolean; interactJson?: string } & Readonly<Record<string, unknown>>;
-  updateVisibility: { nodeId: string; shide: boolean };
-  lockGroup: { gid: string };
-  unlockGroup: { gid: string };
-  moveGroup: { gid: string; transform: Transform };
-  resetSelectors: { gid: string };
-  linkGroup: { gid: string; component: unknown };
-  /** Components and groups that come to the page: `components` is the JSON text of a `CopiedItem[]`. */
-  undoChange: { components: string; currentGroupEdit: string | null };
-  removeComponents: { cids: readonly string[] };
-  /** The new places of components among all of the page, the lowest first. */
-  restackComponents: { places: readonly (readonly [cid: string, index: number])[] };
-  removeConnectorPath: { cid: string };
-  redrawConnector: { cid: string };
-  /** `labelObj` is JSON text. */
-  updateConnectorLabel: { cid: string; lcid: string; labelObj: string };
-  resizeComponent: { cid: string; transform: Transform; resized: true };
-  updateDraw: DrawStroke | { event: 'mouseup'; drawOpacity: number };
-  updateProjectTitle: { title: string };
-  presenterScroll: { scrollData: View };
-  presenterZoom: { zoomData: View };
-  showAllLayers: object;
-  loadScripts: { scripts: string[] };
-  showCursor: Cursor & { isPresenter: boolean; inFrame?: boolean };
-  hideCursor: object;
-  chatCursor: Cursor & { text: string; isPresenter: boolean };
-  locateCursor: { to: string; reqid: string };
-  locatedCursor: Cursor & { to: string; reqid: string; view: unknown };
-}
+/** A group with all its fields. */
+const copiedGroup = z.looseObject({ GROUP: z.literal(true), GROUPID: text });
+export type CopiedGroup = z.output<typeof copiedGroup>;
 
 export type CopiedItem = CopiedComponent | CopiedGroup;
 
-/** One component, with its element of the page as text. */
-export interface CopiedComponent {
-  componentQueue: readonly { componentObj: null; componentXML: string; pasteInPlace: boolean; componentParent: null }[];
-}
+const drawStroke = z.object({
+  event: z.enum(['mousedown', 'mousemove']),
+  ...{ x: number, y: number, origX: number, origY: number, last_mouseX: number, last_mouseY: number },
+  ...{ STRAIGHT: flag, lineWidth: number, strokeStyle: text, eraseMode: flag, drawOpacity: number },
+});
 
-/** A group with all its fields. */
-export type CopiedGroup = { GROUP: true; GROUPOBJ: true; GROUPID: string } & Readonly<Record<string, unknown>>;
+/** The fields of every change that co-editors of a page send each other, by its type. */
+export const changeShapes = {
+  propSingle: property.extend({ propValue: z.unknown().optional(), action }),
+  propArray: property.extend({ propValue: z.array(z.unknown()).readonly(), arrayType: text }),
+  propObject: property.extend({ propValue: anyObject, action }),
+  /** The fields of the group that have changed. */
+  updateGroup: z.looseObject({ groupId: text, size: flag.optional(), primary: flag.optional(), interactJson: longText.optional() }),
+  updateVisibility: z.object({ nodeId: text, shide: flag }),
+  lockGroup: z.object({ gid: text }),
+  unlockGroup: z.object({ gid: text }),
+  moveGroup: z.object({ gid: text, transform }),
+  resetSelectors: z.object({ gid: text }),
+  linkGroup: z.object({ gid: text, component: z.unknown() }),
+  /** Components and groups that come to the page. */
+  undoChange: z.object({ components: jsonOf(z.array(z.union([copiedGroup, copiedComponent]))), currentGroupEdit: text.nullish() }),
+  removeComponents: z.object({ cids: z.array(text).readonly() }),
+  restackComponents: z.object({ places }),
+  removeConnectorPath: z.object({ cid: text }),
+  redrawConnector: z.object({ cid: text }),
+  updateConnectorLabel: z.object({ cid: text, lcid: text, labelObj: jsonOf(anyObject) }),
+  resizeComponent: z.object({ cid: text, transform, resized: z.literal(true) }),
+  updateDraw: z.union([drawStroke, z.object({ event: z.literal('mouseup'), drawOpacity: number })]),
+  updateProjectTitle: z.object({ title: text }),
+  presenterScroll: z.object({ scrollData: view }),
+  presenterZoom: z.object({ zoomData: view }),
+  showAllLayers: anyObject,
+  loadScripts: z.object({ scripts: z.array(text) }),
+  showCursor: cursor.extend({ isPresenter: flag, inFrame: flag.optional() }),
+  hideCursor: anyObject,
+  chatCursor: cursor.extend({ text, isPresenter: flag }),
+  locateCursor: z.object({ to: text, reqid: text }),
+  locatedCursor: cursor.extend({ to: text, reqid: text, view: z.unknown() }),
+};
 
-interface DrawStroke {
-  event: 'mousemove';
-  x: number;
-  y: number;
-  origX: number;
-  origY: number;
-  last_mouseX: number;
-  last_mouseY: number;
-  STRAIGHT: boolean;
-  lineWidth: number;
-  strokeStyle: string;
-  eraseMode: boolean;
-  drawOpacity: number;
-}
-
-/** The centre of the presenter's view in page coordinates, and the zoom factor. */
-interface View {
-  contentCenterX: number;
-  contentCenterY: number;
-  scale: number;
-}
+export type ChangeFields = { [Type in keyof typeof changeShapes]: z.output<(typeof changeShapes)[Type]> };
 
 export type Change<Type extends keyof ChangeFields = keyof ChangeFields> = {
   [Each in Type]: { type: Each } & ChangeFields[Each];
 }[Type];
+
+/** A type that is not known here passes: another version may know it. */
+export const change = z.custom<Change>((value) => {
+  const { type } = Object(value);
+  if (typeof type !== 'string') return false;
+  return !Object.hasOwn(changeShapes, type) || changeShapes[type as keyof ChangeFields].safeParse(value).success;
+});

@@ -12,7 +12,7 @@ import { Caller } from './Caller.ts';
 import { notUnderstood } from './rights.ts';
 
 /** In bytes. Who is not signed in has little to say. */
-const largestBody = { signedIn: 256 * 2 ** 20, nobody: 64 * 2 ** 10 };
+export const largestBody = { signedIn: 256 * 2 ** 20, nobody: 64 * 2 ** 10 };
 const mostFields = 2000;
 const tooLarge = 'This request is too large.';
 

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { isPlainData } from '../../contract/plain-data.ts';
 import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
 import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import { projectId, spaceId } from '../../contract/shapes.ts';
@@ -88,6 +89,7 @@ export class Entrance {
 
 /** A shape may bring its own words for what is wrong. */
 export function checkShape<Value>(shape: z.ZodType<Value>, value: unknown): Value {
+  if (!isPlainData(value)) throw new Refusal(notUnderstood);
   const { data, error } = shape.safeParse(value, { error: () => notUnderstood });
   if (!error) return data;
   const { message, path } = error.issues[0] as z.core.$ZodIssue;

@@ -1,35 +1,29 @@
 import { z } from 'zod';
-import { type Edit, isTransientChange } from '../../contract/rooms/edits.ts';
-import type { RoomMessage } from '../../contract/rooms/room.ts';
+import { type Edit, editShapes, signature } from '../../contract/rooms/edits.ts';
+import type { MessageReply, RoomMessage } from '../../contract/rooms/room.ts';
+import { isTransientChange } from '../../contract/rooms/transient.ts';
+import { count, id, text } from '../../contract/shapes.ts';
 import { command, type Manager, relayed } from '../base/manager.ts';
-import { Refusal } from '../Refusal.ts';
+import { checkShape } from '../base/rights.ts';
 import { checkWriter } from '../rooms/commands.ts';
+import type { RoomSocket, Rooms } from '../rooms/Rooms.ts';
 
-/** Edits get their number; what shows for a moment only goes on to the others. */
-const edit = command('Editor', z.object({}), (rooms, socket, message) => {
-  const edit = message as Edit & RoomMessage;
-  if (edit.cmd === 'changesync' && isTransientChange(edit.changeobj?.type)) {
-    rooms.relay(socket, Object.assign(message, { seq: undefined }));
-    return undefined;
-  }
-  checkWriter(socket.data.caller, edit.writer);
-  if (!Number.isSafeInteger(edit.number) || !/^[\w-]{0,64}$/.test(edit.document)) throw new Refusal('This edit cannot be understood.');
-  return rooms.edit(socket, edit);
-});
-
+/** What changes a project gets its number, and is kept until a saved text holds it. */
 export default {
   commands: {
-    changesync: edit,
-    bgsync: edit,
-    addPage: edit,
-    delPage: edit,
-    renamePage: edit,
-    masterPage: edit,
-    navHide: edit,
-    updatePageParent: edit,
-    projectSection: edit,
-    lockEditing: relayed('Editor', z.object({})),
-    unlockEditing: relayed('Editor', z.object({})),
-    savePage: relayed('Editor', z.object({})),
+    ...Object.fromEntries(Object.entries(editShapes).map(([cmd, shape]) => [cmd, command<object>('Editor', shape, number)])),
+    changesync: command('Editor', editShapes.changesync, (rooms, socket, message) => {
+      if (!isTransientChange(message.changeobj.type)) return number(rooms, socket, message);
+      rooms.relay(socket, Object.assign(message, { seq: undefined }));
+      return undefined;
+    }),
+    lockEditing: relayed('Editor', z.object({ pageid: text })),
+    unlockEditing: relayed('Editor', z.object({ pageid: text })),
+    savePage: relayed('Editor', z.object({ eid: id, seq: count.optional() })),
   },
 } satisfies Manager;
+
+function number(rooms: Rooms, socket: RoomSocket, message: RoomMessage): MessageReply {
+  checkWriter(socket.data.caller, checkShape(signature, message).writer);
+  return rooms.edit(socket, message as Edit & RoomMessage);
+}

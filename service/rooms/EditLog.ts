@@ -63,13 +63,19 @@ export class EditLog {
   ): NumberedEdit | boolean {
     return this.database.transaction(() => {
       const { seq, writer, number, replaces } = position ?? this.#positionOfStranger(projectId);
+      // No window has seen an edit that never came; noted as saved, it would make every later text look old.
+      if (seq > this.last(projectId)) return false;
       const later = this.#read('projectid = ? AND document = ? AND seq > ?', projectId, document, seq);
       const own = later.filter((edit) => edit.writer === writer && edit.number <= number);
       const holdsUnheard = number > this.#numberOf(projectId, document, writer);
       const lacksSome = later.length > own.length && (own.length > 0 || holdsUnheard);
       if (lacksSome || (holdsUnheard && !isAlone && !replaces)) return false;
       const saved = own.at(-1)?.seq ?? seq;
-      if (saved < this.#savedOf(projectId, document)) return true;
+      if (saved < this.#savedOf(projectId, document)) {
+        // Only what the service has heard of can be in the newer text.
+        if (!holdsUnheard) return true;
+        if (seq < this.#removedOf(projectId)) return false;
+      }
       write();
       const replaced = holdsUnheard && this.append(projectId, { cmd: 'replaced', document, writer, number });
       this.#noteSaved(projectId, document, replaced ? replaced.seq : saved);
@@ -96,6 +102,10 @@ export class EditLog {
       removed,
     );
     if (count > 0) this.database.run('UPDATE rooms SET removed = max(removed, ?) WHERE projectid = ?', removed, projectId);
+  }
+
+  #removedOf(projectId: string): number {
+    return this.database.get<{ removed: number }>('SELECT removed FROM rooms WHERE projectid = ?', projectId)?.removed ?? 0;
   }
 
   #savedOf(projectId: string, document: string): number {
@@ -156,4 +166,10 @@ export const editTables: Tables = {
       seq INTEGER NOT NULL,
       PRIMARY KEY (projectid, document)
     ) WITHOUT ROWID;`,
+  'edits that were taken unchecked are mended': `
+    UPDATE roomEdits SET edit = json_object('cmd', 'changesync', 'document', document, 'writer', writer, 'number', number)
+      WHERE NOT json_valid(edit);
+    UPDATE savedDocuments AS saved SET seq = (
+      SELECT coalesce(max(seq), 0) FROM roomEdits WHERE projectid = saved.projectid AND document = saved.document AND edit ->> 'cmd' = 'replaced'
+    ) WHERE seq > (SELECT seq FROM rooms WHERE projectid = saved.projectid);`,
 };

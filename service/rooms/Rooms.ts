@@ -11,8 +11,10 @@ import {
   type RoomMessage,
   type ServerEvents,
 } from '../../contract/rooms/room.ts';
-import { Caller } from '../base/Caller.ts';
+import { count, text } from '../../contract/shapes.ts';
+import { Caller, signInAgain } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
+import { limitStrangers } from '../base/sockets.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { checkWriter } from './commands.ts';
@@ -53,6 +55,7 @@ export class Rooms {
       maxHttpBufferSize: largestMessage,
       allowRequest: (request, answer) => answer(null, isAllowed(request)),
     });
+    limitStrangers(this.server);
     this.server.use((socket, next) => next(this.admit(socket)));
     this.server.on('connection', (socket) => this.listen(socket));
     this.timer = setInterval(() => this.checkRights(), checkTime);
@@ -106,7 +109,7 @@ export class Rooms {
       if (socket.data.limit.allows()) next();
       else socket.disconnect(true);
     });
-    socket.on('adduser', (name, answer) => reply(answer, () => this.join(socket, name)));
+    socket.on('adduser', (name, answer) => reply(answer, () => this.join(socket, checkShape(text, name))));
     socket.on('sendmsg', (message, answer) => reply(answer, () => this.take(socket, message)));
     socket.on('missededits', (seq, writer, answer) =>
       reply(answer, () => {
@@ -114,7 +117,7 @@ export class Rooms {
         caller.project(projectId);
         checkWriter(caller, writer);
         socket.data.writer = writer;
-        return { seq: this.service.edits.last(projectId), edits: this.service.edits.after(projectId, Number(seq)) };
+        return { seq: this.service.edits.last(projectId), edits: this.service.edits.after(projectId, checkShape(count, seq)) };
       }),
     );
     socket.on('disconnect', () => this.tellPresence(socket.data.projectId));
@@ -122,8 +125,8 @@ export class Rooms {
 
   private join(socket: RoomSocket, name: string): JoinReply {
     const { caller } = socket.data;
-    const [sessionID = ''] = String(name).split('#--__--#');
-    const projectId = String(name).slice(String(name).lastIndexOf('/') + 1);
+    const [sessionID = ''] = name.split('#--__--#');
+    const projectId = name.slice(name.lastIndexOf('/') + 1);
     if (!sessionID || name !== joinString(sessionID, caller.user.username, projectId)) throw new Refusal('You can only join as yourself.');
     const role = this.roleOf(caller, projectId);
     const { projectId: before } = socket.data;
@@ -141,6 +144,7 @@ export class Rooms {
     const { caller, projectId, sessionID } = socket.data;
     const command = this.service.registry.commands.get(given?.cmd);
     if (!command) throw new Refusal('The service does not know this message.');
+    if (!Caller.find(this.service, caller.credentials)) throw new Refusal(signInAgain);
     caller.project(projectId, command.role);
     checkShape(command.shape, given);
     const { username, firstName, lastName } = caller.user;

@@ -26,5 +26,6 @@ export const relayed = (role: Role, shape: z.ZodType): RoomCommand =>
 
 /** A window signs its edits with the user's name and an id of its own. */
 export function checkWriter({ user }: Caller, writer: unknown): void {
-  if (typeof writer !== 'string' || !writer.startsWith(`${user.username}/`)) throw new Refusal('You can only write as yourself.');
+  const [, name] = /^(.*)\/[\w-]{1,64}$/.exec(typeof writer === 'string' ? writer : '') ?? [];
+  if (name !== user.username) throw new Refusal('You can only write as yourself.');
 }

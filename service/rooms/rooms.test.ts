@@ -133,3 +133,43 @@ test('fifty windows that each edit twice a second lose nothing', async () => {
   const order = windows[0]?.heard.map(({ seq }) => seq) as number[];
   expect(order).toEqual(order.toSorted((one, other) => one - other));
 });
+
+const nested = (depth: number): unknown => JSON.parse('['.repeat(depth) + ']'.repeat(depth));
+const entry = { document: '', eid: 'page', pageName: 'Page', parentPage: '', folder: false, master: false, masterPage: '', navHide: false };
+const property = { type: 'propSingle', cid: 'a', eid: 'a', propName: 'text', propValue: '' };
+
+test.each([
+  ['no change', { changeobj: undefined }],
+  ['broken components', { changeobj: { type: 'undoChange', components: '[{' } }],
+  ['components that are none', { changeobj: { type: 'undoChange', components: '[{"componentQueue":7}]' } }],
+  ['a value nested too deeply', { changeobj: { ...property, propValue: nested(1000) } }],
+  ['a further field nested too deeply', { further: nested(1000) }],
+  ['bytes', { changeobj: { ...property, propValue: new Uint8Array(3) } }],
+  ['a property name that is no text', { changeobj: { ...property, propName: {} } }],
+  ['a page name that is no text', { cmd: 'renamePage', ...entry, pageName: 7 }],
+  ['no document', { document: undefined }],
+])('an edit with %s is refused, and one of a type that is not known here is kept', async (_what, fields) => {
+  const id = crypto.randomUUID();
+  await projects.create(ada, { id, ...options });
+  const window = await join(ada, id);
+  expect(await window.send('', fields)).toEqual({ refused: expect.stringContaining('cannot understand') });
+  expect(await window.send('', { changeobj: { type: 'fromTheFuture' } })).toEqual({ seq: 1 });
+});
+
+test('a save that answers success has stored its text, or a newer one is there', async () => {
+  await projects.create(ada, { id: 'ahead', ...options });
+  const window = await join(ada, 'ahead');
+  const save = (data: string, seq: number, number: number, writer = window.writer) =>
+    projects.savePage(ada, { projectid: 'ahead', eid: 'page', name: 'Page', data, position: { seq, writer, number } });
+  const stored = async () => (await projects.getPageData(ada, 'ahead', '', 'page', false, null))?.data;
+  await window.send('one');
+  expect(await save('from beyond the last edit', 1000, 1)).toBeNull();
+  await save('honest', 1, 1);
+  expect(await stored()).toBe('honest');
+
+  // Somebody else saves the page after an edit elsewhere, of which this window has not heard.
+  await window.send('elsewhere', { document: 'other' });
+  await save('the same', 2, 0, `${ada.username}/gone`);
+  expect(await save('with work that only this window has', 1, 5)).toBeInstanceOf(Date);
+  expect(await stored()).toBe('with work that only this window has');
+});

@@ -1,7 +1,6 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright';
 import type { NewProject, QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
@@ -47,10 +46,14 @@ export class Windows {
 
   /** The owner gives a member another role, or none. */
   setRole(username: string, role: Role | null): void {
-    const database = new Sqlite(join(this.data, 'service.db'));
-    if (role) database.prepare('UPDATE projectMembers SET type = ? WHERE userid = ?').run(role, username);
-    else database.prepare('DELETE FROM projectMembers WHERE userid = ?').run(username);
-    database.close();
+    const { database } = this.service.service;
+    if (role) database.run('UPDATE projectMembers SET type = ? WHERE userid = ?', role, username);
+    else database.run('DELETE FROM projectMembers WHERE userid = ?', username);
+  }
+
+  /** An edit as a service that checks nothing would keep it. */
+  logUnchecked(edit: object): void {
+    this.service.service.edits.append(this.project.id, { ...edit, writer: crypto.randomUUID(), number: 1 } as never);
   }
 
   /** A window of the project, each with a browser profile of its own. */

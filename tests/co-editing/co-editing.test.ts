@@ -134,6 +134,36 @@ test('an added page stays open for the other while the list of pages is fetched 
   expect((await windows.states())[1]).toEqual((await windows.states())[0]);
 });
 
+test('edits that cannot be applied are passed over, and a save keeps those that follow', { timeout: 200_000 }, async () => {
+  const windows = await startWindows();
+  const first = await windows.open(1);
+  const cid = await first.evaluate(() => hands.main.editorController.page?.childComponents.data[0]?.cid);
+  const property = (propName: unknown, propValue: unknown) => ({ changeobj: { type: 'propSingle', cid, eid: '', propName, propValue } });
+  const entry = { document: '', eid: 'first', cmd: 'renamePage' };
+  const edits = [
+    {},
+    { changeobj: { type: 'undoChange', components: '[{' } },
+    { changeobj: { type: 'removeComponents', cids: 7 } },
+    property('depth', JSON.parse('['.repeat(500) + ']'.repeat(500))),
+    property({}, 1),
+    { cmd: 'bgsync', pagecolor: {} },
+    { document: '' },
+    { ...entry, cmd: 'updatePageParent', places: 7 },
+    property('note', 'came after'),
+    { ...entry, pageName: 'Renamed' },
+    { ...entry, pageName: { no: 'text' } },
+  ];
+  for (const edit of edits) windows.logUnchecked({ cmd: 'changesync', document: 'first', ...edit });
+  await first.evaluate(() => hands.main.rtc?.catchUp());
+  const later = await windows.open(2);
+  await windows.quiet();
+  const [followed, opened] = await windows.states();
+  expect(followed).toEqual(opened);
+  await later.evaluate(() => hands.main.editorController.saveProject());
+  const [page, project] = await windows.saved('first');
+  expect([page?.data, project.data]).toEqual([expect.stringContaining('came after'), expect.stringContaining('"Renamed"')]);
+});
+
 async function startWindows(project = {}): Promise<Windows> {
   const windows = await Windows.start(stage, project);
   onTestFinished(() => windows.end());

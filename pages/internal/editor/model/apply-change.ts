@@ -7,6 +7,7 @@ import { toFormOf } from './values.ts';
 type Appliers = { [Type in keyof ChangeFields]?: (page: QZ_Page, change: ChangeFields[Type]) => void | Promise<void> };
 
 const applyProperty = (page: QZ_Page, { eid, cid, propName, propValue }: ChangeFields['propSingle' | 'propArray' | 'propObject']) => {
+  if (typeof propName !== 'string') throw new TypeError('The name of a property is no text');
   const component = page.getComponentByCID(cid) ?? page.getComponentByID(eid);
   const value = component && toFormOf(Reflect.get(component.defaults, propName), propValue);
   if (value !== undefined) component?.e2xml.setProperty(propName, value);
@@ -35,7 +36,11 @@ const waiting = new WeakMap<QZ_Page, Promise<void>>();
 export function applyChange(page: QZ_Page, change: Change): Promise<void> {
   const apply = appliers[change.type] as ((page: QZ_Page, change: Change) => void | Promise<void>) | undefined;
   const applied = (waiting.get(page) ?? Promise.resolve()).then(() => apply?.(page, change));
-  waiting.set(page, applied.catch(reportError));
+  // Whoever asked hears of a failure; the next change does not.
+  waiting.set(
+    page,
+    applied.catch(() => {}),
+  );
   return applied;
 }
 

@@ -1,3 +1,4 @@
+import { isPlainData } from '../../../../contract/plain-data.ts';
 import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
 import type { Edit, EditFields, NumberedEdit } from '../../../../contract/rooms/edits.ts';
 import { applyChange } from '../model/apply-change.ts';
@@ -6,6 +7,7 @@ import { parseMarkup } from '../model/markup.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { changeBelowPreview } from '../model/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
+import { passOver, tooDeep } from './pass-over.ts';
 import { type Reordering, reorder } from './reorder.ts';
 import { addedBy, isProperty, withoutOverwritten } from './writes.ts';
 
@@ -34,10 +36,18 @@ export class SharedPage {
     this.order = edits.flatMap(reorderingsOf).reduce(reorder, this.order);
   }
 
-  async take(edit: NumberedEdit): Promise<void> {
+  /** False for an edit that cannot be applied. */
+  async take(edit: NumberedEdit): Promise<boolean> {
     this.seq = this.changedAt = edit.seq;
-    if (edit.cmd === 'bgsync' && !this.isOverwritten('background')) setBackground(this.page, edit);
-    if (edit.cmd === 'changesync') await this.change(edit.changeobj);
+    try {
+      if (!isPlainData(edit)) throw new TypeError(tooDeep);
+      if (edit.cmd === 'bgsync' && !this.isOverwritten('background')) setBackground(this.page, edit);
+      if (edit.cmd === 'changesync') await this.change(edit.changeobj);
+      return true;
+    } catch (error) {
+      passOver(edit, error);
+      return false;
+    }
   }
 
   /** Does again what this window had done to the page before it was fetched anew. */
@@ -102,5 +112,6 @@ async function loadKindsOf({ components }: ChangeFields['undoChange']): Promise<
 }
 
 function setBackground(page: QZ_Page, { pageoverride, pagecolor }: EditFields['bgsync']): void {
+  if (typeof pageoverride !== 'boolean' || typeof pagecolor !== 'string') throw new TypeError('This is no background');
   Object.assign(page, { overrideBackground: pageoverride, backgroundColor: pagecolor });
 }

@@ -4,6 +4,7 @@ import { OrderedList } from '../model/OrderedList.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { OwnEdits } from './OwnEdits.ts';
+import { passOver } from './pass-over.ts';
 import { type Reordering, reorder } from './reorder.ts';
 import { treeFields } from './writes.ts';
 
@@ -25,12 +26,16 @@ export class SharedTree {
 
   take(edit: NumberedEdit): void {
     this.seq = edit.seq;
-    if (edit.cmd === 'changesync') this.rename(edit);
-    if (edit.cmd === 'projectSection' && !this.own.overwrites('', `<${edit.section}>`)) this.editor.takeSection(edit.section, edit.xml);
-    if (!('eid' in edit)) return;
-    if (!this.own.overwrites('', edit.eid)) this.change(edit);
-    this.order = reorder(this.order, reorderingOf(edit));
-    this.sort();
+    try {
+      if (edit.cmd === 'changesync') this.rename(edit);
+      if (edit.cmd === 'projectSection' && !this.own.overwrites('', `<${edit.section}>`)) this.editor.takeSection(edit.section, edit.xml);
+      if (!('eid' in edit) || typeof edit.eid !== 'string') return;
+      if (!this.own.overwrites('', edit.eid)) this.change(edit);
+      this.order = reorder(this.order, reorderingOf(edit));
+      this.sort();
+    } catch (error) {
+      passOver(edit, error);
+    }
   }
 
   /** Does again what this window had done before the list was fetched anew. */
@@ -52,6 +57,7 @@ export class SharedTree {
     if (cmd !== 'addPage' && !page) return;
     const changed = page ?? Object.assign(new QZ_Page(), { eid });
     for (const field of treeFields[cmd as keyof typeof treeFields] ?? []) {
+      if (typeof edit[field] !== typeof changed[field]) continue;
       if (!isOlder || !this.own.overwrites('', `${eid} ${field}`)) Object.assign(changed, { [field]: edit[field] });
     }
     if (page) return;
@@ -62,7 +68,8 @@ export class SharedTree {
   private rename(edit: Edit<'changesync'>): void {
     const { changeobj } = edit;
     const { projectObj } = this.editor;
-    if (changeobj.type === 'updateProjectTitle' && projectObj && !this.own.overwrites('', 'title')) projectObj.title = changeobj.title;
+    if (changeobj.type !== 'updateProjectTitle' || typeof changeobj.title !== 'string') return;
+    if (projectObj && !this.own.overwrites('', 'title')) projectObj.title = changeobj.title;
   }
 
   private sort(): void {

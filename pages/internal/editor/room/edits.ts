@@ -1,5 +1,6 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
-import { isTransientChange, type NumberedEdit, type TreeEntry } from '../../../../contract/rooms/edits.ts';
+import type { NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
+import { isTransientChange } from '../../../../contract/rooms/transient.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';

@@ -112,7 +112,7 @@ export const followingOperations = {
       if (!isInUse) void this.fetchPage(page);
       return;
     }
-    await shared.take(edit);
+    if (!(await shared.take(edit))) return;
     if (this.isBeingWritten(edit)) display_ActionIndicator('Somebody else has just changed this text');
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
     // Whoever saves also saves what the others have done.

@@ -1,0 +1,9 @@
+/** Far more than any record has, and far less than what ends a function that calls itself. */
+const deepestNesting = 64;
+
+/** Whether a value from outside is only what JSON holds, and can be walked, compared and written. */
+export function isPlainData(value: unknown, levels = deepestNesting): boolean {
+  if (typeof value !== 'object' || value === null) return true;
+  if (levels === 0 || ArrayBuffer.isView(value)) return false;
+  return Object.values(value).every((item) => isPlainData(item, levels - 1));
+}
