@@ -4,13 +4,15 @@ import { SettingsPart } from '../base/SettingsPart.ts';
 import { iconBox, iconSides } from './icon-box.ts';
 
 /** The one icon of a component, and its side. */
-export class QZ_IconAssignSettings2 extends SettingsPart<Icon> {
+export class QZ_IconAssignSettings2 extends SettingsPart<Icon & { iconArray?: object }> {
   override readonly title = 'Icon';
   override readonly icon = 'icons';
   override readonly needs = 'icon';
 
   override controls() {
     const icon = this.property('icon');
-    return [iconBox('Icon', icon), icon.value && this.has('iconPlace') && choice('Icon side', this.property('iconPlace'), iconSides)];
+    // Where items have icons, the side is theirs.
+    const hasSide = this.has('iconPlace') && !this.has('iconArray');
+    return [iconBox('Icon', icon), icon.value && hasSide && choice('Icon side', this.property('iconPlace'), iconSides)];
   }
 }

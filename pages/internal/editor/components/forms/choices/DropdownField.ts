@@ -60,16 +60,13 @@ export abstract class DropdownField extends withProperties(
 
 export class DropdownSettings extends PropertiesPanel<DropdownField> {
   override controls() {
-    const open = (showList: boolean) => this.change({ showList, height: this.components[0]?.closedHeight });
+    // An open list stays as high as its items.
+    const open = (showList: boolean) => this.edit((field) => Object.assign(field, { showList, height: field.closedHeight }).followText());
+    const space = (gap: number) => this.edit((field) => Object.assign(field, { gap }).followText());
     return [
       checkBox('Show the list', { value: this.value('showList'), write: open }, { width: 'wide' }),
-      pixelRow('Gap', { value: this.value('gap'), write: (gap) => this.change({ gap }) }),
+      pixelRow('Gap', { value: this.value('gap'), write: space }),
       colorRow('Chosen item', this.property('selectedItemColor')),
     ];
-  }
-
-  /** An open list stays as high as its items. */
-  private change(values: object): void {
-    this.edit((field) => Object.assign(field, values).followText());
   }
 }
