@@ -53,6 +53,20 @@ test('of two who write the same at the same moment, the later one holds for both
   expect(other).toEqual(shown);
 });
 
+test('of two who change a section of the project at once the later one holds, also for who comes before it is saved', {
+  timeout: 200_000,
+}, async () => {
+  const windows = await startWindows();
+  const both = [await windows.open(1), await windows.open(2)];
+  const change = (size: number) => hands.main.editorController.changeSection('grid', `<grid size="${size}"></grid>`);
+  for (let time = 0; time < 5; time++) await Promise.all(both.map((page, index) => page.evaluate(change, time * 10 + index)));
+  await windows.open(3);
+  await windows.quiet();
+  const projects = (await windows.states()).map(([, project]) => project);
+  expect(projects[0]).toMatch(/<grid size="4[01]">/);
+  expect(new Set(projects).size).toBe(1);
+});
+
 test('where pages are locked, one edits and the other sees it when it is saved', { timeout: 200_000 }, async () => {
   const windows = await startWindows({ options: '{"newRealtime":false}' });
   const grace = await windows.addMember('grace@example.com', 'Editor');

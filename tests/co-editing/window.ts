@@ -53,11 +53,11 @@ const hands = {
     socket?.io.reconnectionDelay(time);
   },
 
-  /** Adds, renames, moves, hides or deletes a page, or gives the open one another background. */
+  /** Adds, renames, moves, hides or deletes a page, changes a section of the project, or gives the open page another background. */
   changeTree(): void {
     const { rtc } = main;
     const pages = QZ_PagePool.getPages();
-    const action = random.next(6);
+    const action = random.next(7);
     const page = random.pick(pages.data);
     if (action === 0 && pages.size() < 12) {
       const added = Object.assign(QZ_PagePool.addNewPage(), { parentPage: random.pick(['', page.eid]) });
@@ -75,6 +75,8 @@ const hands = {
     } else if (action === 4) {
       page.navHide = !page.navHide;
       rtc?.siteMapSync('navHide', page);
+    } else if (action === 5) {
+      editor.changeSection('grid', random.pick(['', `<grid size="${random.next(99)}"></grid>`]));
     } else if (editor.page) {
       Object.assign(editor.page, { overrideBackground: true, backgroundColor: random.pick(['#fff', '#000', '#123456']) });
       rtc?.bgSync('', editor.page.eid, true, editor.page.backgroundColor, '');
