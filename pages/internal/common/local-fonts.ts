@@ -9,7 +9,46 @@ const sheets: { readonly [family: string]: () => Promise<unknown>[] } = {
   Ubuntu: () => [import('@fontsource/ubuntu/400.css'), import('@fontsource/ubuntu/700.css')],
 };
 
-export const localFonts: readonly string[] = Object.keys(sheets);
+/** The family of each built-in font, by the id that components store. Those without a sheet are the system's. */
+const families = new Map(
+  Object.entries({
+    architectsdaughter: 'Architects Daughter',
+    caveat: 'Caveat',
+    lato: 'Lato',
+    opensans: 'Open Sans',
+    sourcesanspro: 'Source Sans Pro',
+    ubuntu: 'Ubuntu',
+    roboto: 'Roboto',
+    cartoonist: 'Cartoonist',
+    blokletters: 'Blokletters',
+    arial: 'Arial',
+    times: 'Times New Roman',
+    courier: 'Courier New',
+  }),
+);
+
+export const defaultFont = 'sourcesanspro';
+
+/** The ids of the fonts that users choose from; the other built-in ones only show what was written in them. */
+export const listedFonts: readonly string[] = ['architectsdaughter', 'caveat', 'lato', 'opensans', defaultFont];
+
+/** How a component names its font. */
+export interface FontChoice {
+  readonly fontType?: string;
+  readonly isGoogleFontUsed?: boolean;
+}
+
+/** The family that texts are drawn in. A built-in font that this version lacks gives way to the default. */
+export function fontFamilyOf({ fontType = '', isGoogleFontUsed }: FontChoice): string {
+  return isGoogleFontUsed ? fontType : (families.get(builtInFontId(fontType)) ?? 'Source Sans Pro');
+}
+
+const idsByName = new Map([...Array.from(families, ([id, name]) => [name, id] as const), ['SourceSans Pro', defaultFont]]);
+
+/** The id of a built-in font that is called by its name; any other text stays. */
+export function builtInFontId(name: string): string {
+  return idsByName.get(name) ?? name;
+}
 
 /** In milliseconds: a text appears in another font rather than late. */
 const sheetTime = 5000;
@@ -18,9 +57,9 @@ const faceTime = 3000;
 const requested = new Map<string, Promise<boolean>>();
 
 /** Resolves when texts in these families can be drawn and measured; false when one of them could not be loaded. */
-export async function loadFonts(families: readonly string[]): Promise<boolean> {
-  const found = await Promise.all(families.map(whenSheetReady));
-  await whenFontsUsable(families);
+export async function loadFonts(names: readonly string[]): Promise<boolean> {
+  const found = await Promise.all(names.map(whenSheetReady));
+  await whenFontsUsable(names);
   return !found.includes(false);
 }
 
@@ -38,10 +77,10 @@ export function whenSheetReady(family: string): Promise<boolean> {
 }
 
 /** Resolves when the regular and bold faces are there, or cannot be had in time. */
-export async function whenFontsUsable(families: readonly string[]): Promise<void> {
-  if (families.length === 0) return;
-  const names = families.map((family) => `"${family.replaceAll('"', '')}"`);
-  const faces = names.flatMap((name) => [document.fonts.load(`1em ${name}`), document.fonts.load(`700 1em ${name}`)]);
+export async function whenFontsUsable(names: readonly string[]): Promise<void> {
+  if (names.length === 0) return;
+  const quoted = names.map((family) => `"${family.replaceAll('"', '')}"`);
+  const faces = quoted.flatMap((name) => [document.fonts.load(`1em ${name}`), document.fonts.load(`700 1em ${name}`)]);
   await Promise.race([Promise.allSettled(faces), wait(faceTime)]);
 }
 

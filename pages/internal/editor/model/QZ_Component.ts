@@ -71,6 +71,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly HRESIZE?: boolean;
   declare readonly VRESIZE?: boolean;
   declare readonly CANNOT_ROTATE?: boolean;
+  /** Its content says how large it is. */
+  declare readonly AUTO_SIZE?: boolean;
   /** It is nothing without its line. */
   declare readonly alwaysHasBorder?: boolean;
   /** Its box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */

@@ -1,10 +1,10 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import { readComponent, type Unread, writeComponent } from './component-element.ts';
 import { PropertyStore } from './PropertyStore.ts';
+import { getArrayType } from './property-element.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { openPage, services } from './services.ts';
-import { getArrayType } from './values.ts';
 
 /** "default" leaves no undo entry; the others do, also those that a replay gives. */
 type UndoArgument = 'true' | 'false' | 'redo' | 'default';
@@ -69,7 +69,7 @@ export class QZ_ComponentXML extends PropertyStore {
     const propValue = this.settings.properties[propName];
     const change = { eid, cid, propName, action: QZ_ChangeManager.getAction() };
     if (Array.isArray(propValue))
-      return { type: 'propArray', eid, cid, propName, propValue, arrayType: getArrayType(propValue) ?? 'Object' };
+      return { type: 'propArray', eid, cid, propName, propValue, arrayType: getArrayType(propValue) };
     if (typeof propValue === 'object' && propValue) return { type: 'propObject', ...change, propValue };
     return { type: 'propSingle', ...change, propValue };
   }

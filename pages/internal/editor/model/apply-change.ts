@@ -1,4 +1,5 @@
 import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
+import { removeOffsets } from './copy-offset.ts';
 import { createComponent, loadKinds } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
 import type { QZ_Page } from './QZ_Page.ts';
@@ -66,6 +67,7 @@ async function create(page: QZ_Page, items: readonly CopiedItem[]): Promise<void
   await loadKinds(root);
   const isUnloaded = page.groupManager !== groupManager;
   if (isUnloaded) return;
+  removeOffsets(root);
   for (const item of items) if ('GROUP' in item) setKnown(page, item.GROUPID, item);
   for (const element of root.children) {
     const component = createComponent(element);

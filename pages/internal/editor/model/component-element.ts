@@ -1,6 +1,8 @@
+import { builtInFontId } from '../../common/local-fonts.ts';
 import { outerText, writeAttributes } from './markup.ts';
+import { readProperty, writeProperty } from './property-element.ts';
 import type { QZ_Component } from './QZ_Component.ts';
-import { isSame, readProperty, toFormOf, writeProperty } from './values.ts';
+import { isSame, toFormOf } from './values.ts';
 
 /** What a stored component held that the model does not understand. It is written back as it came. */
 export interface Unread {
@@ -44,6 +46,8 @@ export function readComponent(element: Element, component: QZ_Component): Unread
     if (child.localName !== 'settings') unread.elements += outerText(child);
     else for (const setting of child.children) readSetting(setting, component, unread);
   }
+  // Earlier versions of this editor stored the name of a built-in font.
+  if (typeof properties.fontType === 'string' && !properties.isGoogleFontUsed) properties.fontType = builtInFontId(properties.fontType);
   return unread.attributes || unread.settings || unread.elements || unread.properties.size > 0 ? unread : null;
 }
 
@@ -90,7 +94,7 @@ function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread
   const present = value === undefined ? properties[name] : value;
   // What was not understood keeps its place among the others.
   properties[name] = isSame(present, first) ? first : present;
-  const isUnderstood = value !== undefined && setting.attributes.length <= 2;
+  const isUnderstood = value !== undefined && setting.attributes.length <= (setting.hasAttribute('escaped') ? 3 : 2);
   if (!isUnderstood) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
 }
 

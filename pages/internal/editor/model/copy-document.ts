@@ -1,3 +1,4 @@
+import { removeOffsets, writeCopied } from './copy-offset.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
 import { createComponent, loadKinds } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
@@ -10,12 +11,12 @@ import type { QZ_Page } from './QZ_Page.ts';
 
 /** Components and groups of a page as text, which also another window or project can paste. */
 export function writeCopy(items: readonly Owner[], page: QZ_Page): string {
-  return `<latticocopy>${writeItems(items, page)}</latticocopy>`;
+  return `<latticocopy>${writeItems(items, page, writeCopied)}</latticocopy>`;
 }
 
 /** The same for a library, which keeps saved components and the masters of symbols. */
 export function writeLibrary(items: readonly Owner[], page: QZ_Page): string {
-  return `<library version="1.0">${writeItems(items, page)}</library>`;
+  return `<library version="1.0">${writeItems(items, page, ({ e2xml }) => e2xml.formXML())}</library>`;
 }
 
 /** What a text holds that this editor or the whiteboard has copied or saved; null for any other text. */
@@ -23,6 +24,7 @@ export async function readCopy(text: string): Promise<Copy | null> {
   if (!/^\s*<(?:latticocopy|mindcovecopy|library)[\s>]/.test(text)) return null;
   const root = parseMarkup(text);
   await loadKinds(root);
+  if (root.firstElementChild?.localName !== 'library') removeOffsets(root);
   return new Copy(root);
 }
 

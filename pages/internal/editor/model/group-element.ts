@@ -1,4 +1,4 @@
-import { hvoEscapeXMLText } from '../../common/utils/escaping.ts';
+import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../common/utils/escaping.ts';
 import { writeAttributes } from './markup.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_GroupManager } from './QZ_GroupManager.ts';
@@ -16,26 +16,25 @@ export function readGroup(element: Element, manager: QZ_GroupManager): boolean {
   return true;
 }
 
-export function writeGroup(group: QZ_Group): string {
+/** With `noparent` it lies in no group, as the outermost groups of a copy do. */
+export function writeGroup(group: QZ_Group, noparent = false): string {
   const { GROUPID, groupname, primary, interactJson, HIDE, locked, symbolid, size, parent, unread } = group;
+  const start = writeAttributes({ id: GROUPID, ...(groupname && { name: groupname }), ...(primary && { primary }) });
+  const interactions = interactJson && ` interactJson='${hvoEscapeXMLAttr(interactJson)}'`;
   const attributes = {
-    id: GROUPID,
-    ...(groupname && { name: groupname }),
-    ...(primary && { primary }),
-    ...(interactJson && { interactJson }),
     ...(HIDE && { hide: HIDE }),
     ...(locked && { locked }),
     ...(symbolid && { symbol: true, symbolid }),
     ...(size && { size }),
-    parent,
+    parent: noparent ? '' : parent,
   };
-  return `<qzgroup${writeAttributes(attributes)}${unread}></qzgroup>`;
+  return `<qzgroup${start}${interactions}${writeAttributes(attributes)}${unread}></qzgroup>`;
 }
 
 export function writeGroups({ groups }: QZ_GroupManager): string {
   const links = groups
     .filter(({ link }) => link)
-    .map(({ GROUPID, link }) => `<linkgid${writeAttributes({ group: GROUPID })}>${hvoEscapeXMLText(link)}</linkgid>`);
+    .map(({ GROUPID, link }) => `<linkgid group='${hvoEscapeXMLAttr(GROUPID)}'>${hvoEscapeXMLText(link)}</linkgid>`);
   return groups.map((group) => writeGroup(group)).join('') + (links.length > 0 ? `<linkedGroups>${links.join('')}</linkedGroups>` : '');
 }
 

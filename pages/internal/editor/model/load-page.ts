@@ -41,10 +41,15 @@ export async function loadKinds(root: Element): Promise<void> {
 
 /** The component that a stored element describes, not yet on a page. */
 export function createComponent(element: Element): QZ_Component {
-  const Component = kinds?.loaded.get(typeOf(element))?.Component;
-  const component = Component ? new Component() : new UnknownComponent(element);
+  const component = newComponent(element);
   component.e2xml.applySettings(element);
   return component;
+}
+
+/** One of the element's kind, with its first values. */
+export function newComponent(element: Element): QZ_Component {
+  const Component = kinds?.loaded.get(typeOf(element))?.Component;
+  return Component ? new Component() : new UnknownComponent(element);
 }
 
 const typeOf = (element: Element) => element.getAttribute('type') ?? '';

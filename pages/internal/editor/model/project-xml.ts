@@ -6,20 +6,31 @@ import { QZ_PagePool } from './QZ_PagePool.ts';
 
 /** Fills the editor with the settings and the pages that a project was saved with. */
 export function readProjectXML(text: string, editor: EditorController): void {
-  const root = parseMarkup(text);
-  const project = root.querySelector('qzproject') ?? root;
-  for (const element of project.children) {
-    const name = element.localName.toLowerCase();
-    if (name === 'settings') readSettings(element, editor);
-    else if (name === 'page') QZ_PagePool.addPage(readPage(element));
-    else editor.projectSections.set(name, outerText(element));
-  }
+  const { children, firstElementChild: first } = parseMarkup(text);
+  const isRoot = children.length === 1 && first && !isPage(first) && !isSettings(first);
+  readElements(isRoot ? first.children : children, editor);
 }
 
 export function writeProjectXML(editor: EditorController): string {
   const pages = QZ_PagePool.getPages().data.map(writePage);
   return `<qzproject>${writeSettings(editor)}${pages.join('')}${[...editor.projectSections.values()].join('')}</qzproject>`;
 }
+
+/** Versions name the root, the settings and the pages as they like: what an element holds tells what it is. */
+function readElements(elements: Iterable<Element>, editor: EditorController): void {
+  for (const element of elements) {
+    if (isPage(element)) {
+      QZ_PagePool.addPage(readPage(element));
+      readElements(element.children, editor);
+    } else if ([...element.querySelectorAll('*')].some((inner) => isPage(inner) || isSettings(inner))) readElements(element.children, editor);
+    else if (isSettings(element)) readSettings(element, editor);
+    else editor.projectSections.set(element.localName.toLowerCase(), outerText(element));
+  }
+}
+
+const isPage = (element: Element) => element.localName === 'page' || 'pagename' in attributesOf(element);
+
+const isSettings = (element: Element) => element.localName === 'settings' || element.querySelector(':scope > :is(mode, fidelity)') !== null;
 
 function readSettings(element: Element, editor: EditorController): void {
   for (const child of element.children) {

@@ -1,4 +1,5 @@
 import type { CopiedItem } from '../../../../contract/rooms/changes.ts';
+import { writeCopied } from './copy-offset.ts';
 import { isGroup } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
@@ -54,8 +55,8 @@ function enteredGroups({ groupManager }: QZ_Page, entries: readonly QZ_UndoDAO[]
   return new Set([...ids].flatMap((gid) => groupManager.withParents(gid)));
 }
 
-const copyGroup = ({ GROUPID, e2xml }: QZ_Group): CopiedItem => ({ GROUP: true, GROUPOBJ: true, GROUPID, ...e2xml.settings.properties });
+const copyGroup = ({ GROUPID, symbolid, e2xml }: QZ_Group): CopiedItem => ({ GROUP: true, GROUPOBJ: true, GROUPID, symbol: symbolid && true, ...e2xml.settings.properties });
 
-const copyComponent = ({ e2xml }: QZ_Component): CopiedItem => ({
-  componentQueue: [{ componentObj: null, componentXML: e2xml.formXML(), pasteInPlace: true, componentParent: null }],
+const copyComponent = (component: QZ_Component): CopiedItem => ({
+  componentQueue: [{ componentObj: null, componentXML: writeCopied(component), pasteInPlace: true, componentParent: null }],
 });

@@ -1,5 +1,5 @@
 import type { PictureRequest } from '../../../../contract/main/pictures.ts';
-import { loadFonts } from '../../common/local-fonts.ts';
+import { type FontChoice, fontFamilyOf, loadFonts } from '../../common/local-fonts.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
@@ -43,7 +43,7 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   await editor.viewPage(page);
   editor.SCALE = scaleOf(editor.pageSize);
   editor.resizeEditor();
-  await loadFonts(page.childComponents.data.map((component) => String(Reflect.get(component, 'fontType') ?? '')).filter(Boolean));
+  await loadFonts(page.childComponents.data.map((component) => fontFamilyOf(component as FontChoice)));
   await whenGlyphsShow();
   // A picture that cannot be loaded is missing on the page too.
   await Promise.allSettled(Array.from(document.images, (image) => image.decode()));

@@ -1,11 +1,12 @@
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import { type Copy, type Offset, readCopy, writeCopy } from '../../model/copy-document.ts';
+import { copyOffset } from '../../model/copy-offset.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** A copy does not cover what it was made of. */
-const beside: Offset = { dx: 10, dy: 10 };
+const beside: Offset = { dx: copyOffset, dy: copyOffset };
 
 /** Copying, pasting and deleting. */
 export const copyingOperations = {

@@ -1,20 +1,16 @@
-import { loadFonts } from '../../../common/local-fonts.ts';
+import { type FontChoice, fontFamilyOf, loadFonts } from '../../../common/local-fonts.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
-
-const standardFont = 'Source Sans Pro';
-const namesOfStandard = ['sourcesanspro', 'SourceSans Pro', standardFont];
 
 /** The fonts that the components of the project are written in. */
 export const fontOperations = {
   /** Loads the font of a component, and records it among those that the project uses. */
   addFont(component: QZ_Component): void {
-    const { fontType, isGoogleFontUsed = false } = component as { fontType?: string; isGoogleFontUsed?: boolean };
+    const { fontType, isGoogleFontUsed = false } = component as FontChoice;
     if (!fontType) return;
-    const isStandard = namesOfStandard.includes(fontType);
-    void loadFonts([isStandard ? standardFont : fontType]);
-    qz_main.fontController?.addUsedFont(isStandard ? standardFont : fontType, !isStandard && isGoogleFontUsed);
+    void loadFonts([fontFamilyOf({ fontType, isGoogleFontUsed })]);
+    qz_main.fontController?.addUsedFont(fontType, isGoogleFontUsed);
   },
 
   /** Each font of a page once. */

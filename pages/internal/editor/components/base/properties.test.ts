@@ -33,7 +33,7 @@ const cases: [values: object, look: Record<string, string>][] = [
   [css({ border: '3px solid red', 'font-size': '30px !important' }), { borderWidth: '3px', fontSize: '30px' }],
   [css({ color: 'red; opacity: 0', position: 'fixed', width: 'wide' }), { color: 'rgb(255, 0, 0)', opacity: '1', position: 'static' }],
   [
-    { fontType: 'a"; position: fixed; b: "', borderType: Array(5).fill('solid; opacity: 0') },
+    { isGoogleFontUsed: true, fontType: 'a"; position: fixed; b: "', borderType: Array(5).fill('solid; opacity: 0') },
     { position: 'static', opacity: '1' },
   ],
   [{ cssJson: 'broken' }, { color: 'rgb(51, 51, 51)' }],
