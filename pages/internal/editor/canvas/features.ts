@@ -33,7 +33,7 @@ export const featureOperations = {
 declare global {
   /** What the canvas asks of features that are not built yet. Whoever builds one takes its line away, and declares it beside its class. */
   interface QZ_Main {
-    fontController?: { addUsedFont(family: string, isGoogleFont: boolean): void };
+    fontController?: { addUsedFont(fontType: string, isGoogleFont: boolean): void };
 
     gridController?: { readonly snapToGrid: boolean; readonly snapToComponents: boolean; readonly snapPos: number };
 

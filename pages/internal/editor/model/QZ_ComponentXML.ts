@@ -68,8 +68,7 @@ export class QZ_ComponentXML extends PropertyStore {
     const { eid, cid } = this.component;
     const propValue = this.settings.properties[propName];
     const change = { eid, cid, propName, action: QZ_ChangeManager.getAction() };
-    if (Array.isArray(propValue))
-      return { type: 'propArray', eid, cid, propName, propValue, arrayType: getArrayType(propValue) };
+    if (Array.isArray(propValue)) return { type: 'propArray', eid, cid, propName, propValue, arrayType: getArrayType(propValue) };
     if (typeof propValue === 'object' && propValue) return { type: 'propObject', ...change, propValue };
     return { type: 'propSingle', ...change, propValue };
   }

@@ -76,10 +76,10 @@ export class Copy {
 }
 
 /** Two joined shapes take their connector along. */
-function writeItems(items: readonly Owner[], { groupManager, connections }: QZ_Page): string {
+function writeItems(items: readonly Owner[], { groupManager, connections }: QZ_Page, write: typeof writeCopied): string {
+  const isCopied = (gid: string) => groupManager.withParents(gid).some((group) => items.includes(group));
   const connectors = connections.between(groupManager.componentsOf(items));
-  const components = groupManager.componentsOf([...items, ...connectors]).map(({ e2xml }) => e2xml.formXML());
-  const isCopied = ({ GROUPID }: QZ_Group) => groupManager.withParents(GROUPID).some((group) => items.includes(group));
-  const groups = groupManager.groups.filter(isCopied).map(writeGroup);
+  const components = groupManager.componentsOf([...items, ...connectors]).map((component) => write(component, isCopied(component.GROUPID)));
+  const groups = groupManager.groups.filter(({ GROUPID }) => isCopied(GROUPID)).map((group) => writeGroup(group, !isCopied(group.parent)));
   return `${components.join('')}<qzGroupList>${groups.join('')}</qzGroupList>`;
 }

@@ -43,7 +43,7 @@ const offsetsOf = ({ AUTO_SIZE }: QZ_Component) => (AUTO_SIZE ? ofPlace : ofPlac
 const hasOwnWay = ({ LINE_PATH, CONNECTOR }: QZ_Component) => LINE_PATH && !CONNECTOR;
 
 const shiftPoints = (json: string, by: number) =>
-  json.replace(/(?<=("|&quot;)[xy]\1\s*:\s*\1?)-?\d[\d.e+-]*/g, (number) => shift(number, by));
+  json.replace(/("[xy]"\s*:\s*"?)(-?\d[\d.e+-]*)/g, (_all, key, number) => key + shift(number, by));
 
 /** Adds in decimal digits: in binary, 0.1 + 10 - 10 is not 0.1, and co-editors would hold different numbers. */
 function shift(text: string, by: number): string {

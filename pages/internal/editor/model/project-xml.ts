@@ -21,8 +21,9 @@ function readElements(elements: Iterable<Element>, editor: EditorController): vo
   for (const element of elements) {
     if (isPage(element)) {
       QZ_PagePool.addPage(readPage(element));
+      readElements([...element.children].filter(isPage), editor);
+    } else if ([...element.querySelectorAll('*')].some((inner) => isPage(inner) || isSettings(inner)))
       readElements(element.children, editor);
-    } else if ([...element.querySelectorAll('*')].some((inner) => isPage(inner) || isSettings(inner))) readElements(element.children, editor);
     else if (isSettings(element)) readSettings(element, editor);
     else editor.projectSections.set(element.localName.toLowerCase(), outerText(element));
   }

@@ -36,6 +36,7 @@ test.each([
     expect(copy.e2xml.settings.properties['value "1"']).toEqual(value);
     expect(copy.e2xml.formXML()).toBe(saved);
   }
+  expect(saved).not.toContain('JSON');
 });
 
 const saved = (components: string, more = '') =>
@@ -76,6 +77,9 @@ test.each([
   { name: 'borderShow', type: 'String', text: 'false', value: false },
   { name: 'borderWidth', type: 'Array', text: '<array type="String"><val>1</val><val>2</val></array>', value: [1, 2] },
   { name: 'esize', type: 'Object', text: '<obj><prop name="width" type="String">7</prop></obj>', value: { width: 7, height: 100 } },
+  { name: 'fontSize', type: 'number', text: '20', value: 20 },
+  { name: 'fontType', type: 'String', text: 'Open Sans', value: 'opensans' },
+  { name: 'rows', type: 'JSON', text: '[[1],{"a":[]}]', value: [[1], { a: [] }] },
   { name: 'fontSize', type: 'String', text: 'large', value: 14, isKept: true },
   { name: 'fillColors', type: 'String', text: 'red', value: ['#FFFFFF', '#FFFFFF'], isKept: true },
   { name: 'ecoordinates', type: 'String', text: 'far away', value: { x: 5, y: 0 }, isKept: true },

@@ -55,7 +55,13 @@ function enteredGroups({ groupManager }: QZ_Page, entries: readonly QZ_UndoDAO[]
   return new Set([...ids].flatMap((gid) => groupManager.withParents(gid)));
 }
 
-const copyGroup = ({ GROUPID, symbolid, e2xml }: QZ_Group): CopiedItem => ({ GROUP: true, GROUPOBJ: true, GROUPID, symbol: symbolid && true, ...e2xml.settings.properties });
+const copyGroup = ({ GROUPID, symbolid, e2xml }: QZ_Group): CopiedItem => ({
+  GROUP: true,
+  GROUPOBJ: true,
+  GROUPID,
+  symbol: symbolid && true,
+  ...e2xml.settings.properties,
+});
 
 const copyComponent = (component: QZ_Component): CopiedItem => ({
   componentQueue: [{ componentObj: null, componentXML: writeCopied(component), pasteInPlace: true, componentParent: null }],

@@ -1,8 +1,9 @@
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
-import { localFonts, whenSheetReady } from '../../../common/local-fonts.ts';
+import { fontFamilyOf, listedFonts, whenSheetReady } from '../../../common/local-fonts.ts';
 import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
+import { assignVisibly } from '../base/assign-visibly.ts';
 import type { Font, Spacing, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
@@ -15,8 +16,8 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   override controls() {
     return [
       this.familyButton(),
-      dropDown('Weight', this.property('fontWeight'), weights),
-      numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px' }),
+      dropDown('Weight', this.property('fontWeight'), weights, { id: `qzFontWeightType_${this.eid}` }),
+      numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px', id: `qzFontSize_${this.eid}` }),
       colorBox('Font colour', this.property('fontColor')),
       html`<div class="qz-line">
         ${this.toggle('Italic', this.property('fontStyle'), 'italic', 'normal', 'italic')}
@@ -31,11 +32,14 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   }
 
   private familyButton(): TemplateResult {
-    const families = new Set(this.components.flatMap((component) => component.fontType ?? []));
-    const family = families.size > 1 ? 'Mixed' : this.value('fontType');
+    const families = new Set(this.written.map(fontFamilyOf));
+    const [family] = families.size > 1 ? ['Mixed'] : families;
     const open = ({ currentTarget }: Event) => {
-      for (const name of localFonts) void whenSheetReady(name);
-      const fonts = localFonts.map((name) => ({ label: name, font: name, checked: name === family, run: () => this.setFamily(name) }));
+      const fonts = listedFonts.map((fontType) => {
+        const name = fontFamilyOf({ fontType });
+        void whenSheetReady(name);
+        return { label: name, font: name, checked: name === family, run: () => this.setBuiltInFont(fontType) };
+      });
       openMenu(currentTarget as HTMLElement, fonts);
     };
     return html`<button class="qz-field is-wide" id="qzFontFamily_${this.eid}" aria-label="Font family" aria-haspopup="menu" @click=${open}>
@@ -43,10 +47,19 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
     </button>`;
   }
 
-  private setFamily(name: string): void {
-    const components = this.components.filter((component) => 'fontType' in component);
-    this.property('fontType').write(name);
-    for (const component of components) this.editor.addFont(component);
+  /** The selected components that have a font. */
+  private get written() {
+    return this.components.filter((component) => 'fontType' in component);
+  }
+
+  private setBuiltInFont(fontType: string): void {
+    const { written } = this;
+    this.edit((component) => {
+      if (!written.includes(component)) return;
+      assignVisibly(component, 'fontType', fontType);
+      component.isGoogleFontUsed = false;
+    });
+    for (const component of written) this.editor.addFont(component);
   }
 
   private toggle<Value extends string>(
