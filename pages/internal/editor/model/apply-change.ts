@@ -1,6 +1,5 @@
 import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
-import { removeOffsets } from './copy-offset.ts';
-import { createComponent, loadKinds } from './load-page.ts';
+import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { toFormOf } from './values.ts';

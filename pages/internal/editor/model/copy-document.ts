@@ -1,6 +1,6 @@
-import { removeOffsets, writeCopied } from './copy-offset.ts';
+import { writeCopied } from './copy-offset.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
-import { createComponent, loadKinds } from './load-page.ts';
+import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
 import { newId, renewIds, renewReferences } from './new-ids.ts';
 import type { Owner } from './PropertyStore.ts';

@@ -1,4 +1,3 @@
-import { newComponent } from './load-page.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 
 /** Between a component and its selection frame, on each side. */
@@ -21,18 +20,15 @@ export function writeCopied(component: QZ_Component, keepsGroup = true): string 
   return text.replace(/(?<=<property name="wayPoints"[^>]*>)[^<]*/, (points) => shiftPoints(points, wayPointOffset));
 }
 
-/** Gives the copied components beneath `root` the place and size that they were copied with. Their kinds must be loaded. */
-export function removeOffsets(root: Element): void {
-  for (const element of root.getElementsByTagName('component')) {
-    const kind = newComponent(element);
-    const offsets = offsetsOf(kind);
-    for (const attribute of element.attributes) {
-      const offset = offsets.get(attribute.name.toLowerCase());
-      if (offset) attribute.value = shift(attribute.value, -offset);
-    }
-    const points = hasOwnWay(kind) && element.querySelector('property[name="wayPoints"]');
-    if (points) points.textContent = shiftPoints(points.textContent, -wayPointOffset);
+/** Gives a copied element the place and size that it was copied with. `kind` is any component of its kind. */
+export function removeOffset(element: Element, kind: QZ_Component): void {
+  const offsets = offsetsOf(kind);
+  for (const attribute of element.attributes) {
+    const offset = offsets.get(attribute.name.toLowerCase());
+    if (offset) attribute.value = shift(attribute.value, -offset);
   }
+  const points = hasOwnWay(kind) && element.querySelector('property[name="wayPoints"]');
+  if (points) points.textContent = shiftPoints(points.textContent, -wayPointOffset);
 }
 
 const ofPlace = new Map(['x', 'y', 'startx', 'starty', 'endx', 'endy'].map((name) => [name, copyOffset]));
@@ -43,7 +39,7 @@ const offsetsOf = ({ AUTO_SIZE }: QZ_Component) => (AUTO_SIZE ? ofPlace : ofPlac
 const hasOwnWay = ({ LINE_PATH, CONNECTOR }: QZ_Component) => LINE_PATH && !CONNECTOR;
 
 const shiftPoints = (json: string, by: number) =>
-  json.replace(/("[xy]"\s*:\s*"?)(-?\d[\d.e+-]*)/g, (_all, key, number) => key + shift(number, by));
+  json.replace(/((?:"|&quot;)[xy](?:"|&quot;)\s*:\s*(?:"|&quot;)?)(-?\d[\d.e+-]*)/g, (_all, key, number) => key + shift(number, by));
 
 /** Adds in decimal digits: in binary, 0.1 + 10 - 10 is not 0.1, and co-editors would hold different numbers. */
 function shift(text: string, by: number): string {

@@ -74,7 +74,7 @@ test('groups read back as they were stored, and those that lie in themselves sta
   await loadPage(page, `${component('1', 'g')}${component('2', 'h')}${component('3', 'unheard')}${groups.join('')}`);
   expect(page.groupManager.groups.map(write)).toEqual(['g(1)', 'h(2)', 'unheard(3)']);
   const saved = page.formXML();
-  for (const part of ['name="A &quot;b&quot;" primary="true" interactJson="{&quot;on&quot;:&quot;click&quot;}" hide="true"', 'later="1"']) {
+  for (const part of [`name="A &quot;b&quot;" primary="true" interactJson='{&quot;on&quot;:&quot;click&quot;}' hide="true"`, 'later="1"']) {
     expect(saved).toContain(part);
   }
   for (const part of ['<qzgroup id="h" symbol="true" symbolid="s" parent="g">', 'name="Empty"', 'click:--:page:--:a&amp;b</linkgid>']) {

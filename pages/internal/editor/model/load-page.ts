@@ -1,3 +1,4 @@
+import { removeOffset } from './copy-offset.ts';
 import { writeGroup } from './group-element.ts';
 import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
@@ -46,8 +47,12 @@ export function createComponent(element: Element): QZ_Component {
   return component;
 }
 
-/** One of the element's kind, with its first values. */
-export function newComponent(element: Element): QZ_Component {
+/** Gives the copies beneath `root` the place and size that they were copied with. Their kinds must be loaded. */
+export function removeOffsets(root: Element): void {
+  for (const element of root.getElementsByTagName('component')) removeOffset(element, newComponent(element));
+}
+
+function newComponent(element: Element): QZ_Component {
   const Component = kinds?.loaded.get(typeOf(element))?.Component;
   return Component ? new Component() : new UnknownComponent(element);
 }
