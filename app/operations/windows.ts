@@ -11,6 +11,10 @@ export const windowOperations: Implementation<WindowOperations> = {
     return Promise.all(shown.map(async (window) => ({ id: window.id, page: window.page, title: await window.title().catch(() => '') })));
   },
   focusWindow: (asker, id) => find(asker, id).focus(),
+  showMainWindow: ({ shell }) => shell.showMainWindow(),
+  async closeAllWindows({ shell, window }) {
+    if (await shell.closeWindows((other) => other !== window)) await window.close();
+  },
   closeWindow: (asker, id) => find(asker, id).close(),
   keepWindow: ({ window }) => void window.emit('kept'),
   destroyWindow: (asker, id) => find(asker, id).destroy(),

@@ -52,6 +52,7 @@ export class AppWindow extends EventEmitter {
 
   async focus(): Promise<void> {
     await this.session.send('Page.bringToFront');
+    if ((await this.bounds()).state === 'minimized') await this.setBounds({ state: 'normal' });
   }
 
   async takePicture(part?: Bounds): Promise<Buffer<ArrayBuffer>> {

@@ -27,7 +27,12 @@ export interface WindowOperations {
   /** Opens one of our pages, as `editor.html?id=4`, and answers the id of its window. */
   openWindow(page: string, options?: WindowOptions): Promise<string>;
   listWindows(): Promise<WindowDescription[]>;
+  /** Restores a minimised one. */
   focusWindow(windowId?: string): Promise<void>;
+  /** Brings the dashboard to the front, or opens one. */
+  showMainWindow(): Promise<void>;
+  /** Ends the application, unless the user keeps a window with unsaved work. */
+  closeAllWindows(): Promise<void>;
   /** Asks the page's close guard first, and waits for the user; false when the window stays. */
   closeWindow(windowId?: string): Promise<boolean>;
   /** The answer of a close guard that does not let its window go. */

@@ -19,6 +19,8 @@ export interface ApplicationOptions {
   serviceUrl?: string;
   /** Starts on the dashboard of a new user, whose record is `app.user`; a second such application has a second user. */
   signedIn?: boolean;
+  /** Another build than that of the sources. */
+  build?: string;
   /** Further environment settings. */
   settings?: Record<string, string>;
 }
@@ -34,8 +36,8 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
   return application;
 }
 
-function launch(profileFolder: string, { files = [], serviceUrl, settings }: ApplicationOptions): ChildProcess {
-  return fork(join(inject('build'), 'node', 'boot.js'), files, {
+function launch(profileFolder: string, { files = [], serviceUrl, settings, build = inject('build') }: ApplicationOptions): ChildProcess {
+  return fork(join(build, 'node', 'boot.js'), files, {
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     env: {
       ...process.env,
@@ -149,10 +151,11 @@ export class Application {
     }
   }
 
-  async connect(): Promise<void> {
+  /** `isOwnStart`: the application has started itself anew, so that the process that we know has ended. */
+  async connect({ isOwnStart = false } = {}): Promise<void> {
     const file = join(this.profileFolder, 'browser', 'DevToolsActivePort');
     const port = await vi.waitFor(async () => {
-      if (this.process.exitCode !== null) return undefined;
+      if (this.process.exitCode !== null && !isOwnStart) return undefined;
       // The browser makes the file before it writes the port into it.
       return /^\d+(?=\n)/.exec(await readFile(file, 'utf8'))?.[0] ?? Promise.reject(new Error('The browser has not started'));
     }, 20_000);

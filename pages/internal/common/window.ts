@@ -29,6 +29,7 @@ declare global {
 
   /** What the dashboard asks of the workspace window, which stands in for it while it is on screen. */
   interface QZ_WorkspaceHost {
+    onScreen(): boolean;
     /** True when that window has asked the user. */
     notifyUpdate(kind: 'ready' | 'outdated', current: string, latest: string): boolean;
   }

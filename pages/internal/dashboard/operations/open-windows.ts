@@ -3,9 +3,9 @@ import type { QZ_Main } from '../QZ_Main.ts';
 
 /** The editor windows, seen from the dashboard. */
 export const openWindowsOperations = {
-  /** Brings an editor window to the front; one that has closed in the meantime is ignored. */
+  /** Brings an editor window, or this one as "dashboard", to the front; one that has closed in the meantime is ignored. */
   async openWindow(windowid: string): Promise<void> {
-    await shell.focusWindow(windowid).catch(() => {});
+    await shell.focusWindow(windowid === 'dashboard' ? undefined : windowid).catch(() => {});
   },
 
   /** One after another, each in front while it asks about unsaved work. False as soon as the user keeps one open. */

@@ -1,0 +1,77 @@
+import { once } from 'node:events';
+import { createReadStream, mkdirSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { onTestFinished } from 'vitest';
+import { isFile, rmrf } from './disk.ts';
+import type { Kind } from './ota-core.ts';
+import { runTool } from './tools/ota-tool.ts';
+
+/** For tests: a developer with a new key, and a host on this machine that serves `www/`. Both end with the test. */
+export class Publisher {
+  readonly home = mkdtempSync(join(tmpdir(), 'quazel-release-'));
+  readonly www = join(this.home, 'www');
+  readonly requests: string[] = [];
+  /** Answers in place of the file of that path. */
+  readonly routes: Record<string, (response: ServerResponse) => void> = {};
+  url = '';
+  publicKey = '';
+
+  static async start(): Promise<Publisher> {
+    const publisher = new Publisher();
+    const server = createServer(({ url = '' }, response) => publisher.answer(url, response)).listen(0, '127.0.0.1');
+    onTestFinished(() => {
+      server.close().closeAllConnections();
+      rmrf(publisher.home);
+    });
+    await once(server, 'listening');
+    publisher.url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+    await publisher.run('', 'keygen');
+    publisher.publicKey = publisher.key('public');
+    return publisher;
+  }
+
+  key(half: 'public' | 'private'): string {
+    return readFileSync(join(this.home, '.quazel', 'ota', `${half}.pem`), 'utf8');
+  }
+
+  run(appDir: string, ...words: string[]): Promise<string> {
+    return runTool(words, { home: this.home, appDir, publicKey: this.publicKey, remark: () => {} });
+  }
+
+  /** Writes files below `home/folder`, and answers that folder. */
+  write(folder: string, files: Record<string, string | Buffer>): string {
+    for (const [name, content] of Object.entries(files)) {
+      const path = join(this.home, folder, name);
+      mkdirSync(dirname(path), { recursive: true });
+      writeFileSync(path, content);
+    }
+    return join(this.home, folder);
+  }
+
+  /** A tiny build of shell 1.0, whose main module and image hold its name. */
+  build(name: string, files: Record<string, string> = {}): string {
+    const content = { 'node/main.js': `export const name = '${name}';`, 'pages/a.html': '', 'images/logo.svg': name };
+    return this.write(name, { 'package.json': '{"version":"1.0","type":"module"}', ...content, ...files });
+  }
+
+  /** Packs, signs and uploads; answers the files. */
+  async publish(appDir: string, kind: Kind, version: string, ...options: string[]): Promise<{ zip: string; manifest: string }> {
+    const { file: zip, hash } = JSON.parse(await this.run(appDir, 'pack', kind, '--version', version, '--out', this.www));
+    const [manifest, url] = [join(this.www, kind, 'manifest.json'), `${this.url}/Quazel-${kind}-${version}.zip`];
+    const given = Object.entries({ kind, version, zip, hash, url, out: manifest }).flatMap(([name, value]) => [`--${name}`, value]);
+    await this.run(appDir, 'manifest', ...given, ...options);
+    return { zip, manifest };
+  }
+
+  private answer(path: string, response: ServerResponse): void {
+    this.requests.push(path);
+    response.setHeader('access-control-allow-origin', '*');
+    const file = join(this.www, path);
+    if (this.routes[path]) this.routes[path](response);
+    else if (isFile(file)) createReadStream(file).pipe(response.setHeader('content-length', statSync(file).size));
+    else response.writeHead(404).end();
+  }
+}

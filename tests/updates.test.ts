@@ -1,0 +1,132 @@
+import { once } from 'node:events';
+import { appendFileSync, cpSync, mkdirSync, readFileSync, rmSync, symlinkSync, watch, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import type { Page } from 'playwright';
+import { beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest';
+import { readState } from '../app/ota/pack-store.ts';
+import { Publisher } from '../app/ota/testing.ts';
+import { openProject } from './harness/open-project.ts';
+import { processesOf } from './harness/processes.ts';
+import { type Application, type ApplicationOptions, startApplication } from './harness/start-application.ts';
+
+let publisher: Publisher;
+let options: ApplicationOptions;
+
+beforeEach(async () => {
+  publisher = await Publisher.start();
+  const build = copyBuild('installed/shell');
+  symlinkSync(join(import.meta.dirname, '..', 'node_modules'), join(build, '..', 'node_modules'));
+  await publisher.run(build, 'stamp', '--out', join(build, 'ota.json'));
+  options = { build, settings: { QZ_OTA_HOSTS: publisher.url, QZ_OTA_PUBLIC_KEY: publisher.publicKey, QZ_OTA_CHECK_DELAY: '600000' } };
+});
+
+function copyBuild(name: string): string {
+  cpSync(inject('build'), join(publisher.home, name), { recursive: true });
+  return publisher.write(name, { 'images/logo.txt': name });
+}
+
+async function publish(change: (build: string) => void = () => {}): Promise<void> {
+  const build = copyBuild('next');
+  change(build);
+  await publisher.publish(build, 'images', '99');
+  await publisher.publish(build, 'code', '99', '--images', '99');
+}
+
+/** The first page, once its script runs. */
+async function shownPage(app: Application): Promise<Page> {
+  const page = await app.page('signin');
+  await page.waitForFunction(() => 'shell' in globalThis);
+  return page;
+}
+
+/** A start that the application has made itself is no child of the test. */
+async function followRelaunch(app: Application): Promise<void> {
+  await once(app.process, 'exit');
+  rmSync(join(app.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
+  onTestFinished(async () => {
+    for (const page of app.pages) await page.close();
+    await vi.waitFor(async () => expect(await processesOf(app.profileFolder)).toEqual({}), 20_000);
+  });
+  await app.connect({ isOwnStart: true });
+}
+
+test('a release is fetched, waits for unsaved work, and comes back as the new code with its images', async () => {
+  await publish((build) => appendFileSync(join(build, 'node', 'main.js'), '\nconsole.log("the new main process");'));
+  const app = await startApplication({ ...options, signedIn: true });
+  const dashboard = await app.page('dashboard');
+  const { editor } = await openProject(app);
+  editor.on('dialog', () => {});
+  await editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
+  await app.ask(dashboard, 'qz-ota-check');
+
+  await dashboard.getByText('Version 99 has been downloaded').waitFor();
+  await dashboard.getByRole('button', { name: 'Restart now' }).click();
+  await editor.getByRole('button', { name: 'Cancel' }).click();
+  await dashboard.getByText('unsaved changes is still open').waitFor();
+  await dashboard.getByRole('button', { name: 'Restart now' }).click();
+  await Promise.all([followRelaunch(app), editor.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click()]);
+
+  const page = await shownPage(app);
+  expect(await app.ask(page, 'qz-ota-state')).toMatchObject({ source: 'ota', codeVersion: '99', imagesVersion: '99' });
+  expect(await page.evaluate(async () => (await fetch('images/logo.txt')).text())).toBe('next');
+  expect(app.output).toContain('the new main process');
+  await expect.poll(() => readState(join(app.profileFolder, 'appcode'), '').boot).toBeNull();
+});
+
+/** As in a real build, other content has another name: the browser keeps the files that it knows. */
+function replaceScript(build: string, script?: string): void {
+  const page = join(build, 'pages', 'signin.html');
+  writeFileSync(page, readFileSync(page, 'utf8').replace(/src="[^"]+\.js"/, 'src="./assets/next.js"'));
+  if (script) writeFileSync(join(build, 'pages', 'assets', 'next.js'), script);
+}
+
+test.each<[string, (build: string) => void]>([
+  ['a page whose script throws', (build) => replaceScript(build, 'null.start()')],
+  ['a page without its script', (build) => replaceScript(build)],
+  ['no sign-in page', (build) => rmSync(join(build, 'pages', 'signin.html'))],
+  ['a service that cannot start', (build) => writeFileSync(join(build, 'node', 'service.js'), 'process.exit(1)')],
+])('a pack with %s gives way to the shell in the same start, for good', async (_name, spoil) => {
+  await publish(spoil);
+  const app = await startApplication(options);
+  await app.ask(await shownPage(app), 'qz-ota-check');
+  await app.restart(options);
+  await expect.poll(() => app.output, { timeout: 20_000 }).toContain('[ota] active pack failed');
+  const page = await shownPage(app);
+  expect(await app.ask(page, 'qz-ota-check')).toMatchObject({ source: 'shell', restartReady: false, error: null });
+  expect(await app.serviceUrl()).toMatch(/^http/);
+});
+
+test('killed while it downloads, unpacks or records a pack, the application starts, and gets the pack in the end', async () => {
+  await publish();
+  const app = await startApplication(options);
+  const store = join(app.profileFolder, 'appcode');
+  for (const moment of ['downloads/code-99.zip', 'packs/code/99.tmp', 'packs/code/99']) {
+    const page = await shownPage(app);
+    const killed = once(app.process, 'exit');
+    mkdirSync(dirname(join(store, moment)), { recursive: true });
+    const watcher = watch(dirname(join(store, moment)), (_event, name) => name === basename(moment) && app.process.kill('SIGKILL'));
+    app.ask(page, 'qz-ota-check').catch(() => {});
+    await killed;
+    watcher.close();
+    await app.restart(options);
+  }
+  await app.ask(await shownPage(app), 'qz-ota-check');
+  await app.restart(options);
+  expect(await app.ask(await shownPage(app), 'qz-ota-state')).toMatchObject({ source: 'ota', codeVersion: '99' });
+});
+
+test('without an updater the dashboard warns only of a version for its own system', async () => {
+  const feeds = `${publisher.url}/gone.json ${publisher.url}/feed.json`;
+  const app = await startApplication({ signedIn: true, settings: { QZ_AUTOUPDATE_FEED: feeds } });
+  const page = await app.page('dashboard');
+  const offer = (feed: object) => {
+    publisher.write('www', { 'feed.json': JSON.stringify(feed) });
+    return page.evaluate(() => Reflect.get(qz_main, 'checkVersion').call(qz_main));
+  };
+  await page.getByRole('main').waitFor();
+  await offer({ 'win32-x64-prod': { version: '98' } });
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await offer({ [`linux-${process.arch}-prod`]: { version: '99' } });
+  await page.getByRole('dialog', { name: 'Version alert' }).getByText('new version 99').waitFor();
+  expect(await app.ask(page, 'qz-ota-check')).toMatchObject({ enabled: false, reason: 'app is not packaged' });
+});
