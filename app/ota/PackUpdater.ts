@@ -74,7 +74,8 @@ export class PackUpdater {
   getState(): PackState {
     const { root: _root, ...summary } = this.summary();
     const pending = summary.enabled ? this.stored().pending : { code: null, images: null };
-    return { ...summary, checking: !!this.check, pending, progress: this.progress, error: this.lastError };
+    const codeVersion = summary.enabled ? summary.codeVersion : summary.shellVersion;
+    return { ...summary, codeVersion, checking: !!this.check, pending, progress: this.progress, error: this.lastError };
   }
 
   /** The waiting pack, in the words of the application's updater: the dashboard has one question for both. */

@@ -55,7 +55,7 @@ export function menuButtons(template: TopMenu[], { isCompact = false } = {}): Te
 /** The asking window has the tick. The workspace window is one of the editors, and stands for the dashboard. */
 const windowsMenu: TopMenu = {
   label: 'Windows',
-  icon: 'stack-2',
+  icon: 'app-window',
   async items() {
     const editors = (await shell.listWindows()).filter(({ page }) => page.startsWith('editor.html'));
     const isInEditor = editors.some(({ id }) => id === globalThis.shellWindowId);
