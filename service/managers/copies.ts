@@ -47,7 +47,9 @@ async function copy(
   const { projects, files, database, registry } = service;
   // The records come first: an id that is taken must not lead into the folder of another project.
   const created = database.transaction(() => {
-    const made = projects.create(owner, { ...projects.open(original), id, title: title.slice(0, longestTitle) }, space);
+    const opened = projects.open(original);
+    const made = projects.create(owner, { ...opened, id, title: title.slice(0, longestTitle) }, space);
+    projects.setCategory(made, opened.category, opened.packOrder ?? '');
     for (const manager of registry.managers) manager.copyProject?.(service, original, made);
     return made;
   });

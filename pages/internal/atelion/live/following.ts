@@ -16,6 +16,7 @@ export const followingOperations = {
       timer = window.setTimeout(() => {
         timer = 0;
         void main.dashboardController.fetchDashboardData();
+        if (this.sideBar && this.openSpace) this.sideBars?.open(this.sideBar, this.openSpace);
       }, 200);
     };
 
@@ -23,7 +24,7 @@ export const followingOperations = {
     channel.follow(itemNotices(this));
     channel.follow(({ cmd, activity }) => {
       if (activity) this.sideBars?.activityController.addActivitySync(activity);
-      if (!complete.test(cmd)) refreshSoon();
+      if (!complete.test(cmd) || (activity && this.sideBar === 'Analytics')) refreshSoon();
       this.changes.note();
       main.redraw();
     });
