@@ -180,7 +180,8 @@ export class AtelionProjectController {
     try {
       await changes.save(QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), projects, space.id, space.clientid));
       const collaborators = this.atelion.getRTCCollaboratorList(space);
-      main.dashboardRtcController.atelionProjectSync('atelionproject_sort', { space, project: moved, sort: moved.sort - 1, collaborators });
+      const sort = projects.findIndex(({ id }) => id === moved.id);
+      main.dashboardRtcController.atelionProjectSync('atelionproject_sort', { space, project: moved, sort, collaborators });
     } catch {
       notice('The order could not be saved.');
       await this.atelion.fetchSpaceProjects(space);

@@ -7,15 +7,17 @@ export interface DragOptions<Item> {
   /** What happens when something of another list is dropped on an item; nothing when it may not lie there. */
   receive?: (dragged: unknown, target: Item) => (() => void) | undefined;
 }
+/** A list may be fetched again during a drag: only the id of an item stays. */
+type Listed = { id: string };
 type Side = 'before' | 'after';
 
-let dragged: { item: unknown; list: object } | undefined;
+let dragged: { item: Listed; list: object } | undefined;
 
 /**
  * Lets the user drag the items of a long list, into another order and onto the items of other lists.
  * An item whose template has `draggable="true"` follows the pointer; Alt with an arrow key moves it by one.
  */
-export function dragItems<Item>(list: LongList<Item>, { reorder, receive }: DragOptions<Item>, lifetime: AbortSignal): void {
+export function dragItems<Item extends Listed>(list: LongList<Item>, { reorder, receive }: DragOptions<Item>, lifetime: AbortSignal): void {
   const { element } = list;
   let marked: HTMLElement | undefined;
   const cellOf = ({ target }: Event) => (target as Element).closest<HTMLElement>('[data-index]') ?? undefined;
@@ -30,7 +32,7 @@ export function dragItems<Item>(list: LongList<Item>, { reorder, receive }: Drag
   const plan = (event: DragEvent): { cell: HTMLElement; place: string; run: () => void } | undefined => {
     const cell = cellOf(event);
     const target = itemOf(cell);
-    if (!dragged || !cell || target === undefined || dragged.item === target) return undefined;
+    if (!dragged || !cell || target === undefined || dragged.item.id === target.id) return undefined;
     if (dragged.list !== list) {
       const run = receive?.(dragged.item, target);
       return run && { cell, place: 'onto', run };
@@ -79,16 +81,16 @@ export function dragItems<Item>(list: LongList<Item>, { reorder, receive }: Drag
     run();
     announce(`Moved to ${at + step + 1} of ${list.items.length}`);
     // An element that changes its place loses the focus.
-    requestAnimationFrame(() => requestAnimationFrame(() => list.focusItem(list.items.indexOf(item))));
+    requestAnimationFrame(() => requestAnimationFrame(() => list.focusItem(list.items.findIndex(({ id }) => id === item.id))));
   };
   element.addEventListener('keydown', useKey, { signal: lifetime });
 }
 
 /** The list with the item taken out and put beside the target. */
-export function placeBeside<Item>(items: readonly Item[], item: Item, target: Item, side: Side): Item[] {
-  const others = items.filter((other) => other !== item);
-  others.splice(others.indexOf(target) + (side === 'after' ? 1 : 0), 0, item);
-  return others;
+export function placeBeside<Item extends Listed>(items: readonly Item[], item: Item, target: Item, side: Side): Item[] {
+  const others = items.filter(({ id }) => id !== item.id);
+  const place = others.findIndex(({ id }) => id === target.id) + (side === 'after' ? 1 : 0);
+  return others.toSpliced(place, 0, ...items.filter(({ id }) => id === item.id));
 }
 
 function sideOf({ clientX, clientY }: DragEvent, cell: HTMLElement, isBesideOthers: boolean): Side {
