@@ -27,3 +27,13 @@ export function roundedThrough(points: readonly (Point & { radius?: number })[],
   });
   return `M${corners.join('L')}${ends === 'closed' ? 'Z' : ''}`;
 }
+
+/** A smooth curve from the first point to the last. The others draw it towards them; it passes halfway between each two of those. */
+export function curveAlong(points: readonly Point[]): string {
+  if (points.length < 3) return linesThrough(points);
+  const bows = points.slice(1, -1).map((point, index) => {
+    const next = points[index + 2] as Point;
+    return `Q${written(point)} ${written(index + 3 === points.length ? next : halfway(point, next))}`;
+  });
+  return linesThrough(points.slice(0, 1)) + bows.join('');
+}

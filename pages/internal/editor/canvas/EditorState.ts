@@ -133,8 +133,6 @@ export class EditorState {
   /** How far the full panel was scrolled, by the name of the kind; under "global" for several items. */
   readonly settingsScrollPos = new Map<string, number>();
 
-  connectionController?: { readonly connectMode?: boolean };
-
   /** A co-editor holds the open page, which only one may edit at a time. */
   get pageEditorLocked(): boolean {
     return this.EDITOR && Boolean(this.page?.rtcEditor);

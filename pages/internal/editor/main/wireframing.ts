@@ -1,5 +1,7 @@
 import { EditorController } from '../canvas/EditorController.ts';
 import { notices } from '../features/notices/feature.ts';
+import { connectors } from '../features/connectors/feature.ts';
+import { pencil } from '../features/pencil/feature.ts';
 import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
@@ -13,5 +15,7 @@ export const wireframing = defineEditor({
     pages,
     palette,
     notices,
+    connectors,
+    pencil,
   ],
 });

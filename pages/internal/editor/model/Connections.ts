@@ -32,13 +32,14 @@ export class Connections {
     if (this.byJoinedId.size === 0) return;
     const groups = this.page.groupManager.withParents(GROUPID);
     for (const id of [cid, ...groups.map((group) => group.GROUPID)]) {
-      for (const connector of this.byJoinedId.get(id) ?? []) connector.render();
+      for (const connector of this.byJoinedId.get(id) ?? []) connector.followEnds?.();
     }
   }
 
-  /** Redraws those whose course has changed. */
   updateAllConnections(): void {
-    for (const connector of new Set([...this.byJoinedId.values()].flatMap((joined) => [...joined]))) connector.followEnds?.();
+    for (const joined of this.byJoinedId.values()) {
+      for (const connector of joined) if (connector.isDrawn) connector.followEnds?.();
+    }
   }
 
   /** Takes the connectors of something off the page. Inside an edit it can be undone. */

@@ -92,10 +92,10 @@ function asOne(entries: QZ_UndoDAO[], reselect: boolean): QZ_UndoDAO {
   return first && entries.length === 1 && !reselect ? first : new QZ_MetaUndo(entries, reselect);
 }
 
-/** What is done while a connector is drawn or symbols are updated cannot be undone. */
+/** What is done while symbols are updated cannot be undone. */
 function recordingPage(): QZ_Page | null {
   const editor = services().editorController;
-  return editor?.UPDATESYMBOLMODE || editor?.connectionController?.connectMode ? null : openPage();
+  return editor?.UPDATESYMBOLMODE ? null : openPage();
 }
 
 function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | null | undefined {

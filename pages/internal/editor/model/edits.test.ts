@@ -116,8 +116,8 @@ test.each([{ VIEWER: true }, { SPECMODE: true }, { compMode: 'QZ_Rectangle2' }])
   expect(stacks()).toEqual([1, 0]);
 });
 
-test('what is done while a connector is drawn leaves no entry', () => {
-  Object.assign(globalThis, { qz_main: { editorController: { page, connectionController: { connectMode: true } } } });
+test('what is done while symbols are updated leaves no entry', () => {
+  Object.assign(globalThis, { qz_main: { editorController: { page, UPDATESYMBOLMODE: true } } });
   rectangles[0]?.e2xml.addPropSingle('text', 'new');
   expect([...stacks(), page.changed]).toEqual([0, 0, false]);
 });

@@ -11,7 +11,6 @@ interface EditorServices {
   readonly UPDATESYMBOLMODE?: boolean;
   /** A component waits to be drawn on the page. */
   readonly compMode?: unknown;
-  readonly connectionController?: { readonly connectMode?: boolean } | null;
   /** The group whose members are edited one by one. */
   readonly currentGroupEdit?: string | null;
   readonly projectObj?: { readonly id: string; readonly company: string } | null;

@@ -4,6 +4,7 @@ import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { whenGlyphsShow } from '../components/base/glyph.ts';
+import { whenHandDrawn } from '../components/base/hand-drawn.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import { wireframing } from '../main/wireframing.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -45,6 +46,7 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   editor.resizeEditor();
   await loadFonts(page.childComponents.data.map((component) => fontFamilyOf(component as FontChoice)));
   await whenGlyphsShow();
+  await whenHandDrawn();
   // A picture that cannot be loaded is missing on the page too.
   await Promise.allSettled(Array.from(document.images, (image) => image.decode()));
   await new Promise(requestAnimationFrame);

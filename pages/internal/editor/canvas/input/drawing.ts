@@ -12,6 +12,7 @@ export const drawingOperations = {
   async drawThisComp(type: string): Promise<void> {
     const component = await this.newComponent(type);
     if (!component || !this.isHandlingPointer) return;
+    qz_main.drawController?.hideDrawMode();
     this.clearSelection();
     this.compMode = type;
     mode = new AbortController();
@@ -69,6 +70,7 @@ export const drawingOperations = {
 
   /** Adds a component with its corner at this place, and selects it. In a text one can write at once. */
   placeComponent(component: QZ_Component, { x, y }: Readonly<Point>): void {
+    qz_main.drawController?.hideDrawMode();
     this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
     this.selectItems([component]);
     if (component.growsWithText) this.editText();

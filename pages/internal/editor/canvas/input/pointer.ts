@@ -39,8 +39,7 @@ export const pointerOperations = {
 
   /** False while the pointer does something else on the canvas. */
   get isHandlingPointer(): boolean {
-    const isElsewhere =
-      this.SPECMODE || this.SELECTMODE || this.compMode || this.editingComponent || this.connectionController?.connectMode;
+    const isElsewhere = this.SPECMODE || this.SELECTMODE || this.compMode || this.editingComponent;
     return this.EDITOR && !this.isViewing && !this.RENDER && this.pageloaded && !this.pageEditorLocked && !isElsewhere;
   },
 
@@ -102,8 +101,8 @@ export const pointerOperations = {
 
   doubleClick(event: MouseEvent): void {
     const own = this.ownHandle(event.target as HTMLElement);
-    if (own) this.pressOwn(own.doubleClick);
-    else this.openItem(this.itemAt(event), event);
+    if (own?.doubleClick) this.pressOwn(own.doubleClick);
+    else this.openItem(own ? this.selectedItems[0] : this.itemAt(event), event);
   },
 
   /** Goes into a group, to the member under the pointer, or edits the text of a component. */

@@ -17,6 +17,8 @@ export class QZ_SelectorResize implements Follower {
   /** The frame that has the handles: that of the only selected item, or one around all. */
   selector: QZ_Selector | null = null;
   followed: readonly Drawn[] = [];
+  /** Features add theirs, which answer the pointer themselves. */
+  readonly moreHandles: ((selector: QZ_Selector) => unknown)[] = [];
   private readonly handles = Object.assign(document.createElement('div'), { className: 'editor-handles' });
   private readonly size = Object.assign(document.createElement('span'), { className: 'qz-measure editor-size' });
 
@@ -67,7 +69,7 @@ export class QZ_SelectorResize implements Follower {
     }
     const { SCALE } = this.editor;
     for (const frame of this.shownFrames) frame.draw(SCALE);
-    render(selector.locked ? '' : drawHandles(selector, SCALE), this.handles);
+    render(selector.locked ? '' : [drawHandles(selector, SCALE), this.moreHandles.map((draw) => draw(selector))], this.handles);
     const { width, height } = selector.box;
     const { x, y, ...outer } = uprightBox(selector.box);
     const size = `${Math.round(width)} × ${Math.round(height)}`;

@@ -11,24 +11,26 @@ import { cursorOf, directionOf, type Side } from './sides.ts';
 
 /** Changing the selection by its handles. */
 export const resizingOperations = {
-  /** The opposite side stays where it is. Shift keeps the proportions. */
+  /** The opposite side stays where it is. Shift keeps the proportions, as does `maintainSize`. */
   startResizing(from: ScreenPoint, side: Side): Gesture {
     const before = this.selectionBox;
     const isSingle = this.selectorResize.selector?.component != null;
     const start = this.canvas.toPage(from, this.SCALE);
     const { across, down } = directionOf(side);
+    const keepsSize = Reflect.get(this.selectorResize.selector?.component ?? {}, 'maintainSize') === true;
     const partOf = (direction: number): Part[] => (direction === 0 ? [] : [direction > 0 ? 1 : 0]);
     const moving = { x: partOf(across), y: partOf(down) };
     return this.startChanging(cursorOf(side, before.angle), this.movableComponents, (event, guides) => {
       const { x, y } = this.canvas.toPage(event, this.SCALE);
       const pull = { x: Math.round(x - start.x), y: Math.round(y - start.y) };
       // A turned side has no line of the page to come to, and one that follows another cannot choose.
-      if (before.angle === 0 && !event.shiftKey) {
+      const keepsProportions = keepsSize || event.shiftKey;
+      if (before.angle === 0 && !keepsProportions) {
         const snap = guides.snap(stretch(before, side, { x: x - start.x, y: y - start.y }, false), event, moving);
         if (snap.x !== null) pull.x = x - start.x + snap.x;
         if (snap.y !== null) pull.y = y - start.y + snap.y;
       }
-      const after = stretch(before, side, pull, event.shiftKey);
+      const after = stretch(before, side, pull, keepsProportions);
       return (component) => fit(component, before, after, isSingle ? 0 : component.angle);
     });
   },

@@ -1,6 +1,7 @@
 import {
   border,
   box,
+  checkBox,
   customCSS,
   fill,
   font,
@@ -39,6 +40,6 @@ export class QZ_Callout extends withProperties(
 
 export class QZ_CalloutSettings extends PropertiesPanel<QZ_Callout> {
   override controls() {
-    return [swatches('Callout colour', this.entry('fillColors', 0), colors)];
+    return [swatches('Callout colour', this.entry('fillColors', 0), colors), checkBox('Keep proportions', this.property('maintainSize'), { width: 'wide' })];
   }
 }

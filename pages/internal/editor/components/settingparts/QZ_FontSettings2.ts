@@ -16,7 +16,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   override controls() {
     return [
       this.familyButton(),
-      dropDown('Weight', this.property('fontWeight'), weights, { id: `qzFontWeightType_${this.eid}` }),
+      dropDown('Weight', this.weight, weights, { id: `qzFontWeightType_${this.eid}` }),
       numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px', id: `qzFontSize_${this.eid}` }),
       colorBox('Font colour', this.property('fontColor')),
       html`<div class="qz-line">
@@ -29,6 +29,16 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
       this.has('padding') && numberBox('Padding', this.property('padding'), { icon: 'box-padding' }),
       this.has('textPadding') && numberBox('Text padding', this.property('textPadding'), { icon: 'box-padding', decimals: 0 }),
     ];
+  }
+
+  /** The next connector starts with the weight of the last one. */
+  private get weight(): Property<Font['fontWeight']> {
+    const property = this.property('fontWeight');
+    const write = (weight: Font['fontWeight']) => {
+      property.write(weight);
+      if (this.components[0]?.CONNECTOR) this.editor.lastConnectionProperties.fontWeight = weight;
+    };
+    return { ...property, write };
   }
 
   private familyButton(): TemplateResult {

@@ -1,0 +1,30 @@
+import type { RoughGenerator } from 'roughjs/bin/generator.js';
+
+let generator: RoughGenerator | undefined;
+let loading: Promise<void> | undefined;
+
+/** Path data as if drawn by hand; the same for the same seed. It is clean until the renderer has loaded, and then `drawn` is redrawn. */
+export function handDrawn(drawn: { render(): void }, path: string, seed: number): string {
+  if (!generator) void load().then(() => generator && drawn.render());
+  const [outline] = generator?.path(path, { seed, roughness: 1.2, preserveVertices: true }).sets ?? [];
+  return (outline && generator?.opsToPath(outline, 2)) ?? path;
+}
+
+/** A seed is never 0: that stands for none. */
+export const newSeed = (): number => 1 + Math.floor(Math.random() * (2 ** 31 - 1));
+
+/** Resolves when what was asked for so far can be drawn by hand. */
+export const whenHandDrawn = async (): Promise<void> => loading;
+
+function load(): Promise<void> {
+  loading ??= import('roughjs').then(
+    (rough) => {
+      generator = rough.default.generator();
+    },
+    (error) => {
+      loading = undefined;
+      reportError(error);
+    },
+  );
+  return loading;
+}

@@ -1,0 +1,123 @@
+import type { Point } from '../../../common/utils/geometry.ts';
+import { distance, halfway, towards } from '../../../common/utils/points.ts';
+import type { Handle } from '../../model/Handle.ts';
+import type { EndPoints } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { withProperties } from '../base/kind.ts';
+import { type Attachment, endOf, freeEnd, unattached } from './attachment.ts';
+import { attracted, Path } from './Path.ts';
+import { type End, elbowRoute, keptRoute, margin, moved, simplifyPath } from './route.ts';
+
+export { PathPanel as QZ_ConnectorPathSettings, PathToolbar as QZ_ConnectorPathQuickSettings } from './path-panels.ts';
+
+const own = {
+  startComp: unattached,
+  endComp: unattached,
+  /** The room between its heads and the shapes. */
+  arrowSpacing: 2,
+  /** It finds its route itself; false once the user has shaped it. */
+  checkIsArrowDirectionProper: true,
+  useMidPointReference: true,
+};
+
+/** Joins two shapes at right angles. Its route follows from them, so moving one writes nothing here, and every window finds the same. */
+export class QZ_ConnectorPath extends withProperties(Path, own) {
+  override readonly CONNECTOR = true;
+  override readonly kindTitle = 'Connector';
+  /** Where its shapes are while it is being drawn, and on no page yet. */
+  drawnOn: QZ_Page | null = null;
+  private route: { readonly from: readonly unknown[]; readonly points: readonly Point[] } | undefined;
+
+  override get joinedIds(): readonly string[] {
+    return [this.startComp.compid, this.endComp.compid];
+  }
+
+  override get endGap(): number {
+    return this.arrowSpacing;
+  }
+
+  override get points(): readonly Point[] {
+    const [start, end] = this.ends;
+    if (!start || !end) return this.storedPoints;
+    const shaped = this.checkIsArrowDirectionProper ? undefined : this.wayPointsJSON;
+    const from = [...valuesOf(start), ...valuesOf(end), shaped, this.useMidPointReference];
+    if (this.route?.from.every((value, index) => value === from[index])) return this.route.points;
+    this.route = { from, points: (shaped && keptRoute(shaped, start, end)) ?? elbowRoute(start, end, this.useMidPointReference) };
+    return this.route.points;
+  }
+
+  /** What the user has shaped is saved as it was left. */
+  override derived(): object {
+    return this.checkIsArrowDirectionProper ? super.derived() : {};
+  }
+
+  /** A route that it finds itself follows the shapes. */
+  override movePoints(move: (point: Point) => Point): void {
+    const isRouted = this.checkIsArrowDirectionProper && this.ends.every(Boolean);
+    if (!isRouted) this.setPoints(this.storedPoints.map(move));
+  }
+
+  override render(changed = ''): void {
+    this.onPage?.connections.reset();
+    super.render(changed);
+  }
+
+  override followEnds(): void {
+    super.render();
+  }
+
+  /** Joins an end to something else, and finds a new route. */
+  attach(end: 'startComp' | 'endComp', attachment: Attachment): void {
+    this[end] = attachment;
+    this.redraw();
+  }
+
+  /** Forgets how the user has shaped it. */
+  redraw(): void {
+    Object.assign(this, { checkIsArrowDirectionProper: true, useMidPointReference: true });
+  }
+
+  /** Each line can be pushed aside. */
+  override handles(): Handle[] {
+    const { points } = this;
+    return points.slice(1).flatMap((next, index): Handle[] => {
+      const point = points[index] as Point;
+      const isOuter = index === 0 || index === points.length - 2;
+      if (distance(point, next) < (isOuter ? 3 * margin : margin)) return [];
+      const axis = point.x === next.x ? 'x' : 'y';
+      const pull = (to: Point, reach: number) => {
+        const lane = attracted(to[axis], [points[index - 1]?.[axis], point[axis], points[index + 2]?.[axis]], reach);
+        // A piece stays at a shape, to leave it at a right angle.
+        const before = index === 0 ? [point, towards(point, next, margin)] : points.slice(0, index + 1);
+        const after = index === points.length - 2 ? [towards(next, point, margin), next] : points.slice(index + 1);
+        const pushed = [before.at(-1), after[0]].map((corner) => moved(corner as Point, axis, lane));
+        this.setPoints(simplifyPath([...before, ...pushed, ...after]));
+        this.checkIsArrowDirectionProper = false;
+      };
+      return [{ ...halfway(point, next), look: 'middle', label: 'Drag to bend', cursor: axis === 'x' ? 'ew-resize' : 'ns-resize', pull }];
+    });
+  }
+
+  private get ends(): (End | undefined)[] {
+    const page = this.onPage ?? this.drawnOn;
+    const attachments = [this.startComp, this.endComp];
+    const joined = attachments.map((attachment) => (page ? endOf(attachment, page) : undefined));
+    return attachments.map(({ temp, x = 0, y = 0 }, index) => {
+      const other = joined[1 - index];
+      return temp && other ? freeEnd({ x, y }, other.point) : joined[index];
+    });
+  }
+
+  /** Without its shapes it stays where it was last stored. */
+  private get storedPoints(): readonly Point[] {
+    const { startX, startY, endX, endY } = this.ecoordinates as EndPoints;
+    return this.wayPointsJSON.length > 1
+      ? this.wayPointsJSON
+      : [
+          { x: startX, y: startY },
+          { x: endX, y: endY },
+        ];
+  }
+}
+
+const valuesOf = ({ point, axis, way, box }: End) => [point.x, point.y, axis, way, box.x, box.y, box.width, box.height];

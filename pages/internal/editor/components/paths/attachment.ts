@@ -1,0 +1,89 @@
+import { getCorner, type Point } from '../../../common/utils/geometry.ts';
+import { boxAround, type TurnedBox, uprightBox } from '../../model/box-around.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { End } from './route.ts';
+
+/** What an end of a connector is joined to. While it is being pulled it may be free: `temp`, at `x` and `y`. */
+export interface Attachment extends Partial<Point> {
+  /** The `cid` of a component, or the id of a group. */
+  compid: string;
+  GROUP: boolean;
+  /** A side of the shape itself, which turns with it; "left_25%" also says where along it. */
+  side: string;
+  temp?: boolean;
+}
+
+export const unattached: Attachment = { compid: '', GROUP: false, side: '' };
+
+const normals = { top: { x: 0, y: -1 }, bottom: { x: 0, y: 1 }, left: { x: -1, y: 0 }, right: { x: 1, y: 0 } };
+export type ShapeSide = keyof typeof normals;
+export const shapeSides = Object.keys(normals) as ShapeSide[];
+
+export const attachTo = (shape: Owner, side: string): Attachment => ({
+  compid: isGroup(shape) ? shape.GROUPID : shape.cid,
+  GROUP: isGroup(shape),
+  side,
+});
+
+export function shapeOf({ compid }: Attachment, page: QZ_Page): Owner | null {
+  return compid ? (page.getComponentByCID(compid) ?? page.groupManager.getGroupByID(compid)) : null;
+}
+
+/** The box that connectors meet; nothing for a line, which has no sides. A group's own connectors do not count. */
+export function joinableBox(shape: Owner): TurnedBox | undefined {
+  if (!isGroup(shape)) return shape.TRANSFORM ? undefined : shape;
+  const members = shape.components.filter(({ CONNECTOR }) => !CONNECTOR);
+  return members.length > 0 ? { ...boxAround(members.map(uprightBox)), angle: 0 } : undefined;
+}
+
+/** Where the connector meets its shape; nothing when that is not on the page. */
+export function endOf(attachment: Attachment, page: QZ_Page): End | undefined {
+  const shape = shapeOf(attachment, page);
+  const box = shape && joinableBox(shape);
+  if (!box) return undefined;
+  const normal = normals[shapeSides.find((word) => attachment.side.includes(word)) ?? 'right'];
+  const percent = Number.parseFloat(attachment.side.split('_')[1] ?? '');
+  const along = Number.isNaN(percent) ? 0 : Math.min(1, Math.max(0, percent / 100)) - 0.5;
+  const offset = turned({ x: (normal.x / 2 || along) * box.width, y: (normal.y / 2 || along) * box.height }, box.angle);
+  const edge = { x: box.x + box.width / 2 + offset.x, y: box.y + box.height / 2 + offset.y };
+  const out = turned(normal, box.angle);
+  const { x, y } = visibleEdge(shape, box, edge, out);
+  // Fine enough for any zoom, and ends that lie in line are then exactly so.
+  return { point: { x: Math.round(x * 100) / 100, y: Math.round(y * 100) / 100 }, ...headingOf(out), box: uprightBox(box) };
+}
+
+/** An end that is joined to nothing faces the other one. */
+export function freeEnd(point: Point, other: Point): End {
+  return { point, ...headingOf({ x: other.x - point.x, y: other.y - point.y }), box: { ...point, width: 0, height: 0 } };
+}
+
+/** A point of the page from the middle of a box, as if that were not turned. */
+export function seenFrom(box: TurnedBox, { x, y }: Point): Point {
+  return turned({ x: x - box.x - box.width / 2, y: y - box.y - box.height / 2 }, -box.angle);
+}
+
+/** The side that a point lies farthest beyond, or from within nearest to, with that distance: negative inside the box. */
+export function sideTowards(box: TurnedBox, point: Point): { side: ShapeSide; beyond: number } {
+  const { x, y } = seenFrom(box, point);
+  const [level, upright] = [Math.abs(x) - box.width / 2, Math.abs(y) - box.height / 2];
+  return level >= upright ? { side: x < 0 ? 'left' : 'right', beyond: level } : { side: y < 0 ? 'top' : 'bottom', beyond: upright };
+}
+
+const turned = (vector: Point, angle: number): Point => (angle ? getCorner(0, 0, vector.x, vector.y, (angle * Math.PI) / 180) : vector);
+
+function headingOf(vector: Point): Pick<End, 'axis' | 'way'> {
+  const axis = Math.abs(vector.x) >= Math.abs(vector.y) ? 'x' : 'y';
+  return { axis, way: vector[axis] < 0 ? -1 : 1 };
+}
+
+/** Of a picture with empty parts, the first point from the edge inwards that shows something. */
+function visibleEdge(shape: Owner, { width, height }: TurnedBox, edge: Point, out: Point): Point {
+  if (isGroup(shape) || !shape.hasInkAt) return edge;
+  const limit = Math.max(250, Math.min(width, height) / 4);
+  for (let depth = 0; depth <= limit; depth++) {
+    const point = { x: edge.x - out.x * depth, y: edge.y - out.y * depth };
+    if (shape.hasInkAt(point, 0)) return point;
+  }
+  return edge;
+}

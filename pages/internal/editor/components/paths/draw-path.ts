@@ -1,0 +1,59 @@
+import './paths.css';
+import { html, nothing, svg } from 'lit';
+import type { Point } from '../../../common/utils/geometry.ts';
+import { distance, towards } from '../../../common/utils/points.ts';
+import { handDrawn } from '../base/hand-drawn.ts';
+import { drawHead, type HeadName, heads, placeHead } from '../base/heads.ts';
+import { border, corners, font, look } from '../base/properties.ts';
+import { dashesOf, drawingLook, grip } from '../base/stroke.ts';
+import { aroundLabels, type Label } from './labels.ts';
+import type { Path } from './Path.ts';
+
+/** The line, its heads and its labels, from the corner of the path's box. */
+export function drawPath(path: Path): unknown {
+  const { x, y, arrowThickness: width, labelCollectionJSON: labels } = path;
+  const points = path.points.map((point) => ({ x: point.x - x, y: point.y - y }));
+  const head = (key: string, [end, from]: Point[]) => {
+    const [tip, before] = [end as Point, from as Point];
+    return placeHead(headOf(key), towards(tip, before, Math.min(path.endGap, distance(tip, before) / 2)), before, width);
+  };
+  const ends = [head(path.arrowHeadStart, points), head(path.arrowHeadEnd, points.slice(-2).reverse())] as const;
+  const whole = path.pathData(points);
+  const line = path.pathData([ends[0].neck, ...points.slice(1, -1), ends[1].neck]);
+  const sketch = (data: string) => (path.sketchy && data ? handDrawn(path, data, path.seed || seedOf(path.cid)) : data);
+
+  const pen = { color: path.arrowColor, width, style: path.arrowStyle };
+  const dashes = dashesOf(pen);
+  const isCut = path.labelTransparent && labels.length > 0;
+  const style = look(drawingLook(path, pen), {
+    opacity: path.arrowOpacity,
+    clipPath: isCut ? aroundLabels(whole, labels, `${path.fontWeight} ${path.fontSize}px "${path.fontType}"`, path.fontSize) : undefined,
+    '--dashes': `${dashes.reduce((sum, length) => sum + length, 0)}px`,
+    '--direction': path.arrowAnimDirection === 'reverse' ? 'reverse' : 'normal',
+  });
+  return html`<svg width="1" height="1" data-animation=${path.arrowAnim} style=${style}>
+      <path class="qzNodeConnectorPath" d=${sketch(line)} stroke-dasharray=${dashes.join(' ') || nothing} />
+      ${ends.map((end) => end.path && drawHead({ ...end, path: end.isFilled ? end.path : sketch(end.path) }))}
+      ${path.arrowAnim === 'dot-anim' ? svg`<circle r=${width + 1} fill="currentColor" style=${look({ offsetPath: `path("${line}")` })} />` : ''}
+      ${grip(whole, pen)}
+    </svg>
+    ${labels.map((label) => drawLabel(path, whole, label))}`;
+}
+
+/** The head that a stored key names. One of another version is drawn as an arrow. */
+export function headOf(key: string): HeadName {
+  const name = key.replace(/(Left|Right)$/, '');
+  return Object.hasOwn(heads, name) ? (name as HeadName) : /^no|^$/.test(name) ? 'noArrow' : 'arrow';
+}
+
+export function drawLabel(path: Path, pathData: string, { cid, text, percent }: Label): unknown {
+  const style = look(font.css(path), border.css(path), corners.css(path), {
+    background: path.labelTransparent ? 'transparent' : path.labelBackground,
+    offsetPath: `path("${pathData}")`,
+    offsetDistance: `${percent}%`,
+  });
+  return html`<div class="qzConnectorPathLabel" dir="auto" data-cid=${cid} style=${style} .textContent=${text}></div>`;
+}
+
+/** A path that was stored without a seed still looks the same in every window. */
+const seedOf = (cid: string) => [...cid].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) % 2_147_483_646, 0) + 1;

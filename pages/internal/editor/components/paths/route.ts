@@ -1,0 +1,105 @@
+import type { Box, Point } from '../../../common/utils/geometry.ts';
+
+export type Axis = 'x' | 'y';
+
+/** Where a connector meets a shape: it leaves `point` along `axis`, in the direction of `way`, and keeps out of `box`. */
+export interface End {
+  readonly point: Point;
+  readonly axis: Axis;
+  readonly way: 1 | -1;
+  readonly box: Readonly<Box>;
+}
+
+export const across = (axis: Axis): Axis => (axis === 'x' ? 'y' : 'x');
+
+/** How far from a shape a route goes round it. */
+export const margin = 20;
+
+/** What a route is charged besides its length. */
+const costs = { bend: 30, grazing: 100, crossing: 1e6 };
+const mostBends = 5;
+
+/**
+ * The cheapest right-angled route between two ends. Its lines run in lanes: along the sides of the two shapes, and through the
+ * middle between them, which wins among equals when `prefersMiddle`.
+ */
+export function elbowRoute(start: End, end: End, prefersMiddle = true): Point[] {
+  const lanes = { x: lanesOf('x', start, end, prefersMiddle), y: lanesOf('y', start, end, prefersMiddle) };
+  let best = { cost: Number.POSITIVE_INFINITY, points: [start.point, end.point] };
+
+  const costOf = (from: Point, to: Point): number => {
+    if (from === start.point && !leaves(start, to)) return Number.POSITIVE_INFINITY;
+    if (to === end.point && !leaves(end, from)) return Number.POSITIVE_INFINITY;
+    const tolls = (from === start.point ? 0 : toll(from, to, start.box)) + (to === end.point ? 0 : toll(from, to, end.box));
+    return stepsBetween(from, to) + costs.bend + tolls;
+  };
+  const extend = (points: Point[], axis: Axis, cost: number): void => {
+    const last = points.at(-1) as Point;
+    if (cost + stepsBetween(last, end.point) + costs.bend >= best.cost) return;
+    if (axis !== end.axis) {
+      const corner = moved(last, axis, end.point[axis]);
+      const whole = cost + costOf(last, corner) + costOf(corner, end.point);
+      if (whole < best.cost - 0.01) best = { cost: whole, points: [...points, corner, end.point] };
+    }
+    if (points.length === mostBends) return;
+    for (const lane of lanes[axis]) {
+      const next = moved(last, axis, lane);
+      if (lane !== last[axis]) extend([...points, next], across(axis), cost + costOf(last, next));
+    }
+  };
+  extend([start.point], start.axis, 0);
+  return simplifyPath(best.points);
+}
+
+/**
+ * A route that the user has shaped, between the ends as they are now. Its middle goes along as far as both ends have gone the same
+ * way. Nothing when it can no longer leave a shape by its side.
+ */
+export function keptRoute(shaped: readonly Point[], start: End, end: End): Point[] | undefined {
+  const [first, last] = [shaped[0], shaped.at(-1)];
+  if (!first || !last || shaped.length < 3) return undefined;
+  const shift = (axis: Axis) => common(start.point[axis] - first[axis], end.point[axis] - last[axis]);
+  const inner = shaped.slice(1, -1).map(({ x, y }) => ({ x: x + shift('x'), y: y + shift('y') }));
+  const [second, lastButOne] = [inner[0] as Point, inner.at(-1) as Point];
+  second[across(start.axis)] = start.point[across(start.axis)];
+  lastButOne[across(end.axis)] = end.point[across(end.axis)];
+  const points = [start.point, ...inner, end.point];
+  const isSquare = points.slice(1).every(({ x, y }, index) => x === points[index]?.x || y === points[index]?.y);
+  return isSquare && leaves(start, second) && leaves(end, lastButOne) ? simplifyPath(points) : undefined;
+}
+
+/** Without the points that lie on a level or upright line with their neighbours. */
+export function simplifyPath(points: readonly Point[]): Point[] {
+  const kept: Point[] = [];
+  for (const point of points) {
+    const [before, last] = [kept.at(-2), kept.at(-1)];
+    if (before && last && (['x', 'y'] as const).some((axis) => before[axis] === last[axis] && last[axis] === point[axis])) kept.pop();
+    kept.push(point);
+  }
+  return kept;
+}
+
+export const moved = ({ x, y }: Point, axis: Axis, to: number): Point => (axis === 'x' ? { x: to, y } : { x, y: to });
+
+const stepsBetween = (one: Point, other: Point) => Math.abs(one.x - other.x) + Math.abs(one.y - other.y);
+
+const farSide = (box: Readonly<Box>, axis: Axis) => box[axis] + (axis === 'x' ? box.width : box.height);
+
+const leaves = ({ point, axis, way }: End, to: Point) => (to[axis] - point[axis]) * way > 0;
+
+const common = (one: number, other: number) => (one * other <= 0 ? 0 : Math.abs(one) < Math.abs(other) ? one : other);
+
+function lanesOf(axis: Axis, start: End, end: End, prefersMiddle: boolean): number[] {
+  const boxes = [start.box, end.box];
+  const sides = boxes.flatMap((box) => [box[axis] - margin, farSide(box, axis) + margin]);
+  const [gapStart, gapEnd] = [Math.min(...boxes.map((box) => farSide(box, axis))), Math.max(...boxes.map((box) => box[axis]))];
+  const middle = gapStart < gapEnd ? (gapStart + gapEnd) / 2 : (start.point[axis] + end.point[axis]) / 2;
+  return prefersMiddle ? [middle, ...sides] : [...sides, middle];
+}
+
+/** For a level or upright line that runs through a box, or close to it. */
+function toll(from: Point, to: Point, box: Readonly<Box>): number {
+  const gap = (axis: Axis) => Math.max(box[axis] - Math.max(from[axis], to[axis]), Math.min(from[axis], to[axis]) - farSide(box, axis));
+  const away = Math.max(gap('x'), gap('y'));
+  return away <= 0 ? costs.crossing : away < margin / 2 ? costs.grazing : 0;
+}

@@ -1,0 +1,131 @@
+import './connectors.css';
+import { html } from 'lit';
+import type { Point } from '../../../common/utils/geometry.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { type Gesture, runGesture } from '../../canvas/input/run-gesture.ts';
+import type { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
+import { loadKind } from '../../components/base/kinds.ts';
+import { type Attachment, attachTo, joinableBox, shapeSides } from '../../components/paths/attachment.ts';
+import { lineLook, type Path } from '../../components/paths/Path.ts';
+import { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
+import { isPresent, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { toFormOf } from '../../model/values.ts';
+import { LabelEditing } from './LabelEditing.ts';
+import { Targets } from './Targets.ts';
+
+/** Gives a selected shape the handles that connectors are drawn from, and a selected connector those that move its ends. */
+export class ConnectionController {
+  private readonly labels: LabelEditing;
+
+  constructor(private readonly editor: EditorController) {
+    this.labels = new LabelEditing(editor);
+    editor.selectorResize.moreHandles.push((selector) => this.handlesOf(selector));
+    editor.selectorResize.renderNow();
+    // A new connector has its panels at once.
+    void loadKind('QZ_ConnectorPath');
+  }
+
+  /** Starts writing a new label: in the middle, or where there is room. */
+  addPathLabel(path: Path): void {
+    this.labels.add(path);
+  }
+
+  /** Starts writing the label that was double-clicked, or a new one at that place; by the keyboard the first one. */
+  openLabel(path: Path): void {
+    this.labels.open(path);
+  }
+
+  /** A connector that looks as the user chose last. It is on no page yet. */
+  newConnector(startComp: Attachment, endComp: Attachment): QZ_ConnectorPath {
+    const connector = Object.assign(new QZ_ConnectorPath(), { eid: guidGenerator(), cid: guidGenerator(), startComp, endComp });
+    for (const name of remembered) {
+      const value = toFormOf(Reflect.get(connector, name), this.editor.lastConnectionProperties[name]);
+      if (value !== undefined) Reflect.set(connector, name, value);
+    }
+    return connector;
+  }
+
+  private handlesOf({ items, item, box }: QZ_Selector): unknown {
+    if (items.length > 1) return '';
+    const { SCALE } = this.editor;
+    if (item instanceof QZ_ConnectorPath) {
+      const handle = (end: 'startComp' | 'endComp', { x, y }: Point) =>
+        html`<i class="qz-handle editor-connector-end" title="Drag to another shape"
+          style="left: ${(x - box.x) * SCALE}px; top: ${(y - box.y) * SCALE}px"
+          @pointerdown=${this.pulling((page) => this.startReconnecting(page, item, end))}></i>`;
+      return [handle('startComp', item.points[0] as Point), handle('endComp', item.points.at(-1) as Point)];
+    }
+    if (!joinableBox(item)) return '';
+    return shapeSides.map(
+      (side) =>
+        html`<i class="editor-connect" data-from=${side} title="Drag to connect" @pointerdown=${this.pulling((page) => this.startConnecting(page, item, side))}></i>`,
+    );
+  }
+
+  private pulling(start: (page: QZ_Page) => Gesture): (press: PointerEvent) => void {
+    return (press) => {
+      const { page, isHandlingPointer, lifetime, canvas } = this.editor;
+      if (press.button !== 0 || !page || !isHandlingPointer) return;
+      press.stopPropagation();
+      focusCanvas(canvas.holder);
+      runGesture(press, lifetime, () => start(page));
+    };
+  }
+
+  /** Released over no shape, it leaves nothing. */
+  private startConnecting(page: QZ_Page, shape: Owner, side: string): Gesture {
+    const { editor } = this;
+    const start = attachTo(shape, side);
+    const targets = new Targets(editor, page, start);
+    const connector = Object.assign(this.newConnector(start, start), { drawnOn: page });
+    connector.element.classList.add('editor-new-connector');
+    editor.canvas.pages.append(connector.element);
+    editor.closeQuickSettings();
+    const finish = () => {
+      targets.remove();
+      connector.element.remove();
+      editor.openSetting(editor.selectedItems);
+    };
+    return {
+      cursor: 'crosshair',
+      move(event) {
+        connector.endComp = targets.at(event);
+      },
+      end: () => {
+        finish();
+        // A co-editor may have deleted a shape meanwhile.
+        if (!targets.isJoined || !isPresent(shape) || editor.page !== page) return;
+        const added = this.newConnector(start, connector.endComp);
+        added.setPoints(connector.points);
+        editor.addComponent(added, page, true);
+        editor.selectItems([added]);
+      },
+      cancel: finish,
+    };
+  }
+
+  /** Released over no shape, the end goes back. */
+  private startReconnecting(page: QZ_Page, connector: QZ_ConnectorPath, end: 'startComp' | 'endComp'): Gesture {
+    const targets = new Targets(this.editor, page, connector[end === 'endComp' ? 'startComp' : 'endComp']);
+    const changing = this.editor.startChanging('crosshair', [connector], (event) => {
+      const attachment = targets.at(event);
+      return () => connector.attach(end, attachment);
+    });
+    const finish = (how: 'end' | 'cancel') => {
+      targets.remove();
+      changing[how]();
+    };
+    return { ...changing, end: () => finish(targets.isJoined ? 'end' : 'cancel'), cancel: () => finish('cancel') };
+  }
+}
+
+const remembered = [...Object.keys(lineLook), 'arrowSpacing', 'fontWeight'];
+
+declare global {
+  interface QZ_Main {
+    connectionController?: ConnectionController;
+  }
+}

@@ -1,0 +1,90 @@
+import type { Box, Point } from '../../../common/utils/geometry.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { ScreenPoint } from '../../canvas/input/run-gesture.ts';
+import { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
+import {
+  type Attachment,
+  attachTo,
+  endOf,
+  joinableBox,
+  seenFrom,
+  shapeOf,
+  sideTowards,
+  unattached,
+} from '../../components/paths/attachment.ts';
+import type { TurnedBox } from '../../model/box-around.ts';
+import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+
+/** How near to a side the pointer chooses a place on it, in screen pixels. */
+const reach = 14;
+
+/** What the loose end of a connector can be joined to. It marks the shape under the pointer. */
+export class Targets {
+  /** The topmost first. */
+  private readonly shapes: { readonly shape: Owner; readonly box: TurnedBox }[];
+  private frame: QZ_Selector | null = null;
+
+  constructor(
+    private readonly editor: EditorController,
+    private readonly page: QZ_Page,
+    private readonly fixed: Attachment,
+  ) {
+    const from = endOf(fixed, page)?.box;
+    const own = shapeOf(fixed, page);
+    this.shapes = editor.shownItems.toReversed().flatMap((shape) => {
+      const box = joinableBox(shape);
+      // What the fixed end lies on is its ground, and nothing to point at.
+      return box && (shape === own || !from || !isGroundOf(shape, box, from)) ? { shape, box } : [];
+    });
+    editor.canvas.frames.classList.add('is-connecting');
+  }
+
+  get isJoined(): boolean {
+    return this.frame !== null && isPresent(this.frame.item);
+  }
+
+  /** Near a side it is that place; deeper within a shape, the middle of the side that faces the fixed end. */
+  at(pointer: ScreenPoint): Attachment {
+    const { canvas, SCALE } = this.editor;
+    const point = canvas.toPage(pointer, SCALE);
+    const near = reach / SCALE;
+    const found = this.shapes.find(({ box }) => sideTowards(box, point).beyond <= near);
+    const attachment = found && attachTo(found.shape, this.sideAt(found.box, point, near));
+    const isBackAtStart = attachment?.compid === this.fixed.compid && wordOf(attachment.side) === wordOf(this.fixed.side);
+    this.mark(isBackAtStart ? undefined : found?.shape);
+    return attachment && !isBackAtStart ? attachment : { ...unattached, temp: true, ...point };
+  }
+
+  remove(): void {
+    this.frame?.element.remove();
+    this.editor.canvas.frames.classList.remove('is-connecting');
+  }
+
+  private sideAt(box: TurnedBox, point: Point, near: number): string {
+    const { side, beyond } = sideTowards(box, point);
+    const isDeep = beyond < -Math.min(near, box.width / 4, box.height / 4);
+    if (isDeep) return sideTowards(box, endOf(this.fixed, this.page)?.point ?? point).side;
+    const { x, y } = seenFrom(box, point);
+    const [offset, length] = side === 'left' || side === 'right' ? [y, box.height] : [x, box.width];
+    return Math.abs(offset) <= near ? side : `${side}_${Math.round(Math.min(100, Math.max(0, 50 + (offset / length) * 100)))}%`;
+  }
+
+  private mark(shape?: Owner): void {
+    if (shape === this.frame?.item) return;
+    this.frame?.element.remove();
+    this.frame = shape ? new QZ_Selector([shape]) : null;
+    if (!this.frame) return;
+    this.frame.element.classList.add('selectConnectMode');
+    this.frame.draw(this.editor.SCALE);
+    this.editor.canvas.frames.append(this.frame.element);
+  }
+}
+
+const wordOf = (side: string) => side.split('_')[0];
+
+/** A section holds whatever has its corner in it. */
+function isGroundOf(shape: Owner, box: TurnedBox, { x, y, width, height }: Readonly<Box>): boolean {
+  const holds = (corner: Point) => sideTowards(box, corner).beyond <= 0;
+  return holds({ x, y }) && ((!isGroup(shape) && shape.NAME === 'QZ_Section') || holds({ x: x + width, y: y + height }));
+}

@@ -1,0 +1,174 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import type { Point } from '../../../common/utils/geometry.ts';
+import type { QZ_ArrowPath } from '../../components/paths/QZ_ArrowPath.ts';
+import type { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
+import { applyChange } from '../../model/apply-change.ts';
+import { loadPage } from '../../model/load-page.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import { connectors } from './feature.ts';
+
+let canvas: Awaited<ReturnType<typeof canvasAtHand>>;
+let [first, second, third] = [] as unknown as [QZ_Component, QZ_Component, QZ_Component];
+/** The page of a co-editor, as it was before the test began. */
+let theirs: QZ_Page;
+
+const at = (x: number, y: number): Point => ({ x, y });
+const all = (page = canvas.page) => page.childComponents.data.filter(({ CONNECTOR }) => CONNECTOR) as QZ_ConnectorPath[];
+const course = ({ points }: { points: readonly Point[] }) => points.map(({ x, y }) => `${x} ${y}`).join(', ');
+const panel = screen.getByRole('complementary', { name: 'Properties' });
+
+/** From the dot at the right of the first shape. */
+async function connect(to = at(450, 350)): Promise<QZ_ConnectorPath> {
+  canvas.editor.selectItems([first]);
+  await canvas.drag(at(222, 150), at(260, 200), to);
+  return all().at(-1) as QZ_ConnectorPath;
+}
+
+async function expectTheSameForCoEditors() {
+  for (const change of canvas.sent.splice(0)) await applyChange(theirs, JSON.parse(JSON.stringify(change)));
+  expect(all(theirs).map(({ e2xml }) => e2xml.formXML())).toEqual(all().map(({ e2xml }) => e2xml.formXML()));
+}
+
+beforeEach(async () => {
+  canvas = await canvasAtHand(connectors);
+  await canvas.editor.use('connectionController');
+  first = await canvas.add('QZ_Rectangle2', at(100, 100));
+  second = await canvas.add('QZ_Rectangle2', at(400, 300));
+  third = await canvas.add('QZ_Rectangle2', at(100, 450));
+  theirs = new QZ_Page();
+  await loadPage(theirs, canvas.page.formXML());
+});
+
+test('a connector is drawn from a side to a shape as one step, and follows it without a step of its own', async () => {
+  const connector = await connect();
+  expect([course(connector), connector.endComp]).toEqual(['200 150, 300 150, 300 350, 400 350', { compid: second.cid, GROUP: false, side: 'left' }]);
+  await canvas.drag(at(450, 350), at(453, 350), at(553, 350));
+  expect(course(connector)).toBe('200 150, 350 150, 350 350, 500 350');
+  expect([connector.element.style.width, canvas.page.undo.length]).toEqual(['300px', 2]);
+  QZ_ChangeManager.edit([second], () => Object.assign(second, { angle: 90 }));
+  expect(course(connector)).toBe('200 150, 550 150, 550 300');
+  await expectTheSameForCoEditors();
+});
+
+test('released over nothing, a new connector leaves nothing, and an end goes back', async () => {
+  await connect(at(600, 100));
+  expect([all().length, canvas.page.undo.length, canvas.sent.length]).toEqual([0, 0, 0]);
+  const connector = await connect();
+  await canvas.drag(at(400, 350), at(600, 100));
+  expect([connector.endComp.compid, canvas.page.undo.length]).toEqual([second.cid, 1]);
+});
+
+test('an end goes to a place on the side of another shape, and follows only that', async () => {
+  const connector = await connect();
+  await canvas.drag(at(400, 350), at(300, 400), at(202, 475));
+  expect(connector.endComp).toMatchObject({ compid: third.cid, side: 'right_25%' });
+  canvas.editor.editManager.deleteComponent([second]);
+  expect(course(connector)).toBe('200 150, 220 150, 220 475, 200 475');
+  await expectTheSameForCoEditors();
+});
+
+test('a bend stays when one shape moves, goes along with both, and is given up by a redraw', async () => {
+  const connector = await connect();
+  await canvas.drag(at(300, 250), at(250, 250));
+  QZ_ChangeManager.edit([second], (shape) => shape.moveBy(100, 20));
+  expect(course(connector)).toBe('200 150, 250 150, 250 370, 500 370');
+  QZ_ChangeManager.edit([first, second], (shape) => shape.moveBy(30, 0));
+  expect(course(connector)).toBe('230 150, 280 150, 280 370, 530 370');
+  await expectTheSameForCoEditors();
+  await panel.getByRole('button', { name: 'Redraw' }).click();
+  expect(course(connector)).toBe('230 150, 380 150, 380 370, 530 370');
+  await expectTheSameForCoEditors();
+});
+
+test('dragging a connector by its line changes nothing', async () => {
+  const connector = await connect();
+  await canvas.drag(at(300, 200), at(340, 220));
+  expect([course(connector), canvas.page.undo.length]).toEqual(['200 150, 300 150, 300 350, 400 350', 1]);
+});
+
+const removals: [string, () => void][] = [
+  ['deleting a shape', () => canvas.editor.editManager.deleteComponent([first])],
+  ['deleting a group', () => canvas.editor.editManager.deleteComponent()],
+  ['dissolving a group', () => canvas.editor.editManager.ungroupComponents()],
+];
+
+test.each(removals)('%s removes its connector, and one undo brings both back', async (_, remove) => {
+  canvas.editor.selectItems([second, third]);
+  canvas.editor.editManager.groupComponents();
+  const group = canvas.editor.selectedItems;
+  const connector = await connect();
+  expect(connector.endComp).toMatchObject({ compid: second.GROUPID, GROUP: true });
+  canvas.editor.selectItems(group);
+  remove();
+  expect(all()).toEqual([]);
+  await expectTheSameForCoEditors();
+  QZ_ChangeManager.execUndo();
+  QZ_ChangeManager.edit([second], (shape) => shape.moveBy(0, 20));
+  await nextFrame();
+  expect([all().length, connector.points.at(-1), connector.element.style.height]).toEqual([1, at(300, 320), '170px']);
+  await expectTheSameForCoEditors();
+});
+
+test('two joined shapes are copied with their connector, which joins the copies', async () => {
+  await connect();
+  await connect(at(150, 500));
+  canvas.editor.selectItems([first, second]);
+  await canvas.editor.editManager.duplicateComponent();
+  expect(all().slice(2).map(course)).toEqual(['210 160, 310 160, 310 360, 410 360']);
+});
+
+test('the look reaches co-editors with its seed, and the next connector starts with it', async () => {
+  const connector = await connect();
+  const clean = connector.element.querySelector('path')?.getAttribute('d');
+  await screen.getByRole('toolbar').getByRole('button', { name: 'Hand-drawn' }).click();
+  await panel.getByRole('button', { name: 'End head' }).click();
+  await screen.getByRole('button', { name: 'Diamond', exact: true }).click();
+  await vi.waitUntil(() => connector.element.querySelector('path')?.getAttribute('d')?.includes('C'), 10_000);
+  expect([clean?.includes('C'), connector.seed > 0]).toEqual([false, true]);
+  const { sketchy, arrowHeadEnd } = await connect(at(150, 500));
+  expect([sketchy, arrowHeadEnd]).toEqual([true, 'diamondRight']);
+  await expectTheSameForCoEditors();
+});
+
+test('tracing needs dashes: choosing it or a solid line changes both as one step', async () => {
+  const connector = await connect();
+  const look = () => [connector.arrowStyle, connector.arrowAnim];
+  await panel.getByLabelText('Animation').selectOptions('pathtracing-anim');
+  expect(look()).toEqual(['dashed', 'pathtracing-anim']);
+  await panel.getByLabelText('Line style').selectOptions('solid');
+  expect(look()).toEqual(['solid', 'none']);
+  QZ_ChangeManager.execUndo();
+  expect(look()).toEqual(['dashed', 'pathtracing-anim']);
+});
+
+test('a label is written where the line is double-clicked, slides along it, and goes without its text', async () => {
+  const connector = await connect();
+  connector.arrowType = 'line';
+  const labels = () => connector.labelCollectionJSON.map(({ text, percent }) => [text, percent]);
+  await canvas.doubleClick(at(300, 190));
+  await userEvent.keyboard('<b>Yes{Enter}');
+  await nextFrame();
+  expect([labels(), connector.element.textContent.trim(), canvas.page.undo.length]).toEqual([[['<b>Yes', 35]], '<b>Yes', 2]);
+  expect(canvas.sent.at(-1)).toMatchObject({ type: 'updateConnectorLabel', cid: connector.cid });
+  await canvas.drag(at(305, 190), at(320, 310));
+  expect(labels()).toEqual([['<b>Yes', 65]]);
+  await canvas.doubleClick(at(305, 310));
+  await userEvent.keyboard('{Delete}{Escape}');
+  expect([labels(), all().length]).toEqual([[], 1]);
+});
+
+test('a free path gets and loses bends by its handles, and its copy has the same shape', async () => {
+  const path = await canvas.add<QZ_ArrowPath>('QZ_ArrowPath', { ecoordinates: { startX: 300, startY: 100, endX: 500, endY: 100 } });
+  canvas.editor.selectItems([path]);
+  await canvas.drag(at(400, 100), at(420, 200));
+  expect(course(path)).toBe('300 100, 420 200, 500 100');
+  await canvas.editor.editManager.duplicateComponent();
+  expect(course(canvas.editor.selectedItems[0] as QZ_ArrowPath)).toBe('310 110, 430 210, 510 110');
+  canvas.editor.selectItems([path]);
+  await canvas.doubleClick(at(420, 200));
+  expect(course(path)).toBe('300 100, 500 100');
+});

@@ -1,0 +1,25 @@
+import { nothing } from 'lit';
+import type { Change } from '../../../../../contract/rooms/changes.ts';
+import { toggleButton } from '../../../common/widgets/choices.ts';
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('drawController', async () => (await import('./DrawController.ts')).DrawController);
+const toggle = controller.run((pencil) => pencil.toggleDrawMode());
+
+const show = controller.run((pencil, change: Change<'updateDraw'>, pageid: string, sender: string) => pencil.others.show(change, pageid, sender));
+
+/** Drawing freehand, and erasing what was drawn. */
+export const pencil: Feature = {
+  controller,
+  parts: {
+    barMiddle: ({ EDITOR, isViewing }) =>
+      EDITOR && !isViewing ? toggleButton('Draw', { value: qz_main.drawController?.DRAWMODE ?? false, write: () => toggle() }, 'pencil') : nothing,
+    overCanvas: () => qz_main.drawController?.tools() ?? nothing,
+  },
+  keys: { editing: { p: () => toggle(), Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },
+  receivers: {
+    changesync: ({ changeobj, pageid, sessionID }: { changeobj?: Change; pageid: string; sessionID: string }) =>
+      changeobj?.type === 'updateDraw' && show(changeobj, pageid, sessionID),
+  },
+};
