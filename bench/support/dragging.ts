@@ -44,7 +44,7 @@ export async function dragByHand(editor: EditorController, count: number): Promi
 }
 
 /** The times from one picture to the next while something moves; nine of ten good frames do not make up for a slow one. */
-async function slowFrame(move: (step: number) => void): Promise<number> {
+export async function slowFrame(move: (step: number) => void): Promise<number> {
   const times: number[] = [];
   // A page that has just opened is still being painted.
   for (let frame = 0; frame < 10; frame++) await painted();

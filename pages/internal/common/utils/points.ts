@@ -1,4 +1,4 @@
-import type { Point } from './geometry.ts';
+import type { Box, Point } from './geometry.ts';
 
 export const distance = (one: Point, other: Point): number => Math.hypot(other.x - one.x, other.y - one.y);
 
@@ -8,6 +8,13 @@ export const halfway = (one: Point, other: Point): Point => ({ x: (one.x + other
 export function towards(from: Point, to: Point, length: number): Point {
   const share = length / (distance(from, to) || 1);
   return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
+}
+
+/** The smallest box that holds all of them. */
+export function boxThrough(points: readonly Point[]): Box {
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
+  const [x, y] = [Math.min(...xs), Math.min(...ys)];
+  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
 }
 
 /** A point as path data has it. */

@@ -1,9 +1,9 @@
 import { EditorController } from '../canvas/EditorController.ts';
-import { notices } from '../features/notices/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
-import { pencil } from '../features/pencil/feature.ts';
+import { notices } from '../features/notices/feature.ts';
 import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
+import { pencil } from '../features/pencil/feature.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { defineEditor } from './EditorSetup.ts';
 

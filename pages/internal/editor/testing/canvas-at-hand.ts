@@ -23,7 +23,9 @@ export async function canvasAtHand(...features: Feature[]) {
   document.body.replaceChildren(root);
   new EditorWindow(editor, root);
   editor.start();
-  Object.assign(qz_main, { rtc: { changeSync: (change: Change) => sent.push(change), memberCollection: { data: [] } } });
+  Object.assign(qz_main, {
+    rtc: { changeSync: (change: Change) => sent.push(change), isKept: () => false, memberCollection: { data: [] } },
+  });
   const page = pageOf('page');
 
   const send = (type: string, { x, y }: Point, more: PointerEventInit = {}) => {

@@ -1,7 +1,23 @@
 import { colord } from 'colord';
 import { getCorner, type Point } from '../../../common/utils/geometry.ts';
 import {
-  checkBox, colorBox, colorButton, dropShadow, html, look, numberBox, PropertiesPanel, type Property, QuickToolbar, QZ_Component, shadow, slider, toggleButton, toolButton, wholeBox, withProperties,
+  checkBox,
+  colorBox,
+  colorButton,
+  dropShadow,
+  html,
+  look,
+  numberBox,
+  PropertiesPanel,
+  type Property,
+  QuickToolbar,
+  QZ_Component,
+  shadow,
+  slider,
+  toggleButton,
+  toolButton,
+  wholeBox,
+  withProperties,
 } from '../base/kind.ts';
 import { inPercent } from '../base/rows.ts';
 
@@ -38,7 +54,10 @@ export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintain
     const pixels = left >= 0 && top >= 0 && left <= width && top <= height ? this.pixels : undefined;
     if (!pixels) return false;
     const range = (middle: number, size: number, count: number) =>
-      [Math.max(0, Math.floor(((middle - reach) / size) * count)), Math.min(count - 1, Math.floor(((middle + reach) / size) * count))] as const;
+      [
+        Math.max(0, Math.floor(((middle - reach) / size) * count)),
+        Math.min(count - 1, Math.floor(((middle + reach) / size) * count)),
+      ] as const;
     const [[firstColumn, lastColumn], [firstRow, lastRow]] = [range(left, width, pixels.width), range(top, height, pixels.height)];
     for (let row = firstRow; row <= lastRow; row++) {
       for (let column = firstColumn; column <= lastColumn; column++) if (pixels.data[(row * pixels.width + column) * 4 + 3]) return true;
@@ -95,5 +114,9 @@ function asColor({ value, write, preview }: Property<string>): Property<string> 
     const { r, g, b } = colord(color).toRgb();
     return `${r},${g},${b}`;
   };
-  return { value: colord(`rgb(${value})`).toHex().toUpperCase(), write: (color) => write(numbers(color)), preview: (color) => preview?.(numbers(color)) };
+  return {
+    value: colord(`rgb(${value})`).toHex().toUpperCase(),
+    write: (color) => write(numbers(color)),
+    preview: (color) => preview?.(numbers(color)),
+  };
 }

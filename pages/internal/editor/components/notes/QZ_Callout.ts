@@ -40,6 +40,9 @@ export class QZ_Callout extends withProperties(
 
 export class QZ_CalloutSettings extends PropertiesPanel<QZ_Callout> {
   override controls() {
-    return [swatches('Callout colour', this.entry('fillColors', 0), colors), checkBox('Keep proportions', this.property('maintainSize'), { width: 'wide' })];
+    return [
+      swatches('Callout colour', this.entry('fillColors', 0), colors),
+      checkBox('Keep proportions', this.property('maintainSize'), { width: 'wide' }),
+    ];
   }
 }

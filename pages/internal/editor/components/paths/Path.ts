@@ -1,5 +1,5 @@
 import type { Box, Point } from '../../../common/utils/geometry.ts';
-import { curveAlong, linesThrough, roundedThrough } from '../../../common/utils/points.ts';
+import { boxThrough, curveAlong, linesThrough, roundedThrough } from '../../../common/utils/points.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { HeadName } from '../base/heads.ts';
 import { border, corners, font, QZ_Component, shadow, withProperties } from '../base/kind.ts';
@@ -85,9 +85,9 @@ export abstract class Path extends withProperties(
     this.setPoints(this.points.map(move));
   }
 
-  override derived(): object {
-    const { x, y, width, height } = this.spanOf();
-    return { ...stored(this.points), connectorMinXpos: x, connectorMinYpos: y, connectorMaxXpos: x + width, connectorMaxYpos: y + height };
+  override derived(points = this.points): object {
+    const { x, y, width, height } = boxThrough(points);
+    return { ...stored(points), connectorMinXpos: x, connectorMinYpos: y, connectorMaxXpos: x + width, connectorMaxYpos: y + height };
   }
 
   /** The path data of a line through these points, in its type. */
@@ -117,10 +117,7 @@ export abstract class Path extends withProperties(
   }
 
   protected override spanOf(): Box {
-    const { points } = this;
-    const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
-    const [x, y] = [Math.min(...xs), Math.min(...ys)];
-    return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
+    return boxThrough(this.points);
   }
 }
 

@@ -48,7 +48,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
 
   /** What the user has shaped is saved as it was left. */
   override derived(): object {
-    return this.checkIsArrowDirectionProper ? super.derived() : {};
+    return super.derived(this.checkIsArrowDirectionProper ? this.points : this.storedPoints);
   }
 
   /** A route that it finds itself follows the shapes. */
@@ -75,6 +75,8 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
   /** Forgets how the user has shaped it. */
   redraw(): void {
     Object.assign(this, { checkIsArrowDirectionProper: true, useMidPointReference: true });
+    // So an undo sends the shape again, also to those who have opened the page since.
+    this.setPoints(this.points);
   }
 
   /** Each line can be pushed aside. */

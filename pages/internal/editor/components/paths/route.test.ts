@@ -1,4 +1,4 @@
-import { Box, point, Polygon, segment } from '@flatten-js/core';
+import { Box, Polygon, point, segment } from '@flatten-js/core';
 import { expect, test } from 'vitest';
 import type { Point } from '../../../common/utils/geometry.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -26,7 +26,13 @@ function connected(shapes: QZ_Component[], [start = '', end = '']: string[]): QZ
 test('on random layouts a route goes at right angles from outline to outline, and crosses neither shape', () => {
   const { next, pick } = randomNumbers(7);
   const shape = () =>
-    Object.assign(new QZ_Rectangle(), { x: next(300), y: next(300), width: 4 + next(200), height: 4 + next(200), angle: pick([0, 0, next(360)]) });
+    Object.assign(new QZ_Rectangle(), {
+      x: next(300),
+      y: next(300),
+      width: 4 + next(200),
+      height: 4 + next(200),
+      angle: pick([0, 0, next(360)]),
+    });
   const side = () => pick(shapeSides) + pick(['', `_${next(101)}%`]);
   const faults: string[] = [];
   for (let tried = 0; tried < 4000; ) {
@@ -37,12 +43,18 @@ test('on random layouts a route goes at right angles from outline to outline, an
     if (!hasRoom) continue;
     tried++;
     const { points } = connected(shapes, sides);
-    const lines = points.slice(1).map((to, index) => segment(point((points[index] as Point).x, (points[index] as Point).y), point(to.x, to.y)));
+    const lines = points
+      .slice(1)
+      .map((to, index) => segment(point((points[index] as Point).x, (points[index] as Point).y), point(to.x, to.y)));
     const crosses = shapes.some((each) => lines.some((line) => outlineOf(each, -0.1).intersect(line).length > 0));
     const isSlanted = lines.some(({ start, end }) => start.x !== end.x && start.y !== end.y);
-    const ends = [[shapes[0], lines[0]?.start], [shapes.at(-1), lines.at(-1)?.end]] as const;
+    const ends = [
+      [shapes[0], lines[0]?.start],
+      [shapes.at(-1), lines.at(-1)?.end],
+    ] as const;
     const isLoose = ends.some(([each, end]) => !each || !end || !outlineOf(each, 0.1).contains(end) || outlineOf(each, -0.1).contains(end));
-    if (crosses || isSlanted || isLoose) faults.push(JSON.stringify([shapes.map((each) => [each.x, each.y, each.esize, each.angle]), sides, points]));
+    if (crosses || isSlanted || isLoose)
+      faults.push(JSON.stringify([shapes.map((each) => [each.x, each.y, each.esize, each.angle]), sides, points]));
   }
   expect(faults.slice(0, 3)).toEqual([]);
 }, 120_000);

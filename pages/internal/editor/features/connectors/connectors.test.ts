@@ -45,7 +45,10 @@ beforeEach(async () => {
 
 test('a connector is drawn from a side to a shape as one step, and follows it without a step of its own', async () => {
   const connector = await connect();
-  expect([course(connector), connector.endComp]).toEqual(['200 150, 300 150, 300 350, 400 350', { compid: second.cid, GROUP: false, side: 'left' }]);
+  expect([course(connector), connector.endComp]).toEqual([
+    '200 150, 300 150, 300 350, 400 350',
+    { compid: second.cid, GROUP: false, side: 'left' },
+  ]);
   await canvas.drag(at(450, 350), at(453, 350), at(553, 350));
   expect(course(connector)).toBe('200 150, 350 150, 350 350, 500 350');
   expect([connector.element.style.width, canvas.page.undo.length]).toEqual(['300px', 2]);

@@ -98,7 +98,8 @@ export class DrawController {
     const { canvas, isHandlingPointer, lifetime } = this.editor;
     // The user may no longer edit the page.
     if (!isHandlingPointer) this.hideDrawMode();
-    const isOnScrollBar = event.target === canvas.holder && (event.offsetX > canvas.holder.clientWidth || event.offsetY > canvas.holder.clientHeight);
+    const isOnScrollBar =
+      event.target === canvas.holder && (event.offsetX > canvas.holder.clientWidth || event.offsetY > canvas.holder.clientHeight);
     if (!isHandlingPointer || event.button !== 0 || isOnScrollBar || (event.target as Element).matches('.editor-hand')) return;
     event.stopPropagation();
     focusCanvas(canvas.holder);
@@ -117,7 +118,10 @@ export class DrawController {
         const isStraight = this.STRAIGHT || event.shiftKey;
         // A quick hand passes several points between two frames.
         const passed = [...event.getCoalescedEvents().slice(0, -1), event];
-        stroke.extend(passed.map((each) => this.toPage(each)), isStraight);
+        stroke.extend(
+          passed.map((each) => this.toPage(each)),
+          isStraight,
+        );
         telling.move(this.toPage(event), isStraight);
       },
       end: () => {
@@ -177,7 +181,10 @@ export class DrawController {
       last = { last_mouseX: x, last_mouseY: y };
     };
     tell('mousedown', start, this.STRAIGHT);
-    return { move: (point: Point, isStraight: boolean) => tell('mousemove', point, isStraight), end: () => send({ event: 'mouseup', drawOpacity }) };
+    return {
+      move: (point: Point, isStraight: boolean) => tell('mousemove', point, isStraight),
+      end: () => send({ event: 'mouseup', drawOpacity }),
+    };
   }
 
   /** Never left of the page or above it. */

@@ -7,14 +7,18 @@ import { Lazy } from '../Lazy.ts';
 const controller = new Lazy('drawController', async () => (await import('./DrawController.ts')).DrawController);
 const toggle = controller.run((pencil) => pencil.toggleDrawMode());
 
-const show = controller.run((pencil, change: Change<'updateDraw'>, pageid: string, sender: string) => pencil.others.show(change, pageid, sender));
+const show = controller.run((pencil, change: Change<'updateDraw'>, pageid: string, sender: string) =>
+  pencil.others.show(change, pageid, sender),
+);
 
 /** Drawing freehand, and erasing what was drawn. */
 export const pencil: Feature = {
   controller,
   parts: {
     barMiddle: ({ EDITOR, isViewing }) =>
-      EDITOR && !isViewing ? toggleButton('Draw', { value: qz_main.drawController?.DRAWMODE ?? false, write: () => toggle() }, 'pencil') : nothing,
+      EDITOR && !isViewing
+        ? toggleButton('Draw', { value: qz_main.drawController?.DRAWMODE ?? false, write: () => toggle() }, 'pencil')
+        : nothing,
     overCanvas: () => qz_main.drawController?.tools() ?? nothing,
   },
   keys: { editing: { p: () => toggle(), Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },

@@ -29,7 +29,15 @@ test('a stroke becomes one drawing where it was drawn, and co-editors follow it'
   expect([canvas.editor.selectedItems.length, canvas.page.undo.length]).toEqual([1, 1]);
   const told = canvas.sent.filter((change) => change.type === 'updateDraw');
   expect(told.map(({ event }) => event)).toEqual(['mousedown', ...Array(6).fill('mousemove'), 'mouseup']);
-  expect(told[2]).toMatchObject({ x: 100, y: 180, origX: 100, origY: 100, last_mouseX: 100, last_mouseY: 140, strokeStyle: 'rgba(51,51,51,1)' });
+  expect(told[2]).toMatchObject({
+    x: 100,
+    y: 180,
+    origX: 100,
+    origY: 100,
+    last_mouseX: 100,
+    last_mouseY: 140,
+    strokeStyle: 'rgba(51,51,51,1)',
+  });
 });
 
 test('the eraser takes whole strokes that it touches, and leaves those whose box it only passes', async () => {
