@@ -1,4 +1,3 @@
-import '../../../styles/index.css';
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import type { Point } from '../../common/utils/geometry.ts';
 import { EditorController } from '../canvas/EditorController.ts';

@@ -15,7 +15,7 @@ const own = {
 };
 
 /** How far beside the note the handles of its pointer stand. */
-const aside = 36;
+const aside = 44;
 
 /** The sticky note of older pages, which can point at something. */
 export class QZ_Note extends withProperties(QZ_Component, paperFill(), paperEdge(), text(), own) {

@@ -1,5 +1,6 @@
 import './paths.css';
 import { html, nothing, svg } from 'lit';
+import { fontFamilyOf } from '../../../common/local-fonts.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { distance, towards } from '../../../common/utils/points.ts';
 import { handDrawn } from '../base/hand-drawn.ts';
@@ -27,7 +28,9 @@ export function drawPath(path: Path): unknown {
   const isCut = path.labelTransparent && labels.length > 0;
   const style = look(drawingLook(path, pen), {
     opacity: path.arrowOpacity,
-    clipPath: isCut ? aroundLabels(whole, labels, `${path.fontWeight} ${path.fontSize}px "${path.fontType}"`, path.fontSize) : undefined,
+    clipPath: isCut
+      ? aroundLabels(whole, labels, `${path.fontWeight} ${path.fontSize}px "${fontFamilyOf(path)}"`, path.fontSize)
+      : undefined,
     '--dashes': `${dashes.reduce((sum, length) => sum + length, 0)}px`,
     '--direction': path.arrowAnimDirection === 'reverse' ? 'reverse' : 'normal',
   });

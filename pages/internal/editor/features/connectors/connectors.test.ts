@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import '../../../../styles/index.css';
 import { page as screen, userEvent } from 'vitest/browser';
 import type { Point } from '../../../common/utils/geometry.ts';
 import type { QZ_ArrowPath } from '../../components/paths/QZ_ArrowPath.ts';
