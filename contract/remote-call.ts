@@ -23,10 +23,10 @@ export interface ManagerCall {
 export function writeBatch(calls: ManagerCall[], page: string): URLSearchParams {
   const form = new URLSearchParams({ callCount: String(calls.length), page });
   for (const [index, { manager, method, values }] of calls.entries()) {
-    form.set(`c${index}-scriptName`, manager);
-    form.set(`c${index}-methodName`, method);
-    form.set(`c${index}-id`, String(index));
-    for (const [position, value] of values.entries()) form.set(`c${index}-param${position}`, value);
+    form.append(`c${index}-scriptName`, manager);
+    form.append(`c${index}-methodName`, method);
+    form.append(`c${index}-id`, String(index));
+    for (const [position, value] of values.entries()) form.append(`c${index}-param${position}`, value);
   }
   return form;
 }

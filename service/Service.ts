@@ -5,6 +5,7 @@ import { Mails } from './Mails.ts';
 import type { Notices } from './notices/Notices.ts';
 import { EditLog, editTables } from './rooms/EditLog.ts';
 import type { Rooms } from './rooms/Rooms.ts';
+import { accountChangeTables } from './store/AccountChanges.ts';
 import { Accounts, accountTables } from './store/Accounts.ts';
 import { Database } from './store/Database.ts';
 import { Files, fileTables } from './store/Files.ts';
@@ -13,7 +14,7 @@ import { Projects, projectTables } from './store/Projects.ts';
 import { Spaces, spaceTables } from './store/Spaces.ts';
 
 /** What every manager may build on; theirs are made after these. */
-const commonTables = [accountTables, spaceTables, projectTables, pageTables, fileTables, editTables];
+const commonTables = [accountTables, spaceTables, projectTables, pageTables, fileTables, editTables, accountChangeTables];
 
 /** All that the service keeps in one data folder. Its members are what all managers share; a manager's own store comes from `use`. */
 export class Service {

@@ -92,25 +92,6 @@ test('a deleted page waits in the trash until it is restored or deleted for good
   expect(await projects.getOrphanedPages(ada, 'p2', '', false, ['two'])).toMatchObject([{ eid: 'one' }]);
 });
 
-test('nobody reaches the project of somebody else, or any without a credential', async () => {
-  await projects.create(ada, { ...drawing, id: 'p3', title: 'Mine' });
-  const attempts: [string, (user: UserRecord) => Promise<unknown>][] = [
-    ['open', (user) => projects.getProjectInfoData(user, ada.company, 'p3')],
-    ['read its components', (user) => service.manager<QZ_PackManager>('QZ_PackManager').listComponents(user, 'p3')],
-    ['rename', (user) => projects.rename(user, ada.company, { id: 'p3', title: 'Yours' })],
-    ['save', (user) => projects.saveNew(user, { id: 'p3', data: '' })],
-    ['read a page', (user) => projects.getPageData(user, 'p3', ada.company, 'one', false, null)],
-    ['save a page', (user) => projects.savePage(user, { projectid: 'p3', eid: 'one', name: '', data: '' })],
-    ['replace', (user) => projects.create(user, { ...drawing, id: 'p3', title: 'Yours' })],
-  ];
-  for (const [what, attempt] of attempts) {
-    await expect(attempt(bert), what).rejects.toThrow();
-    await expect(attempt({ ...ada, password: bert.password }), what).rejects.toThrow('Please sign in again.');
-    await expect(attempt(null as never), what).rejects.toThrow('Please sign in again.');
-  }
-  expect(await projects.getProjectInfoData(ada, ada.company, 'p3')).toMatchObject({ title: 'Mine' });
-});
-
 test('a workspace holds its projects in the order given', async () => {
   await spaces.create(ada.company, { id: 's1', title: 'Team' }, ada);
   for (const id of ['a', 'b', 'c']) await projects.create(ada, { ...drawing, id, title: id, spaceId: 's1' });

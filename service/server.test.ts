@@ -1,5 +1,9 @@
+import { once } from 'node:events';
+import { readdirSync, readFileSync } from 'node:fs';
 import { request } from 'node:http';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
 import { callPath, decodeValue, encodeValue, proofOf, writeBatch } from '../contract/remote-call.ts';
 import { startTestService } from './startTestService.ts';
 
@@ -45,4 +49,38 @@ test('only the pages of the application and of the service get an answer', async
     );
     expect(await answered, JSON.stringify(headers)).toBe(status);
   }
+});
+
+const signIn = (username: string) => ({ manager: 'QZ_Authentication', method: 'checkUser', values: [encodeValue(username), '"guess"'] });
+
+test.each([
+  { what: 'thousands of calls', calls: Array.from({ length: 40_000 }, () => signIn('')), answer: 'too large' },
+  { what: 'more calls than a batch holds', calls: Array.from({ length: 101 }, () => signIn('')), answer: 'at most 100 calls' },
+  { what: 'a huge name', calls: [signIn('a'.repeat(1e6))], answer: 'too large' },
+  { what: 'a name longer than any address', calls: [signIn('a'.repeat(300))], answer: '(username)' },
+])('without an account a post of $what is refused', async ({ calls, answer }) => {
+  const response = await fetch(service.url + callPath('QZ_Authentication', 'checkUser'), { method: 'POST', body: writeBatch(calls, '') });
+  expect(await response.text()).toContain(answer);
+});
+
+test('a socket that sends much before it is admitted is cut off', async () => {
+  const socket = new WebSocket(`${service.url.replace('http', 'ws')}socket.io/?EIO=4&transport=websocket`).on('error', () => {});
+  await once(socket, 'message');
+  const heard: string[] = [];
+  socket.on('message', (message) => heard.push(String(message)));
+  socket.send(`40${JSON.stringify({ username: 'a'.repeat(1e6) })}`);
+  await new Promise((resolve) => socket.on('close', resolve));
+  expect(heard).toEqual([]);
+});
+
+test('a reset mail leads to the service, whichever host was asked, and nobody is flooded with them', async () => {
+  const { username } = await service.signUp('bert@example.com');
+  const options = { method: 'POST', headers: { host: 'localhost:666' } };
+  for (let time = 0; time < 6; time++) {
+    const asking = request(`${service.url.replace('localhost', '127.0.0.1')}forgotPassword.jsp`, options).end(`uname=${username}`);
+    (await once(asking, 'response'))[0].resume();
+  }
+  const outbox = join(service.data, 'outbox');
+  expect(readdirSync(outbox)).toHaveLength(5);
+  for (const mail of readdirSync(outbox)) expect(readFileSync(join(outbox, mail), 'utf8')).toContain(`${service.url}password?key=`);
 });

@@ -77,8 +77,10 @@ function guardOrigin(server: FastifyInstance): void {
     const { headers } = request;
     if (!isKnownHost(headers)) return reply.code(403).send('This address is not known here.');
     if (!isKnownOrigin(headers)) return reply.code(403).send('This page may not use the service.');
+    // What an `img` has fetched without an origin must not come from the cache for a script.
+    reply.header('Vary', 'Origin');
     if (headers.origin !== application) return;
-    reply.header('Access-Control-Allow-Origin', application).header('Vary', 'Origin');
+    reply.header('Access-Control-Allow-Origin', application).header('Access-Control-Allow-Credentials', true);
     if (request.method === 'OPTIONS') return reply.code(204).headers(preflight).send();
   });
 }

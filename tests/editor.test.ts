@@ -17,12 +17,15 @@ test('a project opens with its components; what is saved is there when it opens 
   await saveButton(editor).click();
   await saveButton(editor).waitFor({ state: 'detached' });
   await editor.close();
-  expect(await texts(await openEditor(app, user, project))).toEqual(['new', '1', '2']);
+  const reopened = await openEditor(app, user, project);
+  expect(await texts(reopened)).toEqual(['new', '1', '2']);
 
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager');
   const picture = async () => (await projects.getProjectInfoData(user, project.company, project.id)).thumbnailURL;
   await vi.waitFor(async () => expect(await picture()).not.toBe(''), 20_000);
-  expect((await fetch(await picture())).headers.get('content-type')).toBe('image/png');
+  // The user's windows show it; its address alone opens nothing.
+  await reopened.evaluate((src) => Object.assign(new Image(), { src }).decode(), await picture());
+  expect((await fetch(await picture())).ok).toBe(false);
 });
 
 test('an outage is shown, and what was drawn meanwhile is saved when the service is back', async () => {

@@ -1,14 +1,15 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { proofOf } from '../contract/remote-call.ts';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const wall = '<component type="QZ_Rectangle2" eid="wall" cid="wall" x="0" y="0" w="1100" h="700"><settings></settings></component>';
 
 /** The colour in the middle of a picture. */
-async function middleOf(address: string): Promise<number[]> {
-  const picture = await createImageBitmap(await (await fetch(address)).blob());
+async function middleOf({ address, headers }: { address: string; headers: HeadersInit }): Promise<number[]> {
+  const picture = await createImageBitmap(await (await fetch(address, { headers })).blob());
   const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d') as OffscreenCanvasRenderingContext2D;
   context.drawImage(picture, 0, 0);
   return [...context.getImageData(picture.width / 2, picture.height / 2, 1, 1).data];
@@ -29,7 +30,7 @@ test('a project shows what was saved last, also when the application ends at onc
   };
   const colour = async () => {
     const address = await picture();
-    return address && (await app.page('signin')).evaluate(middleOf, address);
+    return address && (await app.page('signin')).evaluate(middleOf, { address, headers: proofOf(user) });
   };
   for (const colour of ['#ff0000', '#00ff00', '#0000ff']) await paint(editor, colour);
   await expect.poll(colour, { timeout: 20_000 }).toEqual([0, 0, 255, 255]);

@@ -3,6 +3,7 @@ import { type CallReply, decodeValue, encodeValue, mostCalls } from '../../contr
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { Caller } from './Caller.ts';
+import { giveFileKey } from './file-key.ts';
 import { callerOf, readFields } from './requests.ts';
 import { type Entrance, notUnderstood } from './rights.ts';
 
@@ -11,7 +12,9 @@ type Form = Record<string, unknown>;
 /** Answers the batches of `remote.ts`: each call by itself, one after another. */
 export function addRemoteCalls(server: FastifyInstance, service: Service): void {
   server.post('/remote/plain/:call', async (request, reply) => {
-    const form = await readFields(request, callerOf(service, request));
+    const caller = callerOf(service, request);
+    const form = await readFields(request, caller);
+    if (caller) giveFileKey(reply, caller);
     if (`c${mostCalls}-id` in form) throw new Refusal(`A batch holds at most ${mostCalls} calls.`, 413);
     const replies: CallReply[] = [];
     while (replies.length < mostCalls && `c${replies.length}-id` in form) {

@@ -9,6 +9,7 @@ import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { ReceivedFile } from '../store/Files.ts';
 import { Caller } from './Caller.ts';
+import { readerOfFiles } from './file-key.ts';
 import { notUnderstood } from './rights.ts';
 
 /** In bytes. Who is not signed in has little to say. */
@@ -17,8 +18,8 @@ const mostFields = 2000;
 const tooLarge = 'This request is too large.';
 
 /** Who asks, by the proof that travels beside every call and upload. */
-export const callerOf = (service: Service, { headers }: FastifyRequest): Caller | undefined =>
-  Caller.find(service, readProof(headers.authorization));
+export const callerOf = (service: Service, request: FastifyRequest): Caller | undefined =>
+  Caller.find(service, readProof(request.headers.authorization)) ?? readerOfFiles(service, request);
 
 /** The fields of a posted form or JSON object; none without a body. */
 export async function readFields({ raw, headers }: FastifyRequest, caller: Caller | undefined): Promise<Record<string, unknown>> {
@@ -82,11 +83,14 @@ async function examine(location: string): Promise<Pick<ReceivedFile, 'type' | 's
     if (size === 0) throw new Refusal('invalid');
     const { buffer, bytesRead } = await file.read();
     const start = buffer.subarray(0, bytesRead);
-    const firstElement = start.toString().match(/<([a-z][\w:-]*)/i)?.[1];
-    if (start.toString().trimStart().startsWith('<') && firstElement === 'svg') return { size, type: 'image/svg+xml' };
+    if (isVector(start.toString())) return { size, type: 'image/svg+xml' };
     const known = await fileTypeFromFile(location).catch(() => undefined);
     return { size, type: known?.mime ?? (start.includes(0) ? 'application/octet-stream' : 'text/plain') };
   } finally {
     await file.close();
   }
 }
+
+/** Whether the first element after declarations and comments is `svg`. */
+const isVector = (start: string) =>
+  start.trimStart().startsWith('<') && /<([a-z][\w:-]*)/i.exec(start.replace(/<!--.*?(-->|$)/gs, ''))?.[1] === 'svg';

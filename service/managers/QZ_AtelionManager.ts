@@ -1,5 +1,5 @@
 import { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
-import { answer, inProject, inSpace, type Manager, signedIn } from '../base/manager.ts';
+import { answer, inSpace, type Manager, signedIn } from '../base/manager.ts';
 
 const recentLength = 12;
 const searchLength = 200;
@@ -22,10 +22,6 @@ export default {
       updateProjectSort: inSpace('Editor', ({ service }, space, { order }) => {
         service.projects.sort(order, space.id);
         return true;
-      }),
-      updateProjectSpaceID: inProject('Admin', (caller, project, { spaceId }) => {
-        caller.service.projects.move(project, spaceId === null ? null : caller.space(spaceId, 'Editor').id);
-        return 'success';
       }),
       searchAtelionProjects: signedIn(({ service, user }, { search, isRecent }) =>
         service.projects.listRecent(user, isRecent ? recentLength : searchLength, search),

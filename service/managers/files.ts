@@ -1,16 +1,19 @@
 import { z } from 'zod';
-import { id, projectId, text } from '../../contract/shapes.ts';
-import { anybody, form, inProject, type Manager, upload } from '../base/manager.ts';
+import { id, projectId, spaceId, text } from '../../contract/shapes.ts';
+import { form, inProject, inSpace, type Manager, upload } from '../base/manager.ts';
+import { sendFile } from '../base/send-file.ts';
 import { Refusal } from '../Refusal.ts';
-import { projectFolder } from '../store/Files.ts';
+import type { Service } from '../Service.ts';
+import { projectFolder, spaceFolder } from '../store/Files.ts';
 
 /** Files come as forms, because a manager call carries none. */
 export default {
   paths: {
     /** A picture or other file of a project; with "pagepicture" the picture of the page whose id is "uid". */
     'POST /upload': upload(
-      { project: projectId, uid: id, pagepicture: z.stringbool().optional() },
-      inProject('Editor', async ({ service, user }, project, { uid, pagepicture, file }) => {
+      { project: projectId, uid: id, mime: text.default(''), pagepicture: z.stringbool().optional() },
+      inProject('Editor', ({ service, user }, project, { uid, mime, pagepicture, file }) => {
+        if ((pagepicture || mime.startsWith('image/')) && !file.type.startsWith('image/')) throw new Refusal('invalid');
         // The name ending tells pages that a picture is its own thumbnail.
         const name = pagepicture ? `pages/${uid}/image/${uid}.png` : `images/${uid}${file.type === 'image/svg+xml' ? '.svg' : ''}`;
         service.files.keep(`${projectFolder(project)}/${name}`, file, user);
@@ -31,20 +34,19 @@ export default {
       }),
     ),
 
-    'GET /files/*': form(
-      { '*': text },
-      anybody(({ files }, { '*': path, request, reply }) => {
-        // A thumbnail is the picture itself: the page scales it.
-        const file = files.find(path) ?? files.find(path.replace(/\/thumb(nails?)?\//, '/'));
-        if (!file) throw new Refusal('There is no such file.', 404);
-        const version = `"${file.updateDate}"`;
-        reply.header('Cache-Control', 'no-cache').header('ETag', version);
-        if (request.headers['if-none-match'] === version) return reply.code(304).send();
-        // What a user uploaded never runs with the rights of the service's own pages.
-        reply.header('Content-Security-Policy', "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:");
-        reply.header('X-Content-Type-Options', 'nosniff');
-        return reply.type(file.type).header('Content-Length', file.size).send(file.read());
-      }),
+    // The company in an address is not asked: a project keeps its addresses when it changes hands.
+    'GET /files/app/lattico/company/:company/projects/:projectId/*': form(
+      { projectId, '*': text },
+      inProject('Reviewer', ({ service }, project, { '*': path, reply }) => sendFile(reply, find(service, projectFolder(project), path))),
+    ),
+
+    'GET /files/app/lattico/company/:company/space/:spaceId/*': form(
+      { spaceId, '*': text },
+      inSpace('Reviewer', ({ service }, space, { '*': path, reply }) => sendFile(reply, find(service, spaceFolder(space), path))),
     ),
   },
 } satisfies Manager;
+
+/** A thumbnail is the picture itself: the page scales it. */
+const find = ({ files }: Service, folder: string, path: string) =>
+  files.find(`${folder}/${path}`) ?? files.find(`${folder}/${path.replace(/\/thumb(nails?)?(?=\/[^/]+$)/, '')}`);

@@ -2,6 +2,7 @@ import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { Server, type Socket } from 'socket.io';
 import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '../../contract/notices/channel.ts';
 import { Caller } from '../base/Caller.ts';
+import { limitStrangers } from '../base/sockets.ts';
 import { Refusal } from '../Refusal.ts';
 import { MessageLimit } from '../rooms/MessageLimit.ts';
 import type { Service } from '../Service.ts';
@@ -29,6 +30,7 @@ export class Notices {
       maxHttpBufferSize: 4 * 2 ** 20,
       allowRequest: (request, answer) => answer(null, isAllowed(request)),
     });
+    limitStrangers(this.server);
     this.server.use((socket, next) => {
       const caller = Caller.find(service, socket.handshake.auth);
       if (!caller) return next(new Error('auth_invalid'));

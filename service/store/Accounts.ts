@@ -24,6 +24,7 @@ export interface NewAccount {
 
 const codeLifetime = 10 * 60_000;
 const resetLifetime = 60 * 60_000;
+const mostResets = 5;
 
 /** Who may sign in, and the credentials that sign-ins were given. Only hashes of secrets are stored. */
 export class Accounts {
@@ -98,7 +99,10 @@ export class Accounts {
   }
 
   /** A right code replaces the waiting credential by one that opens everything. */
-  verifyCode(username: string, publicId: string, code: string): Promise<UserRecord | null> {
+  async verifyCode(username: string, publicId: string, code: string): Promise<UserRecord | null> {
+    // Without a sign-in there is nothing to guess: a stranger neither fills the list of guesses nor closes the door.
+    const waiting = 'SELECT 1 FROM windowKeys JOIN credentials ON hash = credential WHERE publicId = ? AND username = ?';
+    if (!this.database.get(waiting, publicId, username)) return null;
     return this.#guesses.guess(`code ${username.toLowerCase()}`, () => {
       const user = this.database.get<UserRow & { hash: string }>(
         `SELECT users.*, hash FROM windowKeys JOIN credentials ON hash = credential JOIN users USING (username)
@@ -120,6 +124,9 @@ export class Accounts {
     if (!user) return false;
     const secret = createSecret();
     this.database.run('DELETE FROM passwordResets WHERE createDate < ?', Date.now() - resetLifetime);
+    const open = this.database.all('SELECT 1 FROM passwordResets WHERE username = ?', user.username);
+    // Links that still hold are in the mailbox.
+    if (open.length >= mostResets) return true;
     this.database.run(
       'INSERT INTO passwordResets (hash, username, createDate) VALUES (?, ?, ?)',
       ...[hashSecret(secret), user.username, Date.now()],

@@ -25,7 +25,7 @@ export interface StoredFile {
   /** Null when the service made it, or the account is gone. */
   uploader: string | null;
   /** Opens the file. */
-  read(): Readable;
+  read(range?: { start: number; end: number }): Readable;
 }
 
 /** Where the addresses that pages form look for the files of a project. */
@@ -75,7 +75,7 @@ export class Files {
 
   find(path: string): StoredFile | undefined {
     const file = this.database.get<Omit<StoredFile, 'read'>>('SELECT type, size, updateDate, uploader FROM files WHERE path = ?', path);
-    return file && { ...file, read: () => createReadStream(this.#locate(path)) };
+    return file && { ...file, read: (range) => createReadStream(this.#locate(path), range) };
   }
 
   async copyFolder(from: string, to: string): Promise<void> {

@@ -130,10 +130,11 @@ export class Projects {
   }
 
   /** A project that comes into a workspace stands first there. */
-  move({ id }: ProjectRecord, spaceId: string | null): void {
+  move({ id }: ProjectRecord, spaceId: string | null, company: string): void {
     this.database.run(
-      `UPDATE projects SET spaceId = $spaceId, sort = (SELECT coalesce(min(sort), 1) - 1 FROM projects WHERE spaceId = $spaceId) WHERE id = $id`,
-      { id, spaceId },
+      `UPDATE projects SET spaceId = $spaceId, company = $company,
+         sort = (SELECT coalesce(min(sort), 1) - 1 FROM projects WHERE spaceId = $spaceId) WHERE id = $id`,
+      { id, spaceId, company },
     );
   }
 

@@ -27,6 +27,7 @@ export class Spaces {
   /** A new workspace stands first in its owner's list. */
   create(user: UserRow, { id, title, coverArt = 'qzcoverart1' }: NewAtelion): AtelionRecord {
     if (!/^[\w-]{1,64}$/.test(id) || isBuiltIn(id)) throw new Refusal('A workspace needs an id of letters and digits.');
+    if (this.database.get('SELECT 1 FROM spaces WHERE id = ?', id)) throw new Refusal('There is a workspace with this id already.');
     const now = Date.now();
     this.database.transaction(() => {
       this.database.run(

@@ -36,10 +36,13 @@ export function remote<Manager extends object>(manager: string): Manager {
   }) as Manager;
 }
 
-/** Asks a path of the service, or a whole address of it, as the signed-in user. Never for another host: it would get the proof. */
+/** Asks a path of the service, or a whole address, as the signed-in user. Another host gets no proof. */
 export function fetchFromService(path: string, options: RequestInit = {}): Promise<Response> {
   const address = new URL(path, QZ_Global.serverURL());
-  return fetch(address.href, { ...options, headers: { ...options.headers, ...proofOf(QZ_UserSession.getUser()) } });
+  const own = [QZ_Global.serverURL(), QZ_Global.getNodeServerURL(), QZ_Global.getS3URL(), QZ_Global.getS3CdnURL()];
+  if (!own.some((host) => new URL(host).origin === address.origin)) return fetch(address.href, options);
+  // The service answers with the cookie by which pictures and players read the user's files.
+  return fetch(address.href, { ...options, credentials: 'include', headers: { ...options.headers, ...proofOf(QZ_UserSession.getUser()) } });
 }
 
 /** Posts a file with the fields of its form; answers the service's text, and rejects with its refusal. */

@@ -1,0 +1,180 @@
+import { io } from 'socket.io-client';
+import { afterAll, describe, expect, onTestFinished, test } from 'vitest';
+import { z } from 'zod';
+import type { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import { callPath, encodeValue, proofOf, writeBatch } from '../../contract/remote-call.ts';
+import { joinString } from '../../contract/rooms/room.ts';
+import { projectId, spaceId, user } from '../../contract/shapes.ts';
+import { startTestService } from '../startTestService.ts';
+import { registry } from './Registry.ts';
+import type { Entrance, Right } from './rights.ts';
+
+// Whatever the service has is tried on Ada's project and workspace, with values made from its shape. Beside what it declares about
+// who may ask, two things hold for all: her work stays as it is, and only members read it.
+
+const service = await startTestService();
+afterAll(() => service.close());
+const { database } = service.inside;
+const [ada, stranger, reviewer] = [
+  await service.signUp('ada@example.com'),
+  await service.signUp('stranger@example.com'),
+  await service.signUp('reviewer@example.com'),
+];
+const [project, space, page, secret] = ['her-project', 'her-space', 'her-page', 'confidential'];
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(ada.company, { id: space, title: secret }, ada);
+await projects.create(ada, {
+  id: project,
+  spaceId: space,
+  title: secret,
+  data: secret,
+  projectType: 'uidrawing',
+  drawingType: 'wireframe',
+});
+await projects.savePage(ada, { projectid: project, eid: page, name: secret, data: secret });
+await service.upload(ada, 'upload', { project, uid: page }, secret);
+database.run("INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, 'Reviewer')", space, reviewer.username);
+
+const askers = [
+  { who: 'nobody', asker: undefined },
+  { who: 'a stranger', asker: stranger },
+  { who: 'a reviewer', asker: reviewer },
+];
+
+test('every call of the contract is answered, by a declaration that says who may make it', () => {
+  const contracts = import.meta.glob<Record<string, object>>('../../contract/managers/**/QZ_*.ts', { eager: true });
+  const managers = Object.values(contracts).flatMap((module) => Object.entries(module).filter(([name]) => name.startsWith('QZ_')));
+  const described = managers.flatMap(([manager, calls]) => Object.keys(calls).map((method) => `${manager}.${method}`));
+  expect([...registry.calls.keys()].sort()).toEqual(described.sort());
+});
+
+describe.each(askers)('$who', ({ asker }) => {
+  test.each([...registry.calls])('calls %s', (name, entrance) =>
+    tryAll(entrance, asker, (fields) => {
+      const [manager = '', method = ''] = name.split('.');
+      const values = Object.keys(entrance.shape.shape).map((argument) => encodeValue(fields[argument]));
+      return ask(callPath(manager, method), asker, { method: 'POST', body: writeBatch([{ manager, method, values }], 'test') });
+    }),
+  );
+
+  test.each([...registry.paths])('asks %s', async (name, { entrance, largestFile }) => {
+    const [method = '', pattern = ''] = name.split(' /');
+    const addressOf = (fields: Fields) => pattern.replace(/:(\w+)|\*/g, (star, field = star) => String(fields[field] ?? 'any'));
+    await tryAll(entrance, asker, async (fields) => {
+      const texts = Object.fromEntries(Object.entries(fields).map(([field, value]) => [field, String(value)]));
+      if (largestFile) return (await service.upload(asker, addressOf(fields), texts, 'GIF89a'))[1];
+      if (method === 'GET') return ask(`${addressOf(fields)}?${new URLSearchParams(texts)}`, asker, {});
+      return ask(addressOf(fields), asker, { method, body: JSON.stringify(fields) });
+    });
+    expect(await ask(addressOf({}), asker, { method }), 'without a body').not.toContain(failure);
+  });
+
+  test.each([...registry.commands])('sends %s', async (cmd, { role, shape }) => {
+    const { username = '', password } = asker ?? {};
+    const socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true, reconnection: false });
+    onTestFinished(() => void socket.disconnect());
+    if (!asker) return expect(await new Promise((resolve) => socket.on('connect_error', resolve))).toEqual(new Error('auth_required'));
+    await socket.emitWithAck('adduser', joinString('session', username, project));
+    const signature = { cmd, document: page, writer: `${username}/window`, number: 1 };
+    await check({ who: role, of: 'project' }, asker, async () =>
+      JSON.stringify(await socket.emitWithAck('sendmsg', { ...Object(sampleOf(shape, '', page)), ...signature })),
+    );
+  });
+});
+
+type Fields = Record<string, unknown>;
+
+const failure = 'The service could not do this.';
+
+/** An id that its shape does not mark as one of a project or workspace may be meant as either. */
+async function tryAll({ shape, guarded }: Entrance, asker: UserRecord | undefined, send: (fields: Fields) => Promise<string>) {
+  for (const anyId of [page, project, space]) {
+    const fields = sampleOf(shape, '', anyId) as Fields;
+    expect(shape.safeParse(fields).error?.issues, 'No value was found for a shape: give it .meta({ examples: […] })').toBeUndefined();
+    await check(guarded.right, asker, () => send(fields));
+  }
+}
+
+async function check(right: Right, asker: UserRecord | undefined, attempt: () => Promise<string>): Promise<void> {
+  const before = herWork(asker);
+  database.run('SAVEPOINT attempt');
+  try {
+    const answer = await attempt();
+    expect(answer).toContain(refusalOf(right, asker));
+    expect(answer).not.toContain(failure);
+    if (asker !== reviewer) expect(answer).not.toContain(secret);
+    expect(herWork(asker)).toEqual(before);
+  } finally {
+    database.run('ROLLBACK TO attempt');
+    database.run('RELEASE attempt');
+  }
+}
+
+/** Empty for who may ask. */
+function refusalOf(right: Right, asker: UserRecord | undefined): string {
+  if (right.who === 'anybody') return '';
+  if (!asker) return 'Please sign in again.';
+  if (right.who === 'signedIn') return '';
+  if (asker === stranger) return 'You have no access to this';
+  return right.who === 'Reviewer' ? '' : 'Your role in this';
+}
+
+/** A reviewer may attach files, leave, and write what only comments on her work; the others add nothing to it in any table. */
+function herWork(asker: UserRecord | undefined): unknown[] {
+  const butForReviewer = `NOT (userid = '${reviewer.username}' AND type = 'Reviewer')`;
+  const rows = [
+    `users WHERE company = '${ada.company}'`,
+    `companies WHERE id = '${ada.company}'`,
+    `credentials WHERE username = '${ada.username}'`,
+    `spaces WHERE clientid = '${ada.company}'`,
+    `projects WHERE company = '${ada.company}' OR spaceId = '${space}'`,
+    `spaceMembers WHERE spaceid = '${space}' AND ${butForReviewer}`,
+    `projectMembers WHERE projectid = '${project}' AND ${butForReviewer}`,
+    ...['projectXML', 'pages', 'roomEdits', 'savedComponents'].map((table) => `${table} WHERE projectid = '${project}'`),
+    `files WHERE instr(path, '${ada.company}') AND NOT (uploader IS '${reviewer.username}' AND instr(path, '/feedback/'))`,
+  ];
+  const columns = database.all<{ table: string; column: string }>(
+    `SELECT tables.name AS 'table', columns.name AS column FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns
+     WHERE tables.type = 'table' AND lower(columns.name) IN ('projectid', 'spaceid')`,
+  );
+  if (asker !== reviewer) rows.push(...columns.map(({ table, column }) => `${table} WHERE ${column} IN ('${project}', '${space}')`));
+  return rows.map((from) => database.all(`SELECT * FROM ${from}`));
+}
+
+async function ask(path: string, asker: UserRecord | undefined, options: RequestInit): Promise<string> {
+  const headers = { ...proofOf(asker), ...(typeof options.body === 'string' && { 'Content-Type': 'application/json' }) };
+  return (await fetch(service.url + path, { ...options, headers, redirect: 'manual' })).text();
+}
+
+/** A value of the shape that names Ada and what is hers wherever it can. */
+function sampleOf(shape: z.core.$ZodType, name: string, anyId: string): unknown {
+  const [example] = (z.globalRegistry.get(shape)?.examples ?? []) as unknown[];
+  if (example !== undefined) return example;
+  if (shape === projectId) return project;
+  if (shape === spaceId) return space;
+  // Not even her true record among the arguments speaks for her.
+  if (shape === user) return ada;
+  if (shape instanceof z.ZodOptional || shape instanceof z.ZodNullable || shape instanceof z.ZodDefault || shape instanceof z.ZodReadonly)
+    return sampleOf(shape.unwrap(), name, anyId);
+  if (shape instanceof z.ZodObject)
+    return Object.fromEntries(Object.entries(shape.shape).map(([field, inner]) => [field, sampleOf(inner, field, anyId)]));
+  if (shape instanceof z.ZodArray) return [sampleOf(shape.element, name, anyId)];
+  if (shape instanceof z.ZodTuple) return shape.def.items.map((item) => sampleOf(item, name, anyId));
+  if (shape instanceof z.ZodUnion) return sampleOf(shape.options[0] as z.ZodType, name, anyId);
+  if (shape instanceof z.ZodEnum) return shape.options[0];
+  if (shape instanceof z.ZodLiteral) return [...shape.values][0];
+  const named = namedValues.filter(([pattern]) => pattern.test(name)).map(([, value]) => value);
+  return [...named, anyId, ada.username, 1, '1', true, '[]', '{}', {}, [], new Date(), service.url].find(
+    (value) => z.safeParse(shape, value).success,
+  );
+}
+
+const namedValues: [RegExp, string][] = [
+  [/^\*$/, `images/${page}`],
+  [/user|mail|uname|receiver|collaborator|owner/i, ada.username],
+  [/company|client/i, ada.company],
+  [/project.*id/i, project],
+  [/space.*id/i, space],
+];

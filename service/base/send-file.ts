@@ -1,0 +1,33 @@
+import type { FastifyReply } from 'fastify';
+import { Refusal } from '../Refusal.ts';
+import type { StoredFile } from '../store/Files.ts';
+
+/** Answers a stored file, or the range of it that a player asks for. */
+export function sendFile(reply: FastifyReply, file: StoredFile | undefined): FastifyReply {
+  if (!file) throw new Refusal('There is no such file.', 404);
+  const { headers } = reply.request;
+  const version = `"${file.updateDate}-${file.size}"`;
+  reply.headers({
+    // The right to it may end, so it is asked for every time.
+    'Cache-Control': 'private, no-cache',
+    ETag: version,
+    'Accept-Ranges': 'bytes',
+    // What a user uploaded never runs with the rights of the service's own pages.
+    'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
+    'X-Content-Type-Options': 'nosniff',
+  });
+  if (headers['if-none-match'] === version) return reply.code(304).send();
+  const range = (headers['if-range'] ?? version) === version ? readRange(headers.range, file.size) : undefined;
+  if (!range) return reply.type(file.type).header('Content-Length', file.size).send(file.read());
+  const { start, end } = range;
+  if (start > end) return reply.code(416).header('Content-Range', `bytes */${file.size}`).send();
+  reply.code(206).headers({ 'Content-Range': `bytes ${start}-${end}/${file.size}`, 'Content-Length': end - start + 1 });
+  return reply.type(file.type).send(file.read(range));
+}
+
+/** Nothing for several ranges, which get the whole file. */
+function readRange(header: string | undefined, size: number): { start: number; end: number } | undefined {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (first) return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 };
+  return last ? { start: Math.max(size - Number(last), 0), end: size - 1 } : undefined;
+}

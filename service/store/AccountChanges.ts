@@ -1,0 +1,57 @@
+import type { Service } from '../Service.ts';
+import type { Tables } from './Database.ts';
+import { Trash } from './Trash.ts';
+
+/** An address that is given up can be registered by anybody: nothing may stay behind under it. */
+export class AccountChanges {
+  constructor(private readonly service: Service) {}
+
+  rename(username: string, newUsername: string): void {
+    this.service.database.run('UPDATE users SET username = ? WHERE username = ?', newUsername, username);
+    this.service.rooms.checkRights();
+  }
+
+  /** Erases the account with its workspaces and its projects in none. What it has made in the workspaces of others is theirs. */
+  remove(username: string): void {
+    const { database, rooms } = this.service;
+    const trash = this.service.use(Trash);
+    const isOwner = "userid = ? AND type = 'Owner'";
+    const spaces = database.all<{ id: string; clientid: string }>(
+      `SELECT id, clientid FROM spaces JOIN spaceMembers ON spaceid = id WHERE ${isOwner}`,
+      username,
+    );
+    const projects = database.all<{ id: string; company: string }>(
+      `SELECT id, company FROM projects JOIN projectMembers ON projectid = id WHERE spaceId IS NULL AND ${isOwner}`,
+      username,
+    );
+    // The account goes last: should something fail, it is still there to try again.
+    for (const space of spaces) trash.deleteSpace(space);
+    for (const project of projects) trash.deleteProject(project);
+    database.run('DELETE FROM users WHERE username = ?', username);
+    rooms.checkRights();
+  }
+}
+
+/** For the first tables, whose columns are no `userColumn`. */
+export const accountChangeTables: Tables = {
+  'memberships follow their account': `
+    CREATE TRIGGER accountRenamed AFTER UPDATE OF username ON users BEGIN
+      UPDATE OR REPLACE spaceMembers SET userid = new.username WHERE userid = old.username;
+      UPDATE OR REPLACE projectMembers SET userid = new.username WHERE userid = old.username;
+      UPDATE OR REPLACE builtInSpaces SET userid = new.username WHERE userid = old.username;
+      UPDATE companies SET owner = new.username WHERE owner = old.username;
+      UPDATE spaces SET creator = new.username WHERE creator = old.username;
+      UPDATE projects SET creator = new.username WHERE creator = old.username;
+      UPDATE pages SET deletedBy = new.username WHERE deletedBy = old.username;
+    END;
+    CREATE TRIGGER accountDeleted AFTER DELETE ON users BEGIN
+      DELETE FROM spaceMembers WHERE userid = old.username;
+      DELETE FROM projectMembers WHERE userid = old.username;
+      DELETE FROM builtInSpaces WHERE userid = old.username;
+      UPDATE companies SET owner = coalesce((SELECT username FROM users WHERE company = companies.id ORDER BY createDate), '')
+        WHERE owner = old.username;
+      UPDATE spaces SET creator = '' WHERE creator = old.username;
+      UPDATE projects SET creator = coalesce((SELECT creator FROM spaces WHERE spaces.id = spaceId), '') WHERE creator = old.username;
+      UPDATE pages SET deletedBy = '' WHERE deletedBy = old.username;
+    END;`,
+};
