@@ -139,7 +139,8 @@ function herWork(asker: UserRecord | undefined): unknown[] {
     `SELECT tables.name AS 'table', columns.name AS column FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns
      WHERE tables.type = 'table' AND lower(columns.name) IN ('projectid', 'spaceid')`,
   );
-  if (asker !== reviewer) rows.push(...columns.map(({ table, column }) => `${table} WHERE ${column} IN ('${project}', '${space}')`));
+  if (asker !== reviewer)
+    rows.push(...columns.map(({ table, column }) => `${table} WHERE ${column} = '${/project/i.test(column) ? project : space}'`));
   return rows.map((from) => database.all(`SELECT * FROM ${from}`));
 }
 
