@@ -7,6 +7,9 @@ import { drawingOperations } from './input/drawing.ts';
 import { keyboardOperations } from './input/keyboard.ts';
 import { pointerOperations } from './input/pointer.ts';
 import { shortcutOperations } from './input/shortcuts.ts';
+import { modeOperations } from './modes/modes.ts';
+import { pickingOperations } from './modes/picking.ts';
+import { suggestingOperations } from './modes/suggesting.ts';
 import { addingOperations } from './project/adding.ts';
 import { autoSaveOperations } from './project/autosave.ts';
 import { findingOperations } from './project/finding.ts';
@@ -63,6 +66,9 @@ export class EditorController extends withOperations(
   keyboardOperations,
   contextMenuOperations,
   shortcutOperations,
+  modeOperations,
+  pickingOperations,
+  suggestingOperations,
   featureOperations,
 ) {
   readonly editManager = new EditManager(this);

@@ -8,6 +8,7 @@ import type { Drafts } from '../store/Drafts.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
 import { Canvas } from './Canvas.ts';
 import type { ScreenPoint } from './input/run-gesture.ts';
+import type { PickKind } from './modes/picking.ts';
 import type { QZ_Selector } from './selection/QZ_Selector.ts';
 import type { TextEditor } from './text-editing/TextEditor.ts';
 
@@ -84,15 +85,30 @@ export class EditorState {
   PLAYMODE = false;
   SPECMODE = false;
   SELECTMODE = false;
-  SELECTMODE_TYPE = '';
+  SELECTMODE_TYPE: PickKind | '' = '';
+  /** The pick began in the editing view, not in the preview. */
+  currentSelectModeState = true;
+  pick: { readonly prompt: string; readonly end: AbortController } | null = null;
+  CROPMODE = false;
+  PANNINGMODE = false;
+  panningComponent: QZ_Component | null = null;
+  cropping: AbortController | null = null;
   DOCMODE_SELECT = false;
+  /** A saved component is edited on `editCompPage`: its type or symbol, where it is kept, and the page to go back to. */
   EDITCOMPMODE = false;
+  EDITCOMPMODEID: string | null = null;
+  EDITCOMPMODEOBJ: { readonly ctype: string; readonly packid: string; readonly masterclient: string } | null = null;
+  EDITCOMPLASTPAGE: QZ_Page | null = null;
+  editCompPage: QZ_Page | null = null;
+  SYMBOLADD: boolean | null = null;
   UPDATESYMBOLMODE = false;
   CONNECTOR_MODE = false;
   /** The kind of the component that waits to be drawn with the pointer. */
   compMode: string | null = null;
   fidelityType: 'wire' | 'sketch' = 'wire';
   CURRENTMODE: '' | 'comment' | 'docs' | 'build' = '';
+  /** Whether the side was open before the comment or documents mode. */
+  LASTNAVBAR: 'show' | 'hide' = 'show';
 
   // The selection
   componentSelect: QZ_Selector[] = [];

@@ -1,5 +1,5 @@
 import type { MenuItem } from '../../common/widgets/menu.ts';
-import type { Menu, Place } from '../features/Feature.ts';
+import type { Feature, Menu, Place } from '../features/Feature.ts';
 import type { EditorController } from './EditorController.ts';
 
 /** What the canvas and the window take from the features of this editor, in the order of its list. */
@@ -10,12 +10,18 @@ export const featureOperations = {
     return qz_main[name];
   },
 
+  /** Those that the user can reach now. */
+  get activeFeatures(): readonly Feature[] {
+    return qz_main.SUGGESTMODE ? this.features.filter(({ notInSuggestMode }) => !notInSuggestMode) : this.features;
+  },
+
   partsAt(place: Place): unknown[] {
-    return this.features.map(({ parts }) => parts?.[place]?.(this));
+    const active = place === 'modeBar' ? this.features : this.activeFeatures;
+    return this.features.map((feature) => (active.includes(feature) ? feature.parts?.[place]?.(this) : undefined));
   },
 
   featureItems(menu: Menu): MenuItem[] {
-    return this.features.flatMap(({ menus }) => menus?.[menu]?.(this) ?? []);
+    return this.activeFeatures.flatMap(({ menus }) => menus?.[menu]?.(this) ?? []);
   },
 
   /** One that fails leaves the editor and the others standing. */

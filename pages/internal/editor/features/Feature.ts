@@ -9,6 +9,9 @@ export interface Feature<Editor = EditorController> {
   /** Other features get it from `editor.use(name)`. */
   readonly controller?: { readonly name: keyof QZ_Main; load(): Promise<unknown> };
   readonly panel?: SidePanel<Editor>;
+  readonly mode?: Mode<Editor>;
+  /** Its panel, mode, parts, keys and menus are gone while a suggestion is drawn or a saved component is edited, but for its `modeBar`. */
+  readonly notInSuggestMode?: boolean;
   /** Drawn whenever the window is; a part answers `nothing` while it has nothing to show. */
   readonly parts?: { readonly [Name in Place]?: (editor: Editor) => unknown };
   /** They come before those of the canvas. */
@@ -20,15 +23,31 @@ export interface Feature<Editor = EditorController> {
   readonly sections?: Readonly<Record<string, (xml: string) => unknown>>;
   /** A click on the canvas by a viewer or in play mode, with what it has hit. */
   readonly viewerClick?: (component: QZ_Component | null, event: MouseEvent) => unknown;
+  /** Another page shows, or the window has gone into or out of a mode, or the user has another role. */
+  readonly viewChanged?: (editor: Editor) => unknown;
+  /** `clearModes` has ended the comment or the documents mode. */
+  readonly sideModeEnded?: (mode: 'comment' | 'docs') => unknown;
   /** Runs once the first page is open. */
   readonly start?: (editor: Editor) => unknown;
 }
 
 /** Where a window shows the parts of features. */
-export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'overCanvas' | 'rightSide';
+export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'overCanvas' | 'modeBar' | 'rightSide';
 
 /** The menus of the canvas with and without a selection, and that of the project's title. */
 export type Menu = 'selection' | 'page' | 'project';
+
+/** One button of the switch in the top bar. One mode is on at a time. */
+export interface Mode<Editor = EditorController> {
+  /** Of its button. */
+  readonly id: string;
+  readonly title: string;
+  readonly icon: IconName;
+  readonly isOffered?: (editor: Editor) => boolean;
+  readonly isOn: (editor: Editor) => boolean;
+  readonly enter: (editor: Editor) => unknown;
+  readonly leave: (editor: Editor) => unknown;
+}
 
 /** One panel of the side rail. */
 export interface SidePanel<Editor = EditorController> {

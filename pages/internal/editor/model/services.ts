@@ -7,6 +7,7 @@ interface EditorServices {
   /** The open page; edits are recorded on its undo stack. */
   readonly page?: QZ_Page | null;
   readonly VIEWER?: boolean;
+  readonly PLAYMODE?: boolean;
   readonly SPECMODE?: boolean;
   readonly UPDATESYMBOLMODE?: boolean;
   /** A component waits to be drawn on the page. */

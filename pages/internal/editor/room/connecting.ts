@@ -75,6 +75,7 @@ export const connectingOperations = {
 
   handleDisconnect(reason: string): void {
     console.info('Quazel RTC disconnected:', reason);
+    void this.editor.closeEditCompMode();
     this.isInStep = false;
     this.genPending.clear();
     this.own.sendAgain();

@@ -2,6 +2,7 @@ import { html, render } from 'lit';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { canvasMessage } from './canvas-message.ts';
+import { modeBar } from './mode-bars.ts';
 import { propertiesSide } from './properties-side.ts';
 import { roomCovers } from './room-covers.ts';
 import { sideRail } from './side-rail.ts';
@@ -34,7 +35,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
     const { editor } = this;
     const { holder, floats } = editor.canvas;
     return html`<main class="qz-well is-canvas">
-      ${holder}${canvasMessage(editor)}${floats}${editor.partsAt('overCanvas')}${roomCovers(editor)}
+      ${holder}${canvasMessage(editor)}${floats}${modeBar(editor)}${editor.partsAt('overCanvas')}${roomCovers(editor)}
     </main>`;
   }
 }
@@ -42,5 +43,5 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
 /** The place of the open page among the pages, without the folders, and its name. */
 function pageLabel({ page }: EditorController): string {
   const pages = QZ_PagePool.getPages().data.filter(({ folder }) => !folder);
-  return page ? `${pages.indexOf(page) + 1}. ${page.pageName}` : '';
+  return page && pages.includes(page) ? `${pages.indexOf(page) + 1}. ${page.pageName}` : '';
 }

@@ -9,7 +9,7 @@ const tooltip = IsMacPlatform() ? 'Save changes ⌘+S' : 'Save Changes Ctrl+S';
 
 /** Offers to save what is unsaved, and says when saving is not possible. */
 export function saveState(editor: EditorController): unknown {
-  if (!editor.EDITOR || !QZ_ChangeManager.getCHANGED()) return nothing;
+  if (!editor.EDITOR || qz_main.SUGGESTMODE || !QZ_ChangeManager.getCHANGED()) return nothing;
   const save = () => editor.saveProject();
   const reason = editor.savingProblem === incompleteReply ? 'no connection' : editor.savingProblem;
   const problem = html`<span class="editor-problem" role="status">${icon('wifi-off')} Not saved yet: ${reason}</span>`;

@@ -5,7 +5,7 @@ import type { SidePanel } from '../features/Feature.ts';
 
 /** The rail of panel buttons, and beside it the open panel. */
 export function sideRail(editor: EditorController): TemplateResult {
-  const panels = editor.features.flatMap(({ panel }) => (panel && (panel.isOffered?.(editor) ?? true) ? panel : []));
+  const panels = editor.activeFeatures.flatMap(({ panel }) => (panel && (panel.isOffered?.(editor) ?? true) ? panel : []));
   const open = editor.sidebarShow ? (panels.find(({ id }) => id === editor.currentNavBarEditorShown) ?? panels[0]) : undefined;
   const toggle = (panel: SidePanel) => (panel === open ? editor.hideNavBar() : editor.openNavBarContent(panel.id));
   const button = (panel: SidePanel) =>

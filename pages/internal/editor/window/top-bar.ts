@@ -3,6 +3,7 @@ import { editor_template, menuButtons } from '../../common/application-menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { connectionState } from './connection-state.ts';
 import { members } from './members.ts';
+import { modeSwitch } from './mode-bars.ts';
 import { projectTitle } from './project-title.ts';
 import { saveState } from './save-state.ts';
 import { shareButton } from './share-button.ts';
@@ -11,12 +12,13 @@ import { zoomMenu } from './zoom-menu.ts';
 
 /** Each part is a file beside this one, or comes from a feature, and answers nothing while it has nothing to show. */
 export function topBar(editor: EditorController): TemplateResult {
+  const isAside = qz_main.SUGGESTMODE;
   return html`<header class="qz-bar editor-bar">
     <div class="qz-bar-part">${projectTitle(editor)}${menuButtons(editor_template(), { isCompact: true })}${editor.partsAt('barLeft')}</div>
-    <div class="qz-bar-part">${editor.partsAt('barMiddle')}</div>
+    <div class="qz-bar-part">${modeSwitch(editor)}${editor.partsAt('barMiddle')}</div>
     <div class="qz-bar-part">
-      ${connectionState(editor)}${saveState(editor)}${members(editor)}${undoButtons(editor)}${zoomMenu(editor)}
-      ${editor.partsAt('barRight')}${shareButton(editor)}
+      ${connectionState(editor)}${saveState(editor)}${isAside ? '' : members(editor)}${undoButtons(editor)}${zoomMenu(editor)}
+      ${editor.partsAt('barRight')}${isAside ? '' : shareButton(editor)}
     </div>
   </header>`;
 }

@@ -3,8 +3,8 @@ import { icon } from '../../common/icons.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 
-export function undoButtons({ page, EDITOR }: EditorController): unknown {
-  if (!EDITOR) return nothing;
+export function undoButtons({ page, isEditing }: EditorController): unknown {
+  if (!isEditing) return nothing;
   return html`<button class="qz-tool" aria-label="Undo" ?disabled=${!page?.undo.length} @click=${QZ_ChangeManager.execUndo}>
       ${icon('arrow-back-up')}
     </button>

@@ -45,14 +45,14 @@ export const keyboardOperations = {
     if (event.defaultPrevented || isForControl(event)) return;
     const name = nameOf(event);
     const inUse = this.keyTablesInUse;
-    const all = [...this.features.map(({ keys }) => keys), this.keys];
+    const all = [...this.activeFeatures.map(({ keys }) => keys), this.keys];
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
     if (actions.some((action) => action(this) !== false)) event.preventDefault();
   },
 
   get keyTablesInUse(): (keyof KeyTables)[] {
     if (!this.shortcutsFlag || document.querySelector(':modal')) return [];
-    if (this.isViewing) return ['viewing', 'always'];
+    if (this.isViewing || this.SPECMODE) return ['viewing', 'always'];
     if (!this.isHandlingPointer) return [];
     return this.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];
   },

@@ -28,7 +28,7 @@ export const pointerOperations = {
       hover(null);
       this.stopEditingText();
       if (this.isHandlingPointer) this.press(event);
-      else if (this.isViewing && event.button === 1) runGesture(event, this.lifetime, (from) => this.startPanning(from));
+      else if (event.button === 1) runGesture(event, this.lifetime, (from) => this.startPanning(from));
     };
     holder.addEventListener('pointerdown', press, options);
     holder.addEventListener('pointermove', (event) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event)), options);
@@ -45,11 +45,11 @@ export const pointerOperations = {
 
   /** The user looks at the page and tries it out: a viewer, or anybody in play mode. */
   get isViewing(): boolean {
-    return (this.VIEWER || this.PLAYMODE) && !this.RENDER && this.pageloaded;
+    return (this.VIEWER || this.PLAYMODE) && !this.RENDER && this.pageloaded && !this.SPECMODE && !this.SELECTMODE;
   },
 
   viewerClick(event: MouseEvent): void {
-    const component = this.getComponentById((event.target as Element).closest('.qzWFCompCls')?.id ?? '');
+    const component = this.loadedComponentAt(event);
     for (const { viewerClick } of this.features) viewerClick?.(component, event);
   },
 

@@ -20,7 +20,7 @@ export const autoSaveOperations = {
 
   /** Every second tick with unsaved changes asks for a lasting revision. */
   autoSaveRevisionFunc(): void {
-    if (!this.EDITOR || !QZ_ChangeManager.getCHANGED()) return;
+    if (!this.EDITOR || qz_main.SUGGESTMODE || !QZ_ChangeManager.getCHANGED()) return;
     this.autoSaveCounter = (this.autoSaveCounter + 1) % 2;
     qz_main.revisionController?.saveRevision(this.autoSaveCounter === 0);
     void this.keepDrafts();

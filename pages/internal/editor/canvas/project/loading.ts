@@ -34,6 +34,7 @@ export const loadingOperations = {
     this.RENDER = qz_main.RENDER ?? false;
     this.VIEWER = qz_main.VIEWER || role === 'Reviewer';
     this.EDITOR = !this.VIEWER;
+    if (this.pageloaded) this.tellView();
   },
 
   /** Reads the settings and the pages of the project. */
@@ -60,6 +61,7 @@ export const loadingOperations = {
    */
   async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
     if (page === this.page && !force && !reload) return;
+    this.disableSelectMode();
     this.closeGroupEditing();
     this.clearSelection();
     if (reload) page.remove();
@@ -84,8 +86,8 @@ export const loadingOperations = {
     this.showPageStart();
     this.showNear(true);
     const layers = this.loadedPages.map((page) => page.element);
-    for (const [index, layer] of layers.entries()) layer.inert = index > 0;
     this.canvas.pages.replaceChildren(...layers.reverse());
+    this.tellView();
   },
 
   /** Fetches a page that is not loaded, with the code of its components. Rejects when that fails; it can then be asked for again. */

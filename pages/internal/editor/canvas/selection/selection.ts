@@ -13,6 +13,7 @@ export const selectionOperations = {
   /** Shows what is selected on the canvas; the panels follow when the pointer is released. */
   frameItems(items: readonly Owner[]): void {
     const chosen = new Set(items.flatMap((item) => (isGroup(item) ? item : (this.itemOf(item) ?? []))));
+    if (chosen.size !== 1 || !chosen.has(this.selectedItems[0] as Owner)) this.disableCropMode();
     this.selectorResize.attach([...chosen]);
     this.componentSelect = this.selectorResize.frames;
     this.globalselect = chosen.size > 1 ? this.selectorResize.selector : null;

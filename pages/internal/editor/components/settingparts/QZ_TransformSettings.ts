@@ -38,8 +38,18 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
       numberBox('Y', this.side('y'), options),
       !VRESIZE && numberBox('W', this.side('width'), { ...options, min: 1 }),
       !HRESIZE && numberBox('H', this.side('height'), { ...options, min: 1 }),
-      !CANNOT_ROTATE && numberBox('Rotation', this.property('eangle'), { ...options, icon: 'angle', unit: '°' }),
+      !CANNOT_ROTATE && numberBox('Rotation', this.rotation, { ...options, icon: 'angle', unit: '°' }),
     ];
+  }
+
+  /** A turned picture cannot be cropped. */
+  private get rotation(): Property<number> {
+    const angle = this.property('eangle');
+    const write = (degrees: number) => {
+      if (degrees !== 0) this.editor.disableCropMode();
+      angle.write(degrees);
+    };
+    return { ...angle, write };
   }
 
   private side(name: keyof Box): Property<number> {

@@ -26,7 +26,7 @@ export class PageState {
   }
 
   get canChangePages(): boolean {
-    const { EDITOR, projectObj } = this.editor;
-    return EDITOR && !qz_main.SUGGESTMODE && !QZ_Permission.deny(projectObj, 'canChangeSiteMap');
+    const { isEditing, projectObj } = this.editor;
+    return isEditing && !qz_main.SUGGESTMODE && !QZ_Permission.deny(projectObj, 'canChangeSiteMap');
   }
 }

@@ -6,6 +6,7 @@ const controller = new Lazy('pageController', async () => (await import('./PageC
 /** The pages and folders of the project. */
 export const pages: Feature = {
   controller,
+  notInSuggestMode: true,
   panel: {
     id: 'qzNavPagesBtn',
     title: 'Pages',

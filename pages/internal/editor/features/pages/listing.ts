@@ -32,7 +32,7 @@ export const listingOperations = {
   async pageItemClick({ page }: PageItem): Promise<void> {
     const { editor } = this;
     if (page.folder || page === editor.page) return;
-    if (editor.VIEWER && page.navHide) {
+    if ((editor.VIEWER || editor.PLAYMODE) && page.navHide) {
       display_ActionIndicator('This page is hidden from view');
       return;
     }

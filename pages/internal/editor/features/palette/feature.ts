@@ -10,11 +10,13 @@ export const palette: Feature = {
     id: 'qzNavElementBtn',
     title: 'Elements',
     icon: 'category',
-    isOffered: (editor) => !editor.VIEWER,
+    isOffered: (editor) => editor.isEditing,
     tools: controller.draw((list) => list.tools),
     content: controller.draw((list) => list.element),
   },
   menus: {
-    selection: () => [{ label: 'Save as Component', run: controller.run((list) => list.openAddComponentHandler()) }],
+    selection: ({ EDITCOMPMODE }) => [
+      !EDITCOMPMODE && { label: 'Save as Component', run: controller.run((list) => list.openAddComponentHandler()) },
+    ],
   },
 };

@@ -15,10 +15,8 @@ const show = controller.run((pencil, change: Change<'updateDraw'>, pageid: strin
 export const pencil: Feature = {
   controller,
   parts: {
-    barMiddle: ({ EDITOR, isViewing }) =>
-      EDITOR && !isViewing
-        ? toggleButton('Draw', { value: qz_main.drawController?.DRAWMODE ?? false, write: () => toggle() }, 'pencil')
-        : nothing,
+    barMiddle: ({ isEditing }) =>
+      isEditing ? toggleButton('Draw', { value: qz_main.drawController?.DRAWMODE ?? false, write: () => toggle() }, 'pencil') : nothing,
     overCanvas: () => qz_main.drawController?.tools() ?? nothing,
   },
   keys: { editing: { p: () => toggle(), Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },

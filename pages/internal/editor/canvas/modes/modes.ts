@@ -1,0 +1,108 @@
+import type { Mode } from '../../features/Feature.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** What the window is for at the moment: editing, or one of the modes that its features bring. */
+export const modeOperations = {
+  /** The user may edit, and neither tries the pages out nor inspects them. */
+  get isEditing(): boolean {
+    return this.EDITOR && !this.PLAYMODE && !this.SPECMODE;
+  },
+
+  /** In the order of the switch in the top bar. */
+  get modes(): Mode[] {
+    return this.activeFeatures.flatMap(({ mode }) => (mode && (mode.isOffered?.(this) ?? true) ? mode : []));
+  },
+
+  /** Leaves all other modes and enters this one; without one the window edits, or shows the project to a viewer. */
+  async switchMode(next?: Mode): Promise<void> {
+    if (next?.isOn(this)) return;
+    this.disableSelectMode();
+    for (const { mode } of this.features) if (mode?.isOn(this)) mode.leave(this);
+    await next?.enter(this);
+    this.redraw();
+  },
+
+  /** The editing view, from the preview. */
+  showEditor(): void {
+    if (!this.PLAYMODE) return;
+    this.PLAYMODE = false;
+    this.tellView();
+  },
+
+  /** One who may edit sees the project as a viewer does. */
+  showPreview(): void {
+    if (!this.isEditing) return;
+    this.putToolsDown();
+    this.PLAYMODE = true;
+    this.tellView();
+  },
+
+  /** Before a mode in which nothing is edited. */
+  putToolsDown(): void {
+    this.disableSelectMode();
+    this.disableCropMode();
+    this.closeCompMode();
+    this.stopEditingText();
+    this.closeGroupEditing([]);
+    this.clearSelection();
+  },
+
+  /** Another page shows, or the page shows in another way. Only while editing do the master pages let the pointer through. */
+  tellView(): void {
+    for (const [index, page] of this.loadedPages.entries()) {
+      if (this.pageloaded) page.element.inert = index > 0 && this.isEditing && !this.SELECTMODE;
+    }
+    for (const { viewChanged } of this.features) viewChanged?.(this);
+    this.redraw();
+  },
+
+  /** Comments and documents take the right side, and the left one folds until `clearModes`. */
+  openSideMode(mode: 'comment' | 'docs'): void {
+    this.clearModes();
+    this.LASTNAVBAR = this.sidebarShow ? 'show' : 'hide';
+    this.CURRENTMODE = mode;
+    this.hideNavBar();
+    this.tellView();
+  },
+
+  /** Leaves pick, comment and documents modes. */
+  clearModes(): void {
+    if (this.RENDER || qz_main.REVISION) return;
+    this.disableSelectMode();
+    const left = this.CURRENTMODE;
+    if (left !== 'comment' && left !== 'docs') return;
+    this.CURRENTMODE = '';
+    for (const { sideModeEnded } of this.features) sideModeEnded?.(left);
+    if (this.LASTNAVBAR === 'show') this.showNavBar();
+    else this.hideNavBar();
+    this.tellView();
+  },
+
+  /** For a click on a button of a toolbar that names a kind in `data-comp`. */
+  selectCompMode(event: Event): void {
+    const item = (event.target as Element).closest<HTMLElement>('[data-comp]');
+    if (!item?.dataset.comp || item.matches('.qzNavAssetHoverBtn')) return;
+    event.stopPropagation();
+    if (!this.pageloaded || this.pageEditorLocked) return;
+    qz_main.closeDialog?.();
+    void this.drawThisComp(item.dataset.comp);
+  },
+
+  /** A picture is cropped, or with a component panned in its box, until the signal ends: when something else is selected, at the latest. */
+  startCropMode(panningComponent: QZ_Component | null = null): AbortSignal {
+    this.disableCropMode();
+    Object.assign(this, { CROPMODE: !panningComponent, PANNINGMODE: Boolean(panningComponent), panningComponent });
+    this.cropping = new AbortController();
+    return AbortSignal.any([this.cropping.signal, this.lifetime]);
+  },
+
+  /** Leaves crop mode and panning mode. */
+  disableCropMode(): void {
+    if (!this.CROPMODE && !this.PANNINGMODE) return;
+    Object.assign(this, { CROPMODE: false, PANNINGMODE: false, panningComponent: null });
+    this.cropping?.abort();
+    this.updateFullSettings();
+    this.updateQuickSettings();
+  },
+} satisfies ThisType<EditorController>;

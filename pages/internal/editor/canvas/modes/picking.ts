@@ -1,0 +1,85 @@
+import './modes.css';
+import type { Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+import { QZ_Selector } from '../selection/QZ_Selector.ts';
+
+/** Who asks for a pick. With "selectcomporgroup" a click on a member picks its group, with Ctrl the member itself. */
+export type PickKind =
+  'internallink' | 'internalmultilink' | 'selectcomporgroup' | 'powerup-pagepreview' | 'powerup-selectedcomponent' | 'powerup-specsmode';
+
+/** The user points at something on the page for a dialog or a panel that asks. */
+export const pickingOperations = {
+  /** What the user clicks next, also on a master page; null when the pick is given up. The selection stays as it is. */
+  pickComponent(kind: PickKind, prompt = 'Pick component to navigate'): Promise<Owner | null> {
+    this.disableSelectMode();
+    this.stopEditingText();
+    this.closeCompMode();
+    const end = new AbortController();
+    const signal = AbortSignal.any([end.signal, this.lifetime]);
+    Object.assign(this, { SELECTMODE: true, SELECTMODE_TYPE: kind, currentSelectModeState: this.isEditing, pick: { prompt, end } });
+    this.disableShortcuts();
+    this.tellView();
+    addEventListener('keydown', ({ key }) => key === 'Escape' && this.disableSelectMode(), { signal });
+    return new Promise((resolve) => {
+      signal.addEventListener('abort', () => resolve(null));
+      this.followChoosing(signal, kind === 'selectcomporgroup', (item) => {
+        if (!item) return;
+        resolve(item);
+        this.disableSelectMode();
+      });
+    });
+  },
+
+  disableSelectMode(): void {
+    if (!this.SELECTMODE) return;
+    this.pick?.end.abort();
+    Object.assign(this, { SELECTMODE: false, SELECTMODE_TYPE: '', pick: null });
+    this.enableShortcuts();
+    this.tellView();
+  },
+
+  /** Until the signal ends, what lies under the pointer is marked, and `choose` hears of each click: null for one beside all components. */
+  followChoosing(signal: AbortSignal, takesGroups: boolean, choose: (item: Owner | null) => void): void {
+    const { holder, frames } = this.canvas;
+    let mark: QZ_Selector | null = null;
+    const find = (event: MouseEvent) => {
+      const component = this.loadedComponentAt(event);
+      const isWhole = takesGroups && !event.ctrlKey && !event.metaKey;
+      return (isWhole && component?.onPage?.groupManager.withParents(component.GROUPID).at(-1)) || component;
+    };
+    const show = (item: Owner | null) => {
+      if (item === (mark?.item ?? null)) return;
+      mark?.element.remove();
+      mark = item && new QZ_Selector([item]);
+      if (!mark) return;
+      mark.element.classList.add('is-choosing');
+      mark.draw(this.SCALE);
+      frames.append(mark.element);
+    };
+    holder.addEventListener('pointermove', (event) => show(find(event)), { signal });
+    for (const type of ['pointerleave', 'wheel']) holder.addEventListener(type, () => show(null), { signal, passive: true });
+    holder.addEventListener('click', (event) => choose(find(event)), { signal });
+    holder.classList.add('is-choosing');
+    signal.addEventListener('abort', () => {
+      show(null);
+      holder.classList.remove('is-choosing');
+    });
+  },
+
+  /** The topmost component under the pointer, on the open page or on a master, whether it is locked or lies in a group. */
+  loadedComponentAt(event: MouseEvent): QZ_Component | null {
+    return this.loadedComponentsAt(event)[0] ?? null;
+  },
+
+  /** All of them, from the top. */
+  loadedComponentsAt(event: MouseEvent): QZ_Component[] {
+    const place = this.canvas.toPage(event, this.SCALE);
+    const elements = [event.target as Element, ...document.elementsFromPoint(event.clientX, event.clientY)];
+    return [...new Set(elements.map((element) => element.closest('.qzWFCompCls')))].flatMap((element) => {
+      const page = this.loadedPages.find((page) => page.loaded && page.element === element?.parentElement);
+      const component = page?.getComponentByID(element?.id ?? '');
+      return component && component.hasInkAt?.(place, 6 / this.SCALE) !== false ? component : [];
+    });
+  },
+} satisfies ThisType<EditorController>;

@@ -1,0 +1,38 @@
+import { html, nothing } from 'lit';
+import { type IconName, icon } from '../../common/icons.ts';
+import { leaveControl } from '../../common/widgets/canvas-focus.ts';
+import { toolButton } from '../../common/widgets/controls.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import type { Mode } from '../features/Feature.ts';
+
+/** In the middle of the top bar: editing, or viewing, and the modes of the features. */
+export function modeSwitch(editor: EditorController): unknown {
+  const { modes, EDITOR } = editor;
+  if (modes.length === 0 || !editor.projectObj) return nothing;
+  const current = modes.find((mode) => mode.isOn(editor));
+  const button = (title: string, name: IconName, mode?: Mode) => {
+    const press = ({ currentTarget }: Event) => {
+      leaveControl(currentTarget);
+      void editor.switchMode(mode);
+    };
+    return html`<button id=${mode?.id ?? nothing} aria-pressed=${mode === current} @click=${press}>${icon(name)}${title}</button>`;
+  };
+  return html`<div class="qz-seg editor-modes" role="group" aria-label="Mode">
+    ${EDITOR ? button('Edit', 'pointer') : button('View', 'eye')}${modes.map((mode) => button(mode.title, mode.icon, mode))}
+  </div>`;
+}
+
+/** Over the canvas: what a pick asks for, or what is being drawn beside the project, and the way out. */
+export function modeBar(editor: EditorController): unknown {
+  const bar = (text: string, ...tools: unknown[]) =>
+    html`<div class="qz-float editor-mode-bar"><span role="status">${text}</span>${tools}</div>`;
+  if (editor.pick)
+    return bar(
+      editor.pick.prompt,
+      toolButton('Close', 'x', () => editor.disableSelectMode()),
+    );
+  if (!qz_main.SUGGESTMODE) return nothing;
+  if (!editor.EDITCOMPMODE) return bar('Suggesting a design', editor.partsAt('modeBar'));
+  const cancel = html`<button class="qz-btn" @click=${() => editor.closeEditCompMode()}>Cancel</button>`;
+  return bar('Editing a saved component', cancel, editor.partsAt('modeBar'));
+}
