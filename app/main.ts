@@ -28,6 +28,7 @@ export async function start(boot: Boot): Promise<void> {
   connectUpdates(shell, boot, () => end(0));
   void removeOldProjectFolders();
   receiveScriptedAnswers();
+  shell.bridge.share('flavour', { QZ_ISMAS: settings.isStoreBuild, QZ_ISWAS: settings.isSecondStore, QZ_MODE: settings.storeMode });
   shell.once('closed', end);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0));
   // The windows hold unsaved work: a background task that fails must not close them.
@@ -44,7 +45,7 @@ export async function start(boot: Boot): Promise<void> {
 async function findService({ code }: Boot): Promise<void> {
   try {
     if (settings.serviceUrl) shell.bridge.share('service', { url: readServiceUrl(settings.serviceUrl), hosts: settings.serviceHosts });
-    else await startService(code);
+    else if (!settings.isStoreBuild) await startService(code);
   } catch (error) {
     // Local files and the last login work without it.
     console.error((error as Error).message);

@@ -94,6 +94,51 @@ test('a team that asks for a code gets one by mail before anything opens', async
   expect(await authentication.verifyOTP(waiting.username, 'public', code)).toBeNull();
 });
 
+test('a sign-in from before the team asked for codes waits for one at its next start, and only once', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const resume = (user: UserRecord) => authentication.checkUser(user.username, user.password, false, false);
+  const old = await service.signUp('gus@example.com');
+  await accounts.update2FA(old, true);
+  expect([(await resume(old))?.auth2fa, (await resume(old))?.auth2fa]).toEqual([true, true]);
+  await authentication.send2faOTP(old);
+  await authentication.addSecureKeyHash(old, 'gus', 'private');
+  const user = await authentication.verifyOTP(old.username, 'gus', readMail().match(/code is (\d{6})/)?.[1] ?? '');
+  expect((await resume(user as UserRecord))?.auth2fa).toBe(false);
+});
+
+test('a new password needs the old one, and ends the other sign-ins', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const here = await service.signUp('hana@example.com');
+  const elsewhere = (await authentication.checkUser(here.username, 'correct horse')) as UserRecord;
+  await accounts.changeID(elsewhere, 'thief@example.com', 'correct horse');
+  expect(await accounts.changePassword(here, 'wrong', 'new password')).toBe(false);
+  expect(await accounts.changePassword(here, 'correct horse', 'new password')).toBe(true);
+  expect(await accounts.get2FA(here)).toBe(false);
+  await expect(accounts.get2FA(elsewhere)).rejects.toThrow('Please sign in again.');
+  expect((await post('address', { key: readMail().match(/key=(\S+)/)?.[1] ?? '' })).status).toBe(422);
+});
+
+test('an address changes by its mailed link, once, and open windows go on', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const [user] = [await service.signUp('ida@example.com'), await service.signUp('taken@example.com')];
+  expect(await accounts.changeID(user, 'ida@new.example', 'wrong')).toBe('wrongpass');
+  expect(await accounts.changeID(user, 'Taken@example.com', 'correct horse')).toBe('exists');
+  expect(await accounts.changeID(user, 'ida@new.example', 'correct horse')).toBe('verify');
+  expect(await authentication.checkUser('ida@new.example', 'correct horse')).toBeNull();
+  const key = readMail().match(/^To: ida@new.*key=(\S+)/s)?.[1] ?? '';
+  expect([(await post('address', { key })).status, (await post('address', { key })).status]).toEqual([204, 422]);
+  expect(await accounts.update2FA(user, false)).toBe(true);
+  expect(await authentication.checkUser(user.username, user.password, false, false)).toMatchObject({ username: 'ida@new.example' });
+  expect(await authentication.checkUser(user.username, 'correct horse')).toBeNull();
+});
+
+test('a credential does not delete a password account, and a photo must be a picture', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const user = await service.signUp('jo@example.com');
+  expect(await accounts.deleteAccount(user, user.password)).toBe('fail');
+  await expect(accounts.uploadProfilePhoto(user, '', `data:image/png;base64,${btoa('<script>')}`)).rejects.toThrow('not a picture');
+});
+
 test('guessing a password is stopped, for the right one too', async () => {
   await service.signUp('dora@example.com');
   const guesses = Array.from({ length: 10 }, () => authentication.checkUser('dora@example.com', 'guess'));

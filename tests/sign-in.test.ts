@@ -1,11 +1,13 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
+import { startTestProvider } from '../service/startTestProvider.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { canHaveKeyring, startKeyring } from './harness/start-keyring.ts';
+import { startSystemBrowser } from './harness/system-browser.ts';
 
 test('a new user signs up, is told that there is no keyring, and finds the email filled in at the next start', async () => {
   const app = await startApplication();
@@ -60,11 +62,11 @@ test('an account that asks for a code opens with the mailed one only', async () 
   ]) {
     await enter(page, 'ada@example.com', 'correct horse');
     await page.getByText('A login code has been sent to your email ID').waitFor();
-    const code = /code is (\d{6})/.exec(await lastMail(app))?.[1] ?? '';
+    const code = /code is (\d{6})/.exec(await app.lastMail())?.[1] ?? '';
     await page
       .getByLabel('Enter 6-digit login code')
       .fill(isRight ? code : code.replace(/^./, (digit) => String((Number(digit) + 1) % 10)));
-    await page.getByRole('button', { name: 'Sign In' }).click();
+    await page.getByRole('button', { name: 'Sign In', exact: true }).click();
     await next();
   }
 });
@@ -76,9 +78,49 @@ test('a forgotten password is replaced by way of a mail', async () => {
   await page.getByLabel('Email').fill('ada@example.com');
   await page.getByRole('button', { name: 'Forgot Password ?' }).click();
   await page.getByText('Check E-mail for resetting Password.').waitFor();
-  await vi.waitFor(() => lastMail(app), 10_000);
+  await vi.waitFor(() => app.lastMail(), 10_000);
   await setNewPassword(app);
   await enter(page, 'ada@example.com', 'a new password');
+  await app.page('dashboard');
+});
+
+async function startWithProvider() {
+  const [provider, browser] = await Promise.all([startTestProvider(), startSystemBrowser()]);
+  onTestFinished(provider.close);
+  const settings = { ...browser.settings, QZ_MICROSOFT_ISSUER: provider.issuer, QZ_MICROSOFT_CLIENT_ID: provider.clientId };
+  const app = await startApplication({ settings });
+  return { provider, browser, app, page: await app.page('signin') };
+}
+
+test("an identity provider signs in through the user's own browser; cancelling, here or there, brings its button back", async () => {
+  const { provider, browser, app, page } = await startWithProvider();
+  await page.getByRole('button', { name: 'Sign in with Google' }).click();
+  await page.getByRole('alert').getByText('Signing in with Google is not set up on this service.').waitFor();
+
+  const button = page.getByRole('button', { name: 'Sign in with Microsoft' });
+  await button.click();
+  await browser.next();
+  expect(await button.count()).toBe(0);
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await button.click();
+  await provider.visit(await browser.next());
+  await button.click();
+  await provider.visit(await browser.next(), 'grace@example.com');
+  await app.page('dashboard');
+  expect([(await app.ask(page, 'signedInUser'))?.firstName, await app.ask(page, 'isProviderLogin')]).toEqual(['Grace', true]);
+});
+
+test('single sign-on finds the provider of the team by the address', async () => {
+  const { provider, browser, app, page } = await startWithProvider();
+  const service = await app.service();
+  const owner = await service.signUp('ada@example.com');
+  await service.manager<QZ_AccountManager>('QZ_AccountManager').saveSSOSettings(owner, provider.issuer, provider.clientId);
+  await page.getByLabel('Email').fill(owner.username);
+  await page.getByRole('button', { name: 'Sign in with SSO' }).click();
+  await page.keyboard.press('Enter');
+  const address = await browser.next();
+  expect(new URL(address).searchParams.get('login_hint')).toBe(owner.username);
+  await provider.visit(address, owner.username);
   await app.page('dashboard');
 });
 
@@ -102,6 +144,18 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     expect(await (await app.page('signin')).getByLabel('Email').inputValue()).toBe('');
   });
 
+  test('a stored login that needs a code asks for the code', async () => {
+    const settings = await startKeyring();
+    const app = await startApplication({ signedIn: true, settings });
+    if (app.user) await (await app.service()).manager<QZ_AccountManager>('QZ_AccountManager').update2FA(app.user, true);
+    await app.restart({ settings });
+    const page = await app.page('signin');
+    await page.getByText('A login code has been sent to your email ID').waitFor();
+    await page.keyboard.type(/code is (\d{6})/.exec(await app.lastMail())?.[1] ?? '');
+    await page.getByRole('button', { name: 'Sign In', exact: true }).click();
+    await app.page('dashboard');
+  });
+
   test('a login that the service no longer accepts leads to the sign-in page', async () => {
     const settings = await startKeyring();
     const app = await startApplication({ signedIn: true, settings });
@@ -123,13 +177,6 @@ async function enter(page: Page, email: string, password: string): Promise<void>
 
 /** Follows the mailed link; every sign-in of the account ends. */
 async function setNewPassword(app: Application): Promise<void> {
-  const [link, key = ''] = /http\S+key=(\S+)/.exec(await lastMail(app)) ?? [''];
+  const [link, key = ''] = /http\S+key=(\S+)/.exec(await app.lastMail()) ?? [''];
   await fetch(link, { method: 'POST', body: new URLSearchParams({ key, password: 'a new password' }) });
-}
-
-/** The service writes mails into its outbox. */
-async function lastMail({ profileFolder }: Application): Promise<string> {
-  const outbox = join(profileFolder, 'service', 'outbox');
-  const [newest] = (await readdir(outbox)).sort().reverse();
-  return readFile(join(outbox, newest as string), 'utf8');
 }

@@ -1,8 +1,8 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startApplication } from './harness/start-application.ts';
+import { startSystemBrowser } from './harness/system-browser.ts';
 
 test('pages open, describe, place and close windows', async () => {
   const app = await startApplication();
@@ -91,18 +91,15 @@ test('downloads with the same name lie beside each other', async () => {
 });
 
 test('links out of the application open in the system browser, and our page stays', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'quazel-opener-'));
-  onTestFinished(() => rm(folder, { recursive: true }));
-  const [opener, opened] = [join(folder, 'xdg-open'), join(folder, 'opened')];
-  await writeFile(opener, `#!/bin/sh\necho "$1" >> ${opened}\n`, { mode: 0o755 });
-  const app = await startApplication({ settings: { PATH: `${folder}:${process.env.PATH}` } });
+  const browser = await startSystemBrowser();
+  const app = await startApplication(browser);
   const first = await app.page('signin');
   await first.evaluate(() => {
     open('https://example.com/new-window');
     location.href = 'https://example.com/same-window';
   });
   const addresses = ['https://example.com/new-window', 'https://example.com/same-window'];
-  await vi.waitFor(async () => expect((await readFile(opened, 'utf8')).trim().split('\n').sort()).toEqual(addresses), 5000);
+  expect([await browser.next(), await browser.next()].sort()).toEqual(addresses);
   await vi.waitFor(() => expect(app.pages.map((page) => page.url())).toEqual(['http://app.localhost/signin.html']), 5000);
 });
 

@@ -1,4 +1,5 @@
 import type { SignedInUser } from '../../contract/main/login.ts';
+import { settings } from '../settings.ts';
 import type { Shell } from '../shell/shell.ts';
 import { checkCredential } from './check-credential.ts';
 import { readCredential, removeCredential, storeCredential } from './keyring.ts';
@@ -7,10 +8,12 @@ import { readStoredLogin, removeStoredLogin, writeStoredLogin } from './stored-l
 
 /** Who is signed in, for all windows and the local agent endpoints. */
 export let signedInUser: SignedInUser | undefined;
+export let isProviderLogin = false;
 
+let waitingLogin: { user: SignedInUser; isFromProvider: boolean } | undefined;
 let search: Promise<string> | undefined;
 
-/** The page that the first window shows: the dashboard when the stored login still holds, else the sign-in page. */
+/** The page that the first window shows: the dashboard when the stored login still holds, else the sign-in page. A store build has neither. */
 export function findStartPage(shell: Shell): Promise<string> {
   search ??= resumeLogin(shell).finally(() => {
     search = undefined;
@@ -21,6 +24,7 @@ export function findStartPage(shell: Shell): Promise<string> {
 /** False when the login lasts only until the application ends: then nothing of it but the user name is written. */
 export async function keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<boolean> {
   signedInUser = user;
+  isProviderLogin = isFromProvider;
   const { username: uname, password: credential, ...record } = user;
   const { uname: former } = await readStoredLogin();
   if (former && former !== uname) await removeCredential(former);
@@ -28,6 +32,12 @@ export async function keepLogin(user: SignedInUser, isFromProvider: boolean): Pr
   const userObj = JSON.stringify({ username: uname, ...record });
   const isWritten = await writeStoredLogin(isKept ? { uname, glogin: isFromProvider ? 'true' : 'false', userObj } : { uname });
   return isKept && isWritten;
+}
+
+export function takeWaitingLogin(): typeof waitingLogin {
+  const login = waitingLogin;
+  waitingLogin = undefined;
+  return login;
 }
 
 export async function forgetLogin(serviceUrl: string): Promise<void> {
@@ -39,19 +49,27 @@ export async function forgetLogin(serviceUrl: string): Promise<void> {
 }
 
 async function resumeLogin(shell: Shell): Promise<string> {
+  if (settings.isStoreBuild) return 'files.html';
   if (signedInUser) return dashboard;
   const { uname = '', glogin, userObj, token } = await readStoredLogin();
-  const credential = userObj && ((await readCredential(uname)) ?? token);
+  const credential = uname && ((await readCredential(uname)) ?? token);
   if (!credential) return uname ? signInPage({ email: uname }) : signInPage();
 
   const user = await checkCredential(shell.bridge.values.service.url, uname, credential);
-  if (user === null || user?.auth2fa) return signInPage({ email: uname, refused: 'true' });
-  if (user) {
-    await keepLogin(user, glogin === 'true');
-  } else {
+  const isFromProvider = glogin === 'true';
+  if (user === undefined) {
+    if (!userObj) return signInPage({ email: uname, because: 'offline' });
     signedInUser = { ...JSON.parse(userObj), password: credential };
+    isProviderLogin = isFromProvider;
     shell.bridge.share('offline', { prop: true });
+    return dashboard;
   }
+  if (!user?.password) return signInPage({ email: uname, because: 'refused' });
+  if (user.auth2fa) {
+    waitingLogin = { user, isFromProvider };
+    return signInPage({ email: uname, because: 'code' });
+  }
+  await keepLogin(user, isFromProvider);
   return dashboard;
 }
 

@@ -1,3 +1,4 @@
+import type { ProviderAttempt } from '../records/ProviderRecord.ts';
 import type { UserRecord } from '../records/UserRecord.ts';
 
 /** The service's user record with its session credential; the way between the processes turns the date into a text. */
@@ -9,6 +10,13 @@ export interface LoginOperations {
   /** Signs a user in to all windows. False when this machine has no keyring: the login then lasts until the application ends. */
   keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<boolean>;
   signedInUser(): Promise<SignedInUser | undefined>;
+  /** Whether an identity provider vouched for the signed-in user. */
+  isProviderLogin(): Promise<boolean>;
+  /** The stored login, once, when the service has asked for a mailed code before it holds again. */
+  takeWaitingLogin(): Promise<{ user: SignedInUser; isFromProvider: boolean } | undefined>;
+  /** Lets the user sign in with a provider in their own browser. Answers its token about them; undefined when they gave up. */
+  askProvider(attempt: ProviderAttempt, username?: string): Promise<string | undefined>;
+  cancelProvider(): Promise<void>;
   /** Signs out: removes the login and all that the pages have stored in the browser. */
   forgetLogin(): Promise<void>;
 }

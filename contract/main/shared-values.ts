@@ -5,6 +5,8 @@ export interface SharedValues {
   /** Every address ends with a slash; `url`, the application server's, is empty until a service is known. */
   service: { url: string; hosts?: ServiceHosts };
   offline: { prop: boolean };
+  /** Which build this is; pages have its fields as globals. */
+  flavour: { QZ_ISMAS: boolean; QZ_ISWAS: boolean; QZ_MODE: string };
   /** A project file that the system asked the application to open, until the dashboard has opened it. */
   wireFilePath: { path: string | null };
   /** True once an application window is open. */
@@ -29,6 +31,7 @@ export type ServiceHosts = Partial<Record<ServiceHost, string>>;
 export const initialSharedValues: SharedValues = {
   service: { url: '' },
   offline: { prop: false },
+  flavour: { QZ_ISMAS: false, QZ_ISWAS: false, QZ_MODE: '' },
   wireFilePath: { path: null },
   appopen: { prop: false },
   qzautoupdate: {},

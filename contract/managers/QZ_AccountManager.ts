@@ -1,5 +1,9 @@
+import { z } from 'zod';
+import { firstName, lastName, newPassword, newUsername } from '../account-shapes.ts';
 import type { DashboardListing } from '../records/AtelionRecord.ts';
-import { type Calls, call, flag, longText, text, user } from '../shapes.ts';
+import type { SSOSettings } from '../records/ProviderRecord.ts';
+import { alertApplications } from '../records/UserRecord.ts';
+import { type Calls, call, flag, longText, text, unread, user } from '../shapes.ts';
 
 export const QZ_AccountManager = {
   getDashboardListing: call({ user }, { isIntegration: flag.optional() }).answers<DashboardListing>(),
@@ -9,5 +13,24 @@ export const QZ_AccountManager = {
   contactCustomerSupport: call({ user }, { subject: text }, { message: longText }, { clientVersion: text }).answers(),
   /** For the owner of the team only. */
   update2FA: call({ user }, { isOn: flag }).answers<boolean>(),
+
+  changeProfileName: call({ firstName }, { lastName }, { username: unread<string>() }, { credential: unread<string>() }).answers(),
+  /** False for a wrong password. The user's other sign-ins end. */
+  changePassword: call({ user }, { password: text }, { newPassword }).answers<boolean>(),
+  /** "verify" when a mailed link is to finish it; "fail", "wrongpass", "exists" and "limit" refuse; any other text says that it is done. */
+  changeID: call({ user }, { newUsername }, { password: text }).answers<string>(),
+  /** The key is the password, or the credential of a sign-in through an identity provider. Answers "success" when the account is gone. */
+  deleteAccount: call({ user }, { key: text }).answers<string>(),
+  /** The picture is a data address. */
+  uploadProfilePhoto: call({ user }, { usernameMD5: unread<string>() }, { picture: longText }).answers(),
+  removeProfileImage: call({ user }, { usernameMD5: unread<string>() }).answers(),
+  updateCommentAlert: call({ user }, { isOn: flag }, { application: z.enum(alertApplications) }).answers(),
+
+  /** These three are for the owner of the team only. */
+  getSSOSettings: call({ user }).answers<SSOSettings>(),
+  /** Empty texts switch single sign-on off. */
+  saveSSOSettings: call({ user }, { issuer: text }, { clientId: text }).answers(),
+  /** The token before it stops working. */
+  generateSCIMToken: call({ user }).answers<string>(),
 };
 export type QZ_AccountManager = Calls<typeof QZ_AccountManager>;

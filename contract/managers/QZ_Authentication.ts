@@ -1,6 +1,7 @@
 import { z } from 'zod';
+import type { ProviderAttempt } from '../records/ProviderRecord.ts';
 import type { UserRecord } from '../records/UserRecord.ts';
-import { type Calls, call, email, flag, text, user } from '../shapes.ts';
+import { type Calls, call, email, flag, longText, text, user } from '../shapes.ts';
 
 /** A user whose sign-in may still wait for its code, so that the transport cannot speak for it yet. */
 const signingIn = z.object({ username: email, password: text });
@@ -22,6 +23,10 @@ export const QZ_Authentication = {
   addSecureKeyHash: call({ user: signingIn }, { publicId: text }, { privateId: text }).answers(),
   /** Spends the key that a window was opened with; refuses one that is spent or another user's. Answers the prompt that the window starts from, if any. */
   checkSecureKeyHash: call({ user }, { publicId: text }).answers<string>(),
+  /** For single sign-on the address tells whose team's provider is meant. */
+  beginProviderSignIn: call({ provider: z.enum(['google', 'microsoft', 'apple', 'sso']) }, { username: email }).answers<ProviderAttempt>(),
+  /** Ends that sign-in, once, with the provider's ID token. */
+  checkProviderToken: call({ ticket: text }, { token: longText }).answers<UserRecord | null>(),
   verifyOTP: call({ username: email }, { publicId: text }, { code: text }).answers<UserRecord | null>(),
 };
 export type QZ_Authentication = Calls<typeof QZ_Authentication>;

@@ -8,6 +8,9 @@ export interface UserRecord {
   lastName: string;
   /** The id of the company that owns the user's projects and workspaces. */
   company: string;
+  /** The user name of who owns the user's team. */
+  teamLicenseOwner: string;
+  isTeamLicenseOwner: boolean;
   type: string;
   accountType: string;
   createDate: Date;
@@ -16,6 +19,9 @@ export interface UserRecord {
   /** A one-time code is still needed: until then the credential opens nothing but the code check. */
   auth2fa: boolean;
 }
+
+/** Whose comments can be mailed: the wireframing editor's and the whiteboard's. */
+export const alertApplications = ['lattico', 'mindcove'] as const;
 
 /** What the service reads of a user argument. */
 export type Credentials = Pick<UserRecord, 'username' | 'password'>;

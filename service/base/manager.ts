@@ -16,7 +16,7 @@ export interface Manager {
   /** By the name of their manager in the contract. Several files may answer calls of the same one. */
   calls?: Record<string, Record<string, AnsweredCall>>;
   /** By method and address, as in "POST /upload" or "GET /view/:id". */
-  paths?: Record<`${'GET' | 'POST' | 'PUT' | 'DELETE'} /${string}`, Path>;
+  paths?: Record<`${'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'} /${string}`, Path>;
   /** What windows may send in a room, by its `cmd`. */
   commands?: Record<string, RoomCommand>;
   /** Gives the copy of a project what these tables hold of the original. */

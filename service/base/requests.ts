@@ -33,9 +33,9 @@ export async function readFields({ raw, headers }: FastifyRequest, caller: Calle
   }
   if (size > limit) throw new Refusal(tooLarge, 413);
   const body = Buffer.concat(chunks).toString();
-  if (!headers['content-type']?.startsWith('application/json')) return parse(body, '&', '=', { maxKeys: mostFields });
+  if (!/^application\/(\w+\+)?json/.test(headers['content-type'] ?? '')) return parse(body, '&', '=', { maxKeys: mostFields });
   try {
-    return Object(JSON.parse(body));
+    return Object(JSON.parse(body || '{}'));
   } catch {
     throw new Refusal(notUnderstood);
   }

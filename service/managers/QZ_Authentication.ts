@@ -4,6 +4,7 @@ import { signInAgain } from '../base/Caller.ts';
 import { answer, anybody, type Manager, signedIn } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
+import type { UserRow } from '../store/Accounts.ts';
 
 export default {
   calls: {
@@ -12,10 +13,7 @@ export default {
       checkUser: anybody(({ accounts }, { username, secret, decrypt = true }) =>
         decrypt ? accounts.signIn(username, secret) : accounts.resume({ username, password: secret }),
       ),
-      send2faOTP: anybody((service, { user }) => {
-        checkSignIn(service, user);
-        service.accounts.sendCode(user);
-      }),
+      send2faOTP: anybody((service, { user }) => service.accounts.sendCode(checkSignIn(service, user), user)),
       addSecureKeyHash: anybody((service, { user, publicId }) => {
         checkSignIn(service, user);
         service.accounts.addWindowKey(user, publicId);
@@ -30,6 +28,8 @@ export default {
 } satisfies Manager;
 
 /** Unlike other calls, these two also take a credential that still waits for its code. */
-function checkSignIn({ accounts }: Service, user: Credentials): void {
-  if (!accounts.check(user, true)) throw new Refusal(signInAgain);
+function checkSignIn({ accounts }: Service, user: Credentials): UserRow {
+  const row = accounts.check(user, true);
+  if (!row) throw new Refusal(signInAgain);
+  return row;
 }

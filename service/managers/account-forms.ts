@@ -1,22 +1,10 @@
 import { z } from 'zod';
+import { firstName, lastName, newPassword, newUsername } from '../../contract/account-shapes.ts';
 import { email, text } from '../../contract/shapes.ts';
 import { anybody, form, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 
-const invalidAddress = 'Invalid E-mail address';
-const name = z.string().trim().max(100, 'This name is too long');
-const newPassword = z.string().min(8, 'A password needs at least 8 characters').max(1000, 'This password is too long');
-
-const newAccount = {
-  username: z
-    .string()
-    .trim()
-    .max(254, { error: invalidAddress, abort: true })
-    .regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/, invalidAddress),
-  firstName: name.min(1, 'First name is required'),
-  lastName: name.default(''),
-  password: newPassword,
-};
+const newAccount = { username: newUsername, firstName, lastName: lastName.default(''), password: newPassword };
 
 /** What the sign-up page, the sign-in page's "Forgot Password ?" and the mailed link post. */
 export default {

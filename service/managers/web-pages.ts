@@ -18,6 +18,7 @@ const page = (file: string) =>
 export default {
   paths: {
     'GET /signup': page('signup.html'),
+    'GET /address': page('address.html'),
     'GET /password': page('password.html'),
     'GET /assets/:name': form(
       { name: z.string().regex(/^[\w-][\w.-]*$/) },

@@ -1,5 +1,7 @@
 import { Refusal } from '../Refusal.ts';
 
+export const tooManyAttempts = 'Too many attempts. Please try again in a few minutes.';
+
 /** Ten wrong guesses close a door for ten minutes. */
 export class GuessLimit {
   readonly #wrong = new Map<string, { count: number; until: number }>();
@@ -12,7 +14,7 @@ export class GuessLimit {
       this.#wrong.delete(key);
     }
     const wrong = this.#wrong.get(door) ?? { count: 0, until: 0 };
-    if (wrong.count >= 10) throw new Refusal('Too many attempts. Please try again in a few minutes.');
+    if (wrong.count >= 10) throw new Refusal(tooManyAttempts);
     this.#wrong.delete(door);
     this.#wrong.set(door, { count: wrong.count + 1, until: Date.now() + 10 * 60_000 });
     const answer = await guess();

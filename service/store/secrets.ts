@@ -13,9 +13,9 @@ export async function hashPassword(password: string): Promise<string> {
 
 /** Without a hash it takes as long and says no, so that time does not tell whether an account exists. */
 export async function isPassword(password: string, stored: string | undefined): Promise<boolean> {
-  const [, N, r, p, salt = '', hash = ''] = (stored ?? noPassword).split('$');
+  const [, N, r, p, salt = '', hash = ''] = (stored || noPassword).split('$');
   const derived = await derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, { N: Number(N), r: Number(r), p: Number(p) });
-  return timingSafeEqual(derived, Buffer.from(hash, 'base64url')) && stored !== undefined;
+  return timingSafeEqual(derived, Buffer.from(hash, 'base64url')) && Boolean(stored);
 }
 
 const noPassword = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('$');

@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -95,6 +95,12 @@ export class Application {
   async serviceUrl(): Promise<string> {
     const read = () => this.pages[0]?.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
     return vi.waitFor(async () => (await read()) ?? Promise.reject(new Error('No page has loaded')), 20_000);
+  }
+
+  /** The service writes mails into its outbox. */
+  async lastMail(): Promise<string> {
+    const outbox = join(this.profileFolder, 'service', 'outbox');
+    return readFile(join(outbox, (await readdir(outbox)).sort().at(-1) as string), 'utf8');
   }
 
   get pages(): Page[] {

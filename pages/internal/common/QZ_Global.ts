@@ -16,6 +16,10 @@ export const QZ_Global = {
   /** Without a slash at its end, like the API server's address. */
   getAppDomain: (): string => new URL(hosts().domain ?? QZ_Global.serverURL()).origin,
   getNodeServerURL: (): string => (hosts().api ?? QZ_Global.getAppDomain()).replace(/\/$/, ''),
+  /** These three are settings of the build. */
+  helpURL: (): string => import.meta.env.VITE_HELP_URL ?? 'https://help.quazel.example/',
+  passwordHelpURL: (): string => import.meta.env.VITE_PASSWORD_HELP_URL ?? `${QZ_Global.helpURL()}create-a-password`,
+  webSignInURL: (): string => import.meta.env.VITE_WEB_SIGN_IN_URL ?? QZ_Global.websiteURL(),
   powerupServerURL: (): string => at('powerups', 'powerups/'),
   /** The agent server runs on the machine that shows the page when the service does. */
   mcpServerURL: (): string => (isLocal() ? `http://${location.hostname}:3001/` : at('agents', '')),

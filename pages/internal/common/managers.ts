@@ -11,5 +11,6 @@ export const QZ_Authentication = remote<import('../../../contract/managers/QZ_Au
 export const QZ_LogManager = remote<import('../../../contract/managers/QZ_LogManager.ts').QZ_LogManager>('QZ_LogManager');
 export const QZ_LogSharedManager =
   remote<import('../../../contract/managers/QZ_LogSharedManager.ts').QZ_LogSharedManager>('QZ_LogSharedManager');
+export const QZ_DerezManager = remote<import('../../../contract/managers/QZ_DerezManager.ts').QZ_DerezManager>('QZ_DerezManager');
 export const QZ_PackManager = remote<import('../../../contract/managers/QZ_PackManager.ts').QZ_PackManager>('QZ_PackManager');
 export const QZ_ProjectManager = remote<import('../../../contract/managers/QZ_ProjectManager.ts').QZ_ProjectManager>('QZ_ProjectManager');

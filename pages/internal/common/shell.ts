@@ -111,3 +111,4 @@ declare global {
 if (readSnapshot()) void connect();
 // For the console and for tests; our own code imports it.
 Object.assign(globalThis, { shell, shared });
+Object.assign(globalThis, shared.flavour);

@@ -2,6 +2,7 @@ import { AtelionController } from '../atelion/AtelionController.ts';
 import { LogController } from '../common/notices/LogController.ts';
 import { QZ_DashboardRTCController } from '../common/notices/QZ_DashboardRTCController.ts';
 import { shared } from '../common/shell.ts';
+import type { AccountController } from './account/AccountController.ts';
 import { DashboardController } from './DashboardController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 import type { AICredits } from './window/ai-credits.ts';
@@ -13,6 +14,14 @@ export class DashboardState {
   /** No workspace is open: the view shows the recent projects. */
   HOME = true;
   PUBLIC = false;
+
+  /** The tab that the page shows as the account frame of another window; empty on the dashboard itself. */
+  accountFrame = new URLSearchParams(location.search).get('accountframe') ?? '';
+  /** An identity provider vouched for the user. */
+  thirdPartyAuthAccess = false;
+  /** When the user last changed their photo on this page. */
+  photoTime = 0;
+  accountController?: AccountController;
 
   credits: AICredits = {};
 

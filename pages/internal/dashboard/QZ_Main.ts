@@ -25,6 +25,7 @@ export class QZ_Main extends withOperations(
   readonly updates = new UpdateNews();
 
   async onLoadInterface(): Promise<void> {
+    if (this.accountFrame) return this.openAccountSettings();
     const { atelionController, dashboardController } = this;
     new DashboardWindow(this, document.body);
     this.followNetwork();

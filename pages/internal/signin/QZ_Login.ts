@@ -1,12 +1,13 @@
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import type { SignedInUser } from '../../../contract/main/login.ts';
+import type { ProviderName } from '../../../contract/records/ProviderRecord.ts';
 import { QZ_Authentication } from '../common/managers.ts';
 import { shell } from '../common/shell.ts';
 import { leaveNotice } from '../common/widgets/notice.ts';
 
 /** What an answer of the service leads to: after `done` the window goes on to the dashboard by itself. */
-export type SignInStep = 'refused' | 'code' | 'done';
+export type SignInStep = 'refused' | 'cancelled' | 'code' | 'done';
 
-/** One sign-in, from the typed password to the dashboard. It rejects when the service does not answer. */
+/** One sign-in, from the typed password or an identity provider to the dashboard. It rejects when the service does not answer. */
 export class QZ_Login {
   /** The sign-in that waits for its mailed code. */
   private otpUsername = '';
@@ -17,12 +18,30 @@ export class QZ_Login {
     return this.redirect(await QZ_Authentication.checkUserDesktop(username, password, true), false);
   }
 
+  /** `username` tells single sign-on whose team it is. The end of `lifetime` cancels. */
+  async signInWith(provider: ProviderName, username: string, lifetime: AbortSignal): Promise<SignInStep> {
+    const attempt = await QZ_Authentication.beginProviderSignIn(provider, username);
+    if (lifetime.aborted) return 'cancelled';
+    lifetime.addEventListener('abort', () => void shell.cancelProvider());
+    const token = await shell.askProvider(attempt, username).catch((error: Error) => {
+      console.error(`${provider === 'microsoft' ? 'MS' : provider} sign-in error: `, error.message);
+      throw new Error('The identity provider could not be asked. Try again.');
+    });
+    return token ? this.redirect(await QZ_Authentication.checkProviderToken(attempt.ticket, token), true) : 'cancelled';
+  }
+
+  /** Goes on with a stored login for which the service wants a code. */
+  async resume(): Promise<SignInStep> {
+    const waiting = await shell.takeWaitingLogin();
+    return waiting ? this.redirect(waiting.user, waiting.isFromProvider) : 'cancelled';
+  }
+
   async verifyOTP(code: string): Promise<SignInStep> {
     return this.redirect(await QZ_Authentication.verifyOTP(this.otpUsername, this.otpPublicid, code), this.otpGoogleuser);
   }
 
   /** Judges the service's answer; `glogin` says that an identity provider vouched for the user. */
-  async redirect(user: UserRecord | null, glogin: boolean): Promise<SignInStep> {
+  async redirect(user: SignedInUser | null, glogin: boolean): Promise<SignInStep> {
     if (!user?.password) return 'refused';
     if (user.auth2fa) return this.askForCode(user, glogin);
     const [isKept] = await Promise.all([shell.keepLogin(user, glogin), shell.setOffline(false)]);
@@ -31,7 +50,7 @@ export class QZ_Login {
     return 'done';
   }
 
-  private async askForCode(user: UserRecord, glogin: boolean): Promise<SignInStep> {
+  private async askForCode(user: SignedInUser, glogin: boolean): Promise<SignInStep> {
     this.otpUsername = user.username;
     this.otpPublicid = crypto.randomUUID();
     this.otpGoogleuser = glogin;

@@ -1,7 +1,7 @@
 import { QZ_Global } from '../common/QZ_Global.ts';
 import { startTheme } from '../common/theme.ts';
 
-/** The pages that make an account and set a password have one form each: it stays as typed until the service has taken it. */
+/** The pages that make an account, set a password and confirm an address have one form each: it stays as typed until the service has taken it. */
 const form = document.querySelector('form') as HTMLFormElement;
 const message = form.querySelector('[role="alert"]') as HTMLElement;
 const button = form.querySelector('button') as HTMLButtonElement;
@@ -37,7 +37,7 @@ async function send(): Promise<string> {
 /** The application goes on signed in. Elsewhere the last sentence takes the place of the fields, and is read out. */
 async function finish(): Promise<void> {
   if (isInApplication) return signIn();
-  for (const element of form.querySelectorAll('label, button')) element.remove();
+  for (const element of form.querySelectorAll('label, button, .qz-quiet')) element.remove();
   message.classList.remove('qz-error');
   message.textContent = form.dataset.done ?? '';
 }

@@ -1,11 +1,15 @@
+import { html, render } from 'lit';
+import type { ProviderName } from '../../../contract/records/ProviderRecord.ts';
 import { chooseFiles, openLaunchFile } from '../common/files/file-windows.ts';
-import { QZ_Global } from '../common/QZ_Global.ts';
+import { type IconName, icon } from '../common/icons.ts';
 import { incompleteReply } from '../common/remote.ts';
+import { requestNewPassword } from '../common/request-new-password.ts';
 import { startTheme } from '../common/theme.ts';
 import { isValidEmailAddress } from '../common/utils/text.ts';
+import { busyLine } from '../common/widgets/progress.ts';
 import { QZ_Login, type SignInStep } from './QZ_Login.ts';
 
-/** Opens as `signin.html?email=<last user>&refused=true`, the latter when the stored login no longer holds. */
+/** Opens as `signin.html?email=<last user>&because=<why the stored login does not do: refused, offline or code>`. */
 const given = new URLSearchParams(location.search);
 const login = new QZ_Login();
 
@@ -13,51 +17,102 @@ const refusal = 'Authentication failed!. Check password';
 const noAnswer = 'The service does not answer. Try again.';
 
 const form = document.forms[0] as HTMLFormElement;
-const [passwordStep, codeStep] = form.querySelectorAll('fieldset') as unknown as [HTMLFieldSetElement, HTMLFieldSetElement];
-const { username, password, code } = form.elements as unknown as Record<'username' | 'password' | 'code', HTMLInputElement>;
+const steps = [...form.querySelectorAll('fieldset')];
+const [passwordStep, ssoStep, codeStep] = steps as [HTMLFieldSetElement, HTMLFieldSetElement, HTMLFieldSetElement];
+const { username, password, ssoUsername, code } = form.elements as unknown as Record<
+  'username' | 'password' | 'ssoUsername' | 'code',
+  HTMLInputElement
+>;
+const onClick = (selector: string, run: () => unknown) => document.querySelector(selector)?.addEventListener('click', run);
 
 startTheme(new AbortController().signal);
 username.value = given.get('email') ?? '';
-if (given.has('refused')) fail(password, refusal);
-else (username.value ? password : username).focus();
+(username.value ? password : username).focus();
+if (given.get('because') === 'refused') fail(password, refusal);
+if (given.get('because') === 'offline') say(passwordStep, 'The service is out of reach. You can work on files until it is back.');
+if (given.get('because') === 'code') void run(() => login.resume());
 
 form.addEventListener('submit', (event) => {
   event.preventDefault();
-  if (!isEmailGiven()) return;
+  if (!isEmailGiven(username)) return;
   if (!password.value) return fail(password, 'Password is Required');
   void run(() => login.checkLogin(username.value, password.value));
 });
 
-codeStep.querySelector('button')?.addEventListener('click', () => {
+onClick('#verify', () => {
   if (!code.value.trim()) return fail(code, 'OTP is required');
   void run(() => login.verifyOTP(code.value.trim()));
 });
 
-document.querySelector('#forgot')?.addEventListener('click', async () => {
-  if (!isEmailGiven()) return;
-  say(passwordStep, 'Check E-mail for resetting Password. (If not received check Spam folder)');
-  const answer = await requestNewPassword(username.value).catch(() => undefined);
-  if (answer === undefined) fail(username, noAnswer);
-  else if (answer !== 'success') fail(username, 'Some error occurred, is this an registered E-mail?');
+onClick('#forgot', async () => {
+  if (!isEmailGiven(username)) return;
+  say(passwordStep, 'Check E-mail for resetting Password.  (If not received check Spam folder) ');
+  const isSent = await requestNewPassword(username.value).catch(() => undefined);
+  if (isSent === undefined) fail(username, noAnswer);
+  else if (!isSent) fail(username, 'Some error occurred, is this an registered E-mail?');
+});
+
+onClick('#again', () => {
+  show(passwordStep);
+  password.select();
+});
+
+onClick('#sso', toggleSSOHandler);
+onClick('#more', toggleSSOHandler);
+for (const button of form.querySelectorAll<HTMLButtonElement>('[data-provider]')) {
+  const { provider, icon: name } = button.dataset as { provider: ProviderName; icon?: IconName };
+  if (name) render(icon(name), button, { renderBefore: button.firstChild });
+  button.addEventListener('click', () => signInWith(provider, button));
+}
+ssoUsername.addEventListener('keydown', (event) => {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  ssoStep.querySelector('button')?.click();
 });
 
 // Files of this machine need no account.
 globalThis.qz_main = { checkAppOpenedFromWire: openLaunchFile };
 void openLaunchFile();
-document.querySelector('#open-file')?.addEventListener('click', chooseFiles);
-document.querySelector('#new-file')?.addEventListener('click', async () => {
+onClick('#open-file', chooseFiles);
+onClick('#new-file', async () => {
   const { FileController } = await import('../common/files/FileController.ts');
   await new FileController(async () => {}).createNewFileHandler();
 });
 
-document.querySelector('#again')?.addEventListener('click', () => {
-  show(passwordStep);
-  password.select();
-});
+function toggleSSOHandler(): void {
+  const [step, from, to] = ssoStep.hidden ? [ssoStep, username, ssoUsername] : [passwordStep, ssoUsername, username];
+  show(step);
+  to.value = from.value;
+  to.select();
+}
 
-function isEmailGiven(): boolean {
-  if (isValidEmailAddress(username.value)) return true;
-  fail(username, username.value ? 'Invalid E-mail address' : 'Email is required');
+/** The button gives way to a line that can cancel, for as long as the user is in the browser. */
+async function signInWith(provider: ProviderName, button: HTMLButtonElement): Promise<void> {
+  if (provider === 'sso' && !isEmailGiven(ssoUsername)) return;
+  const step = provider === 'sso' ? ssoStep : passwordStep;
+  const waiting = new AbortController();
+  const line = Object.assign(document.createElement('div'), { className: 'waiting' });
+  render(html`${busyLine('Signing In...')}<button type="button" class="qz-link" @click=${() => waiting.abort()}>Cancel</button>`, line);
+  say(step, '');
+  button.hidden = true;
+  button.after(line);
+  line.querySelector('button')?.focus();
+  const hint = provider === 'sso' ? ssoUsername.value : '';
+  const cancelled = new Promise<SignInStep>((resolve) => waiting.signal.addEventListener('abort', () => resolve('cancelled')));
+  const next = await Promise.race([login.signInWith(provider, hint, waiting.signal), cancelled]).catch((error: Error) => error);
+  if (next === 'done') return;
+
+  line.remove();
+  button.hidden = false;
+  if (!form.contains(document.activeElement)) button.focus();
+  if (next instanceof Error) say(step, reasonOf(next), true);
+  if (next === 'refused') say(step, 'The service did not accept this sign-in.', true);
+  if (next === 'code') askForCode();
+}
+
+function isEmailGiven(field: HTMLInputElement): boolean {
+  if (isValidEmailAddress(field.value)) return true;
+  fail(field, field.value ? 'Invalid E-mail address' : 'Email is required');
   return false;
 }
 
@@ -73,30 +128,35 @@ async function run(signIn: () => Promise<SignInStep>): Promise<void> {
 
   button.textContent = 'Sign In';
   step.disabled = false;
-  if (next instanceof Error) return fail(field, next.message === incompleteReply ? noAnswer : next.message);
-  show(next === 'code' ? codeStep : passwordStep);
-  if (next === 'code') code.focus();
-  else fail(password, refusal);
+  if (next instanceof Error) return fail(field, reasonOf(next));
+  if (next === 'code') return askForCode();
+  show(passwordStep);
+  if (next === 'refused') fail(password, refusal);
+}
+
+function askForCode(): void {
+  show(codeStep);
+  code.value = '';
+  code.focus();
 }
 
 function show(step: HTMLFieldSetElement): void {
-  for (const other of [passwordStep, codeStep]) other.hidden = other.disabled = other !== step;
+  for (const other of steps) other.hidden = other.disabled = other !== step;
 }
 
 /** Shows the problem in the form and leads to the field that it is about. */
 function fail(field: HTMLInputElement, problem: string): void {
-  say(field.closest('fieldset') as HTMLFieldSetElement, problem);
+  say(field.closest('fieldset') as HTMLFieldSetElement, problem, true);
   field.ariaInvalid = 'true';
   field.select();
 }
 
 /** The last sentence of a step; an invalid field is one only as long as its problem shows. */
-function say(step: HTMLFieldSetElement, text: string): void {
-  for (const field of [username, password, code]) field.ariaInvalid = null;
-  (step.querySelector('[role="alert"]') as HTMLElement).textContent = text;
+function say(step: HTMLFieldSetElement, text: string, isProblem = false): void {
+  for (const field of form.querySelectorAll('input')) field.ariaInvalid = null;
+  Object.assign(step.querySelector('[role="alert"]') as HTMLElement, { textContent: text, className: isProblem ? 'is-problem' : '' });
 }
 
-async function requestNewPassword(uname: string): Promise<string> {
-  const response = await fetch(`${QZ_Global.serverURL()}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname }) });
-  return (await response.text()).trim();
+function reasonOf({ message }: Error): string {
+  return message === incompleteReply ? noAnswer : message;
 }

@@ -1,19 +1,31 @@
 import { shared, shell } from '../shell.ts';
 import { alert } from '../widgets/questions.ts';
+import type { FileKind } from './kinds.ts';
+
+/** The page that edits each kind of file. */
+const editors: Partial<Record<string, string>> = { wire: 'editor.html', flow: 'editor.html', dsgn: 'editor.html' };
+const noEditor = 'This file cannot be opened in this version';
 
 let opening = Promise.resolve();
 
 /** Opens a file that the user has chosen in a window of its own, or brings the window that has it to the front. */
 export async function openFileWindow(path: string): Promise<void> {
-  if (!/\.wire$/i.test(path)) return alert('This file cannot be opened in this version', { detail: path });
-  const page = `editor.html?${new URLSearchParams({ file: path })}`;
+  const editor = Object.entries(editors).find(([kind]) => path.toLowerCase().endsWith(`.${kind}`))?.[1];
+  if (!editor) return alert(noEditor, { detail: path });
+  const page = `${editor}?${new URLSearchParams({ file: path })}`;
   const open = (await shell.listWindows()).find((window) => window.page === page);
   await (open ? shell.focusWindow(open.id) : shell.openWindow(page, { state: 'maximized' }));
 }
 
+/** Opens a window with a new project, which asks for its file at the first save. */
+export async function openNewProjectWindow(kind: FileKind, category: string): Promise<void> {
+  if (!editors[kind]) return alert(noEditor, { detail: `Untitled.${kind}` });
+  await shell.openWindow(`${editors[kind]}?${new URLSearchParams({ new: kind, category })}`, { state: 'maximized' });
+}
+
 /** Lets the user choose project files, and opens them. */
 export async function chooseFiles(): Promise<void> {
-  const filters = [{ name: 'Quazel', extensions: ['wire'] }];
+  const filters = [{ name: 'Quazel', extensions: Object.keys(editors) }];
   for (const path of await shell.showOpenDialog({ filters, multiple: true })) await openFileWindow(path);
 }
 

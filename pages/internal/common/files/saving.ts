@@ -57,7 +57,15 @@ export const savingOperations = {
       void alert('Error! Try again', { detail: (error as Error).message });
       throw error;
     }
+    if (this.isUnsavedProject) showAsFile(path);
     this.setFilePath(path);
     return true;
   },
 } satisfies ThisType<FileController>;
+
+/** From its first save on the window is that of the file, for other windows and when it loads again. */
+function showAsFile(path: string): void {
+  history.replaceState(null, '', `?${new URLSearchParams({ file: path })}${location.hash}`);
+  const project = qz_main.editorController?.projectObj;
+  if (project) project.title = path.replace(/^.*[/\\]/, '');
+}

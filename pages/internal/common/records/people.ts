@@ -2,7 +2,7 @@ import type { Role } from '../../../../contract/records/ProjectRecord.ts';
 import { get_gravatar } from '../utils/addresses.ts';
 
 /** Accounts of the service itself, which show a placeholder instead of a person. */
-export const supportAccount = 'support@quazel.example';
+export const supportAccount: string = import.meta.env.VITE_SUPPORT_ADDRESS ?? 'support@quazel.example';
 export const systemAccount = 'system@quazel.example';
 
 /** The avatar of a user id; `hidden` names the account of the service that shows the placeholder. */

@@ -4,8 +4,23 @@ import { shell } from '../../common/shell.ts';
 import { alert, confirm } from '../../common/widgets/questions.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
-/** The end of the user's session on this machine. */
+/** The user's account, and the end of their session on this machine. */
 export const sessionOperations = {
+  async openAccountSettings(): Promise<void> {
+    const [{ AccountController }, isProviderLogin] = await Promise.all([
+      import('../account/AccountController.ts'),
+      shell.isProviderLogin(),
+    ]);
+    this.thirdPartyAuthAccess = isProviderLogin;
+    this.accountController ??= new AccountController(this);
+    await this.accountController.openAccountSettingsModalHandler();
+  },
+
+  /** Only the account frame has one. In a window of its own it tells itself, and its host listens there. */
+  tellFramingWindow(cmd: 'accountframeloaded' | 'accountframeclose' | 'accountframelogout'): void {
+    if (this.accountFrame) parent.postMessage({ cmd }, location.origin);
+  },
+
   async logoutHandler(): Promise<void> {
     if (!QZ_UserSession.isSignedIn()) return alert('No User Logged In');
     const { username } = QZ_UserSession.getUser();
@@ -14,6 +29,7 @@ export const sessionOperations = {
 
   /** Closes the user's projects, removes the stored sign-in and starts anew; nothing of it while the user keeps unsaved work. */
   async logoutSession(): Promise<void> {
+    if (this.accountFrame) return this.tellFramingWindow('accountframelogout');
     if (!(await this.closeAllProjectWindows()) || !(await mayLoseDrafts())) return;
     await shell.forgetLogin();
     location.replace('launch.html');

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 import { openAccountMenu } from './account-menu.ts';
 import { aiCredits } from './ai-credits.ts';
 import { alertButton } from './alert-panel.ts';
+import { ownAvatar } from './own-avatar.ts';
 
 /** Under the list of workspaces: who is signed in. */
 export function sideFoot(main: QZ_Main): TemplateResult {
@@ -13,7 +13,7 @@ export function sideFoot(main: QZ_Main): TemplateResult {
   const name = `${user.firstName} ${user.lastName}`.trim() || user.username;
   return html`${aiCredits(main)}
     <div class="qz-account">
-      ${avatar({ name, id: user.username })}<span class="qz-clip qz-grow">${name}</span>
+      ${ownAvatar(main)}<span class="qz-clip qz-grow">${name}</span>
       ${alertButton(main.dashboardController.alertController)}
       <button class="qz-tool" aria-label="Account" aria-haspopup="menu" @click=${(event: Event) => openAccountMenu(main, event)}>
         ${icon('settings')}

@@ -41,7 +41,7 @@ export const closingOperations = {
     if (question && !(await confirm(question, { action: 'Exit', danger: true }))) return;
     if (isChanged) await editor.dropDrafts();
     // Without an account the sign-in page stands in its place.
-    const dashboard = (await shell.listWindows()).find(({ page }) => /^(dashboard|signin|signup)\.html/.test(page));
+    const dashboard = (await shell.listWindows()).find(({ page }) => /^(dashboard|files|signin|signup)\.html/.test(page));
     if (dashboard) await shell.focusWindow(dashboard.id);
     else await shell.openWindow('dashboard.html');
     await shell.destroyWindow();

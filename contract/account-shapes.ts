@@ -1,0 +1,13 @@
+import { z } from 'zod';
+
+const invalidAddress = 'Invalid E-mail address';
+
+/** The address of an account that is to be. */
+export const newUsername = z
+  .string()
+  .trim()
+  .max(254, { error: invalidAddress, abort: true })
+  .regex(/^[^\s@]+@[^\s@/#]+\.[^\s@/#]+$/, invalidAddress);
+export const lastName = z.string().trim().max(100, 'This name is too long');
+export const firstName = lastName.min(1, 'First name is required');
+export const newPassword = z.string().min(8, 'A password needs at least 8 characters').max(1000, 'This password is too long');

@@ -1,0 +1,38 @@
+import { html } from 'lit';
+import { QZ_AccountManager } from '../../common/managers.ts';
+import { requestNewPassword } from '../../common/request-new-password.ts';
+import { notice } from '../../common/widgets/notice.ts';
+import { alert } from '../../common/widgets/questions.ts';
+import type { AccountController, AccountTab } from './AccountController.ts';
+import { field, form, section } from './parts.ts';
+
+export const passwordTab: AccountTab = {
+  title: 'Password',
+  icon: 'lock',
+  open: (account) => () => (account.main.thirdPartyAuthAccess ? byMail(account) : byOldPassword(account)),
+};
+
+function byOldPassword({ user }: AccountController) {
+  const type = 'password';
+  const fields = html`<div class="account-fields">
+    ${field('Current password', 'old', { type })}${field('New password', 'password', { type })}${field('New password again', 'again', { type })}
+  </div>`;
+  const change = async ({ old, password, again }: Record<'old' | 'password' | 'again', string>, element: HTMLFormElement) => {
+    if (!old || !password) return alert('Error! Password cannot be blank');
+    if (password !== again) return alert('The two new passwords differ');
+    if (!(await QZ_AccountManager.changePassword(user, old, password))) return alert('Wrong password!');
+    element.reset();
+    notice('Your password has been changed', { icon: 'check' });
+  };
+  return section('Change password', 'At least 8 characters. Your other computers are signed out.', form(fields, 'Change password', change));
+}
+
+function byMail({ user }: AccountController) {
+  const send = async () => {
+    if (await requestNewPassword(user.username)) notice(`We sent a link to ${user.username}`, { icon: 'mail' });
+    else await alert('Some Error occurred!');
+  };
+  const note =
+    'You signed in with an identity provider. A mailed link sets a password, and signs you out everywhere: save your work first.';
+  return section('Create a password', note, form([], 'Send the link', send));
+}

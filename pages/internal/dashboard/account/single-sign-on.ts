@@ -1,0 +1,106 @@
+import { html, nothing } from 'lit';
+import { defaultRedirect, type SSOSettings } from '../../../../contract/records/ProviderRecord.ts';
+import { QZ_AccountManager } from '../../common/managers.ts';
+import { problemText, tellProblem } from '../../common/problems.ts';
+import { QZ_Global } from '../../common/QZ_Global.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { supportAccount } from '../../common/records/people.ts';
+import { switchBox } from '../../common/widgets/choices.ts';
+import { notice } from '../../common/widgets/notice.ts';
+import { skeleton } from '../../common/widgets/progress.ts';
+import { alert, confirm } from '../../common/widgets/questions.ts';
+import type { AccountController, AccountTab } from './AccountController.ts';
+import { field, form, section } from './parts.ts';
+
+/** How the members of a team sign in; only its owner sees it. */
+export const singleSignOnTab: AccountTab = {
+  title: 'Team sign-in',
+  icon: 'users',
+  open(account) {
+    const team = new TeamSignIn(account);
+    void team.load();
+    return () => team.draw();
+  },
+};
+
+class TeamSignIn {
+  private settings?: SSOSettings;
+  private is2FAOn = false;
+  /** Known only while the tab that made it is open. */
+  private token = '';
+  private problem = '';
+
+  constructor(private readonly account: AccountController) {}
+
+  async load(): Promise<void> {
+    const { user } = this.account;
+    try {
+      [this.is2FAOn, this.settings] = await Promise.all([QZ_AccountManager.get2FA(user), QZ_AccountManager.getSSOSettings(user)]);
+    } catch (error) {
+      this.problem = problemText(error);
+    }
+    this.account.redraw();
+  }
+
+  draw() {
+    const { settings, problem } = this;
+    if (!settings) return problem ? html`<p class="qz-quiet" role="alert">${problem}</p>` : skeleton();
+    const twoFactor = { value: this.is2FAOn, write: (isOn: boolean) => void this.twoFASaveHandler(isOn) };
+    const fields = [field('Issuer', 'issuer', { value: settings.issuer }), field('Client ID', 'clientId', { value: settings.clientId })];
+    return [
+      section(
+        'Two-factor sign-in',
+        'Everybody in your team enters a mailed code when they sign in.',
+        switchBox('Ask for a login code', twoFactor, { id: 'qz2FAEnabled' }),
+      ),
+      section(
+        'Single sign-on',
+        `Register Quazel with your OpenID Connect provider as a native application that returns to ${defaultRedirect}.`,
+        form<'issuer' | 'clientId'>(fields, 'Save', ({ issuer, clientId }) => this.saveSSOSettings(issuer.trim(), clientId.trim())),
+      ),
+      section(
+        'SCIM API token',
+        `With it your provider adds and removes members at ${QZ_Global.serverURL()}scim/v2.`,
+        this.drawToken(settings),
+      ),
+    ];
+  }
+
+  private drawToken(settings: SSOSettings) {
+    const generate = () => this.SSOSettingsGenerateAPIHandler(settings).catch(tellProblem);
+    const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
+    const token = html`<label class="qz-label"
+      >Copy it now: it is not shown again<span class="qz-field is-large"><input readonly .value=${this.token} @focus=${select} /></span
+    ></label>`;
+    return html`<div class="account-form">
+      ${this.token ? token : nothing}
+      <button class="qz-btn is-large" id=${settings.hasSCIMToken ? 'qzSSOSettingsSAMLAPIReGenerateBtn' : nothing} @click=${generate}>
+        ${settings.hasSCIMToken ? 'Regenerate token' : 'Generate token'}
+      </button>
+    </div>`;
+  }
+
+  private async twoFASaveHandler(isOn: boolean): Promise<void> {
+    const { user } = this.account;
+    if (!QZ_UserSession.isUser(user.teamLicenseOwner)) return;
+    const isSaved = await QZ_AccountManager.update2FA(user, isOn).catch(() => false);
+    if (isSaved) this.is2FAOn = isOn;
+    this.account.redraw();
+    if (!isSaved) return alert(`Error occured while enabling 2FA. Try again or contact ${supportAccount}`);
+    await alert(isOn ? '2FA successfully enabled for all Team members' : '2FA successfully disabled for all Team members');
+  }
+
+  private async saveSSOSettings(issuer: string, clientId: string): Promise<void> {
+    await QZ_AccountManager.saveSSOSettings(this.account.user, issuer, clientId);
+    notice(issuer ? 'Single sign-on is on' : 'Single sign-on is off', { icon: 'check' });
+  }
+
+  private async SSOSettingsGenerateAPIHandler(settings: SSOSettings): Promise<void> {
+    const question =
+      'Are you sure, you want to regenerate the SCIM API Token? Any SCIM provisioning using the existing key will stop working.';
+    if (settings.hasSCIMToken && !(await confirm(question, { action: 'Regenerate', danger: true }))) return;
+    this.token = await QZ_AccountManager.generateSCIMToken(this.account.user);
+    settings.hasSCIMToken = true;
+    this.account.redraw();
+  }
+}

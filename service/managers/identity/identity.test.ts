@@ -1,0 +1,108 @@
+import { generateKeyPair, type JWTPayload, UnsecuredJWT } from 'jose';
+import { afterAll, expect, test, vi } from 'vitest';
+import type { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
+import type { QZ_DerezManager } from '../../../contract/managers/QZ_DerezManager.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { startTestProvider } from '../../startTestProvider.ts';
+import { startTestService } from '../../startTestService.ts';
+
+const [service, provider] = await Promise.all([startTestService(), startTestProvider()]);
+const authentication = service.manager<QZ_Authentication>('QZ_Authentication');
+const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+vi.stubEnv('QZ_GOOGLE_ISSUER', provider.issuer);
+vi.stubEnv('QZ_GOOGLE_CLIENT_ID', provider.clientId);
+afterAll(async () => {
+  provider.close();
+  await service.close();
+});
+
+async function signIn(email: string, claims: JWTPayload = {}, sign = provider.sign, team = '') {
+  const { ticket, nonce } = await authentication.beginProviderSignIn(team ? 'sso' : 'google', team);
+  return authentication.checkProviderToken(ticket, await sign({ sub: email, email, email_verified: true, nonce, ...claims }));
+}
+
+const { privateKey: otherKey } = await generateKeyPair('RS256');
+
+test.each([
+  { fault: 'another key', sign: (claims: JWTPayload) => provider.sign(claims, otherKey) },
+  {
+    fault: 'no signature',
+    sign: async (claims: JWTPayload) => new UnsecuredJWT({ ...claims, iss: provider.issuer, aud: 'quazel' }).encode(),
+  },
+  { fault: 'another issuer', claims: { iss: 'https://other.example' } },
+  { fault: 'another audience', claims: { aud: 'other' } },
+  { fault: 'another party', claims: { aud: ['quazel', 'other'], azp: 'other' } },
+  { fault: 'another nonce', claims: { nonce: 'other' } },
+  { fault: 'an end in the past', claims: { exp: 1000 } },
+])('a token with $fault signs nobody in', async ({ claims, sign }) => {
+  expect(await signIn('ada@example.com', claims, sign)).toBeNull();
+});
+
+test('a token counts once, and not for who only knows its nonce', async () => {
+  const { ticket, nonce } = await authentication.beginProviderSignIn('google', '');
+  const token = await provider.sign({ sub: 'once', email: 'once@example.com', email_verified: true, nonce });
+  const tries = [nonce, ticket, ticket].map((key) => () => authentication.checkProviderToken(key, token));
+  const answers = [];
+  for (const run of tries) answers.push((await run())?.username);
+  expect(answers).toEqual([undefined, 'once@example.com', undefined]);
+});
+
+test('only a verified address joins its account, and the person is known from then on', async () => {
+  const { username, company } = await service.signUp('bert@example.com');
+  for (const email_verified of [false, 'false', undefined])
+    await expect(signIn(username, { email_verified })).rejects.toThrow('not verified');
+  expect(await signIn(username)).toMatchObject({ company });
+  const user = (await signIn('moved@example.com', { sub: username })) as UserRecord;
+  expect(user.username).toBe(username);
+  expect(await service.manager<QZ_DerezManager>('QZ_DerezManager').listConnectedApps(user)).toMatchObject([{ name: 'Google' }]);
+});
+
+test('an account that a provider made has no password, and is deleted by its credential', async () => {
+  const user = (await signIn('cleo@example.com')) as UserRecord;
+  expect(await authentication.checkUser(user.username, '')).toBeNull();
+  expect(await accounts.deleteAccount(user, user.password)).toBe('success');
+});
+
+test('a provider that is not set up says so', async () => {
+  await expect(authentication.beginProviderSignIn('apple', '')).rejects.toThrow('Signing in with Apple is not set up');
+});
+
+async function createTeam(address: string) {
+  const owner = await service.signUp(address);
+  await accounts.saveSSOSettings(owner, provider.issuer, provider.clientId);
+  const headers = { authorization: `Bearer ${await accounts.generateSCIMToken(owner)}`, 'content-type': 'application/scim+json' };
+  const scim = async (method: string, path: string, body?: object) => {
+    const response = await fetch(`${service.url}scim/v2/Users${path}`, { method, headers, body: body && JSON.stringify(body) });
+    return { ...(response.status === 204 ? {} : await response.json()), status: response.status };
+  };
+  return { owner, scim, signInAs: (email: string) => signIn(email, {}, provider.sign, address) };
+}
+
+test("a team's provider adds members, signs them in and shuts them out", async () => {
+  const { owner, scim, signInAs } = await createTeam('owner@team.example');
+  const { id, status } = await scim('POST', '', { userName: 'dora@team.example', name: { givenName: 'Dora' } });
+  expect([status, (await scim('GET', '?filter=userName eq "DORA@team.example"')).totalResults]).toEqual([201, 1]);
+  const member = (await signInAs('dora@team.example')) as UserRecord;
+  expect(member).toMatchObject({ firstName: 'Dora', company: owner.company, teamLicenseOwner: owner.username });
+
+  await accounts.update2FA(owner, true);
+  expect([await accounts.update2FA(member, false), await accounts.get2FA(owner)]).toEqual([false, true]);
+  for (const call of [accounts.generateSCIMToken, accounts.getSSOSettings]) await expect(call(member)).rejects.toThrow('Only the owner');
+
+  await scim('PATCH', `/${id}`, { Operations: [{ op: 'Replace', path: 'active', value: 'False' }] });
+  await expect(accounts.get2FA(member)).rejects.toThrow('Please sign in again.');
+  expect(await signInAs(member.username)).toBeNull();
+  expect([(await scim('DELETE', `/${id}`)).status, (await scim('POST', '', { userName: member.username })).active]).toEqual([204, true]);
+});
+
+test('a team reaches nobody outside it, and a replaced token nothing', async () => {
+  const [{ owner, scim, signInAs }, other] = [await createTeam('mallory@example.com'), await createTeam('emil@example.com')];
+  const { id } = await other.scim('POST', '', { userName: 'finn@example.com' });
+  await expect(signInAs('emil@example.com')).rejects.toThrow('does not belong to the team');
+  await expect(signIn('finn@example.com')).rejects.toThrow('sign in with SSO');
+  expect((await scim('POST', '', { userName: 'emil@example.com' })).status).toBe(409);
+  expect((await scim('DELETE', `/${id}`)).status).toBe(404);
+  await accounts.generateSCIMToken(owner);
+  expect((await scim('GET', '')).status).toBe(401);
+});
