@@ -14,10 +14,13 @@ export class LocalService {
     private readonly announce: (url: string) => void,
   ) {}
 
-  /** Runs the service of this code root. Rejects when it cannot start, after the service has said why on the console. */
-  async start(root: string, port = '0'): Promise<void> {
+  /**
+   * Always the shell's own service: a pack's would change the database, which the code that it may fall back to cannot read.
+   * Rejects when it cannot start, after the service has said why on the console.
+   */
+  async start(appDir: string, port = '0'): Promise<void> {
     const started = Date.now();
-    const service = spawn(process.execPath, [join(root, 'node', 'service.js')], {
+    const service = spawn(process.execPath, [join(appDir, 'node', 'service.js')], {
       env: { ...process.env, QZ_SERVICE_PORT: port, QZ_DATA: join(this.profileFolder, 'service') },
       // The service ends when its standard input closes, and so with the application, however that ends.
       stdio: ['pipe', 'pipe', 'inherit'],
@@ -32,8 +35,8 @@ export class LocalService {
       if (!this.isWanted) return;
       // One that cannot stay up for a second would end again and again.
       if (Date.now() - started < 1000) return console.error('The local service has ended. Local files can still be opened.');
-      this.start(root, new URL(url).port)
-        .catch(() => this.start(root))
+      this.start(appDir, new URL(url).port)
+        .catch(() => this.start(appDir))
         .catch((error) => console.error(error.message));
     });
   }

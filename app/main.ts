@@ -45,20 +45,10 @@ export async function start(boot: Boot): Promise<void> {
 async function findService({ code }: Boot): Promise<void> {
   try {
     if (settings.serviceUrl) shell.bridge.share('service', { url: readServiceUrl(settings.serviceUrl), hosts: settings.serviceHosts });
-    else if (!settings.isStoreBuild) await startService(code);
+    else if (!settings.isStoreBuild) await service.start(code.appDir);
   } catch (error) {
     // Local files and the last login work without it.
     console.error((error as Error).message);
-  }
-}
-
-async function startService(code: Boot['code']): Promise<void> {
-  try {
-    await service.start(code.root);
-  } catch (error) {
-    if (!code.isPack) throw error;
-    code.revertToFallback(`module service: ${(error as Error).message}`);
-    await startService(code);
   }
 }
 

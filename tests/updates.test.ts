@@ -84,7 +84,6 @@ test.each<[string, (build: string) => void]>([
   ['a page whose script throws', (build) => replaceScript(build, 'null.start()')],
   ['a page without its script', (build) => replaceScript(build)],
   ['no sign-in page', (build) => rmSync(join(build, 'pages', 'signin.html'))],
-  ['a service that cannot start', (build) => writeFileSync(join(build, 'node', 'service.js'), 'process.exit(1)')],
 ])('a pack with %s gives way to the shell in the same start, for good', async (_name, spoil) => {
   await publish(spoil);
   const app = await startApplication(options);
@@ -93,7 +92,6 @@ test.each<[string, (build: string) => void]>([
   await expect.poll(() => app.output, { timeout: 20_000 }).toContain('[ota] active pack failed');
   const page = await shownPage(app);
   expect(await app.ask(page, 'qz-ota-check')).toMatchObject({ source: 'shell', restartReady: false, error: null });
-  expect(await app.serviceUrl()).toMatch(/^http/);
 });
 
 test('killed while it downloads, unpacks or records a pack, the application starts, and gets the pack in the end', async () => {
