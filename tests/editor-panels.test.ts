@@ -30,7 +30,7 @@ test('a new user draws on a new page; the window shows it again when it is loade
   await editor.getByRole('treeitem', { name: 'First' }).click({ button: 'right' });
   await editor.getByRole('menuitem', { name: 'Delete' }).click();
   await editor.getByRole('button', { name: 'Delete', exact: true }).click();
-  await vi.waitFor(async () => await expect.poll(() => rows(editor)).toEqual(['Sign up']), 20_000);
+  await vi.waitFor(async () => expect(await rows(editor)).toEqual(['Sign up']), 20_000);
   await vi.waitFor(
     async () => expect(await editor.evaluate(() => qz_main.editorController?.projectObj?.data)).not.toContain('First'),
     20_000,
@@ -38,5 +38,5 @@ test('a new user draws on a new page; the window shows it again when it is loade
   await editor.close();
   const next = await openEditor(app, user, project);
   await next.getByRole('button', { name: 'Pages', exact: true }).click();
-  await expect.poll(() => rows(next)).toEqual(['Sign up']);
+  await vi.waitFor(async () => expect(await rows(next)).toEqual(['Sign up']), 20_000);
 });

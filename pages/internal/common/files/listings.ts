@@ -38,7 +38,7 @@ export const listingOperations = {
   async loadCategory(): Promise<string> {
     const xml = await shell.readProjectText('category.xml').catch(() => undefined);
     const text = new DOMParser().parseFromString(xml ?? '', 'text/html').body.textContent.trim();
-    const palette = qz_main.componentList;
+    const palette = qz_main.componentList ?? (await qz_main.editorController?.use('componentList'));
     if (text) palette?.loadSortPacks(text);
     const [category = ''] = text.split('--||--');
     const shown = (text && palette?.switch2TradeloftPack?.(category)) || category;

@@ -1,0 +1,43 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { chromium } from 'playwright';
+import { connectTestClient } from '../../service/connectTestClient.ts';
+
+/** The built application with a fresh profile, on its sign-in page. */
+export async function startProgram() {
+  const profile = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
+  const settings = { QZ_PROFILE: profile, QZ_HEADLESS: '1', QZ_LOCAL_ONLY: '1', QZ_DEBUGGING_PORT: '0' };
+  const program = spawn(process.execPath, [join(process.env.QZ_BUILD as string, 'node', 'boot.js')], {
+    env: { ...process.env, ...settings },
+    stdio: 'ignore',
+  });
+  process.once('exit', () => program.kill());
+  const page = await findPage(program, profile);
+  const service = connectTestClient(await page.evaluate(() => Reflect.get(globalThis, 'shared').service.url));
+  const end = async () => {
+    const ended = once(program, 'exit');
+    program.kill();
+    await ended;
+    await rm(profile, { recursive: true, maxRetries: 5 });
+  };
+  return { page, service, profile, end };
+}
+
+async function findPage(program: ChildProcess, profile: string) {
+  while (program.exitCode === null) {
+    const [port] = (await readFile(join(profile, 'browser', 'DevToolsActivePort'), 'utf8').catch(() => '')).split('\n');
+    const connection = port ? await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true }) : undefined;
+    const page = connection?.contexts().flatMap((context) => context.pages())[0];
+    if (page) {
+      await page.waitForURL('**/signin.html*');
+      return page;
+    }
+    await connection?.close();
+    await wait(50);
+  }
+  throw new Error('The program ended without a window');
+}
