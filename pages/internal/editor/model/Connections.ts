@@ -3,6 +3,8 @@ import type { QZ_Page } from './QZ_Page.ts';
 
 /** Which connectors of a page are joined to what. It is read from the connectors themselves, so it cannot go stale. */
 export class Connections {
+  /** Counts up whenever something has changed that a route may depend on. */
+  changes = 0;
   private index: Map<string, Set<QZ_Component>> | null = null;
 
   constructor(private readonly page: QZ_Page) {}
@@ -29,6 +31,7 @@ export class Connections {
 
   /** Redraws the connectors of a component, and those of the groups around it. */
   updateConnection({ cid, GROUPID }: QZ_Component): void {
+    this.changes++;
     if (this.byJoinedId.size === 0) return;
     const groups = this.page.groupManager.withParents(GROUPID);
     for (const id of [cid, ...groups.map((group) => group.GROUPID)]) {
@@ -56,6 +59,7 @@ export class Connections {
 
   /** A connector has come, gone, or is joined to something else. */
   reset(): void {
+    this.changes++;
     this.index = null;
   }
 

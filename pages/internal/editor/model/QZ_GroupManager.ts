@@ -104,6 +104,7 @@ export class QZ_GroupManager {
   /** Something lies elsewhere than before, or a group has changed. */
   regroup(): void {
     this.members = null;
+    this.page.connections.changes++;
     this.page.redraw();
   }
 

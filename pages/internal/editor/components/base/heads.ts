@@ -42,6 +42,7 @@ export interface DrawnHead {
 /** A head at the `tip` of a line of this width that comes `from` a point. */
 export function placeHead(name: HeadName, tip: Point, from: Point, width: number): DrawnHead {
   const { outline, isFilled = false, covers = 0 }: Head = heads[name];
+  if (!outline) return { path: '', isFilled, neck: tip };
   const size = 5 + 2.2 * width;
   const angle = Math.atan2(tip.y - from.y, tip.x - from.x);
   const place = (_: string, x: string, y: string) =>

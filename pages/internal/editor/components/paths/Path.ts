@@ -55,6 +55,7 @@ export abstract class Path extends withProperties(
   override readonly POINTSELECT = true;
   override readonly LINE_PATH = true;
   override readonly hiddenControls: readonly string[] = ['text'];
+  private span: { readonly points: readonly Point[]; readonly box: Box } | undefined;
   private parsed = { json: '[]', points: [] as Point[] };
 
   /** As it is drawn, at least two. */
@@ -117,7 +118,9 @@ export abstract class Path extends withProperties(
   }
 
   protected override spanOf(): Box {
-    return boxThrough(this.points);
+    const { points } = this;
+    if (this.span?.points !== points) this.span = { points, box: boxThrough(points) };
+    return this.span.box;
   }
 }
 

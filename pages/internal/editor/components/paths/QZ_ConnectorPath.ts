@@ -26,6 +26,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
   override readonly kindTitle = 'Connector';
   /** Where its shapes are while it is being drawn, and on no page yet. */
   drawnOn: QZ_Page | null = null;
+  private found: { readonly changes: number; readonly points: readonly Point[] } | undefined;
   private route: { readonly from: readonly unknown[]; readonly points: readonly Point[] } | undefined;
 
   override get joinedIds(): readonly string[] {
@@ -37,13 +38,10 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
   }
 
   override get points(): readonly Point[] {
-    const [start, end] = this.ends;
-    if (!start || !end) return this.storedPoints;
-    const shaped = this.checkIsArrowDirectionProper ? undefined : this.wayPointsJSON;
-    const from = [...valuesOf(start), ...valuesOf(end), shaped, this.useMidPointReference];
-    if (this.route?.from.every((value, index) => value === from[index])) return this.route.points;
-    this.route = { from, points: (shaped && keptRoute(shaped, start, end)) ?? elbowRoute(start, end, this.useMidPointReference) };
-    return this.route.points;
+    const changes = this.onPage?.connections.changes;
+    if (changes === undefined) return this.findRoute();
+    if (this.found?.changes !== changes) this.found = { changes, points: this.findRoute() };
+    return this.found.points;
   }
 
   /** What the user has shaped is saved as it was left. */
@@ -98,6 +96,17 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
       };
       return [{ ...halfway(point, next), look: 'middle', label: 'Drag to bend', cursor: axis === 'x' ? 'ew-resize' : 'ns-resize', pull }];
     });
+  }
+
+  /** The same as before while the ends are. */
+  private findRoute(): readonly Point[] {
+    const [start, end] = this.ends;
+    if (!start || !end) return this.storedPoints;
+    const shaped = this.checkIsArrowDirectionProper ? undefined : this.wayPointsJSON;
+    const from = [...valuesOf(start), ...valuesOf(end), shaped, this.useMidPointReference];
+    if (this.route?.from.every((value, index) => value === from[index])) return this.route.points;
+    this.route = { from, points: (shaped && keptRoute(shaped, start, end)) ?? elbowRoute(start, end, this.useMidPointReference) };
+    return this.route.points;
   }
 
   private get ends(): (End | undefined)[] {

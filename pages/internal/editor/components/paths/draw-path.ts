@@ -1,5 +1,6 @@
 import './paths.css';
 import { html, nothing, svg } from 'lit';
+import { guard } from 'lit/directives/guard.js';
 import { fontFamilyOf } from '../../../common/local-fonts.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { distance, towards } from '../../../common/utils/points.ts';
@@ -26,14 +27,18 @@ export function drawPath(path: Path): unknown {
   const pen = { color: path.arrowColor, width, style: path.arrowStyle };
   const dashes = dashesOf(pen);
   const isCut = path.labelTransparent && labels.length > 0;
-  const style = look(drawingLook(path, pen), {
-    opacity: path.arrowOpacity,
-    clipPath: isCut
-      ? aroundLabels(whole, labels, `${path.fontWeight} ${path.fontSize}px "${fontFamilyOf(path)}"`, path.fontSize)
-      : undefined,
-    '--dashes': `${dashes.reduce((sum, length) => sum + length, 0)}px`,
-    '--direction': path.arrowAnimDirection === 'reverse' ? 'reverse' : 'normal',
-  });
+  const clipPath = isCut
+    ? aroundLabels(whole, labels, `${path.fontWeight} ${path.fontSize}px "${fontFamilyOf(path)}"`, path.fontSize)
+    : undefined;
+  const { shadowType, arrowOpacity: opacity, arrowAnimDirection: direction } = path;
+  // While its shapes are dragged only its course changes.
+  const style = guard([...Object.values(pen), shadowType, opacity, direction, clipPath], () =>
+    look(drawingLook(path, pen), {
+      ...{ opacity, clipPath },
+      '--dashes': `${dashes.reduce((sum, length) => sum + length, 0)}px`,
+      '--direction': direction === 'reverse' ? 'reverse' : 'normal',
+    }),
+  );
   return html`<svg width="1" height="1" data-animation=${path.arrowAnim} style=${style}>
       <path class="qzNodeConnectorPath" d=${sketch(line)} stroke-dasharray=${dashes.join(' ') || nothing} />
       ${ends.map((end) => end.path && drawHead({ ...end, path: end.isFilled ? end.path : sketch(end.path) }))}

@@ -35,7 +35,6 @@ export function elbowRoute(start: End, end: End, prefersMiddle = true): Point[] 
   };
   const extend = (points: Point[], axis: Axis, cost: number): void => {
     const last = points.at(-1) as Point;
-    if (cost + stepsBetween(last, end.point) + costs.bend >= best.cost) return;
     if (axis !== end.axis) {
       const corner = moved(last, axis, end.point[axis]);
       const whole = cost + costOf(last, corner) + costOf(corner, end.point);
@@ -44,7 +43,9 @@ export function elbowRoute(start: End, end: End, prefersMiddle = true): Point[] 
     if (points.length === mostBends) return;
     for (const lane of lanes[axis]) {
       const next = moved(last, axis, lane);
-      if (lane !== last[axis]) extend([...points, next], across(axis), cost + costOf(last, next));
+      const soFar = cost + costOf(last, next);
+      const atLeast = soFar + stepsBetween(next, end.point) + costs.bend * (axis === end.axis ? 2 : 3);
+      if (lane !== last[axis] && atLeast < best.cost - 0.01) extend([...points, next], across(axis), soFar);
     }
   };
   extend([start.point], start.axis, 0);
@@ -98,8 +99,8 @@ function lanesOf(axis: Axis, start: End, end: End, prefersMiddle: boolean): numb
 }
 
 /** For a level or upright line that runs through a box, or close to it. */
-function toll(from: Point, to: Point, box: Readonly<Box>): number {
-  const gap = (axis: Axis) => Math.max(box[axis] - Math.max(from[axis], to[axis]), Math.min(from[axis], to[axis]) - farSide(box, axis));
-  const away = Math.max(gap('x'), gap('y'));
+function toll(from: Point, to: Point, { x, y, width, height }: Readonly<Box>): number {
+  const beside = Math.max(x - Math.max(from.x, to.x), Math.min(from.x, to.x) - x - width);
+  const away = Math.max(beside, y - Math.max(from.y, to.y), Math.min(from.y, to.y) - y - height);
   return away <= 0 ? costs.crossing : away < margin / 2 ? costs.grazing : 0;
 }
