@@ -25,6 +25,7 @@ const appliers: Appliers = {
   removeComponents: (page, { cids }) => {
     for (const cid of cids) page.removeComponent(page.getComponentByCID(cid)?.eid ?? '');
   },
+  removeConnectorPath: (page, { cid }) => page.removeComponent(page.getComponentByCID(cid)?.eid ?? ''),
   restackComponents: restack,
   undoChange: (page, { components }) => create(page, JSON.parse(components)),
 };

@@ -15,8 +15,10 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
   const page = openPage();
   if (!rtc || !page) return;
   const before = placesBefore(entries);
-  const gone = [...before].filter(([{ onPage }, index]) => !onPage && index >= 0).map(([{ cid }]) => cid);
-  if (gone.length > 0) rtc.changeSync({ type: 'removeComponents', cids: gone }, page);
+  const gone = [...before].filter(([{ onPage }, index]) => !onPage && index >= 0).map(([component]) => component);
+  for (const { cid, CONNECTOR } of gone) if (CONNECTOR) rtc.changeSync({ type: 'removeConnectorPath', cid }, page);
+  const cids = gone.flatMap(({ cid, CONNECTOR }) => (CONNECTOR ? [] : cid));
+  if (cids.length > 0) rtc.changeSync({ type: 'removeComponents', cids }, page);
 
   const places = placesNow(page, before);
   const added = places.flatMap(([component]) => (before.get(component) === -1 ? component : []));

@@ -1,5 +1,6 @@
 import { boxAround } from './box-around.ts';
 import { type Copy, writeLibrary } from './copy-document.ts';
+import { renewReferences } from './new-ids.ts';
 import { unusedID } from './page-element.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
@@ -30,13 +31,21 @@ function updateInstance({ GROUPID, symbolid, components }: QZ_Group, masters: re
   const members = new Map(components.filter(({ symbol }) => symbol === symbolid).map((member) => [member.symbolcid, member]));
   if (members.size === 0 || masters.length === 0) return;
   const [place, origin] = [boxAround([...members.values()]), boxAround(masters)];
+  // In every window that updates the page by itself a new member has the same id.
+  const isTaken = (id: string) => page.getComponentByID(id) !== null || page.getComponentByCID(id) !== null;
+  const ids = new Map(masters.map(({ cid }) => [cid, members.get(cid)?.cid ?? unusedID(`${GROUPID}-${cid}`, isTaken)]));
+  for (const master of masters) {
+    const member = members.get(master.cid);
+    if (member && master.GROUPID) ids.set(master.GROUPID, member.GROUPID);
+  }
   for (const master of masters) {
     const { cid } = master;
+    // A connector joins the shapes of its own instance.
+    renewReferences(master, ids);
     master.moveBy(place.x - origin.x, place.y - origin.y);
     const member = members.get(cid);
     members.delete(cid);
-    // In every window that updates the page by itself the new member has the same id.
-    const id = unusedID(`${GROUPID}-${cid}`, (id) => page.getComponentByID(id) !== null || page.getComponentByCID(id) !== null);
+    const id = ids.get(cid) as string;
     const belonging = { GROUPID, symbol: symbolid, symbolcid: cid };
     if (member) follow(member, master);
     else page.addComponent(Object.assign(master, { eid: id, cid: id, lid: '', ...belonging }));

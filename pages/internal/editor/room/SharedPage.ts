@@ -99,6 +99,7 @@ const reorderingsOf = (edit: Edit) => (edit.cmd === 'changesync' ? (reorderingOf
 
 function reorderingOf(change: Change): Reordering | undefined {
   if (change.type === 'removeComponents') return { removed: change.cids };
+  if (change.type === 'removeConnectorPath') return { removed: [change.cid] };
   if (change.type === 'undoChange') return { added: addedBy(change) };
   return change.type === 'restackComponents' ? change : undefined;
 }

@@ -51,6 +51,7 @@ export function addedBy({ components }: ChangeFields['undoChange']): string[] {
 function writesOfChange(change: Change): string[] {
   if (isProperty(change)) return [`${change.cid} ${change.propName}`];
   if (change.type === 'removeComponents') return [...change.cids];
+  if (change.type === 'removeConnectorPath') return [change.cid];
   if (change.type === 'updateGroup') return groupFields(change).map((name) => `${change.groupId} ${name}`);
   if (change.type === 'lockGroup' || change.type === 'unlockGroup') return [`${change.gid} locked`];
   if (change.type === 'updateVisibility') return [`${change.nodeId.replace('qzgrp_', '')} HIDE`];

@@ -43,7 +43,7 @@ export const aligningOperations = {
   arrange(axis: 'x' | 'y', place: (boxes: readonly Box[], whole: Box) => number[]): void {
     const middle = (box: Box) => box[axis] + box[sizes[axis]] / 2;
     const items = this.selected
-      .filter((item) => !isLocked(item))
+      .filter((item) => !isLocked(item) && !('CONNECTOR' in item))
       .map((item) => ({ item, box: outerBox(item) }))
       .sort((one, other) => middle(one.box) - middle(other.box));
     if (items.length < 2) return;

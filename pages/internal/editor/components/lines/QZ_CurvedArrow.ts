@@ -8,7 +8,7 @@ import { Line } from './line.ts';
 const curves = { up: 'Bends up', down: 'Bends down' };
 const place = { ecoordinates: { startX: 0, startY: 80, endX: 120, endY: 0 } };
 
-/** A bow from the bottom left corner of its box to the top right one. */
+/** A bow between two corners of its box, at first from the bottom left to the top right. */
 export class QZ_CurvedArrow extends withProperties(Line, { curveType: 'up' as keyof typeof curves }, arrowPen(), place) {
   override draw() {
     const [start, end] = this.ends;

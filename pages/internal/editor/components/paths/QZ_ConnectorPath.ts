@@ -51,7 +51,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
 
   /** A route that it finds itself follows the shapes. */
   override movePoints(move: (point: Point) => Point): void {
-    const isRouted = this.checkIsArrowDirectionProper && this.ends.every(Boolean);
+    const isRouted = this.checkIsArrowDirectionProper && this.joinedEnds.every(Boolean);
     if (!isRouted) this.setPoints(this.storedPoints.map(move));
   }
 
@@ -109,14 +109,20 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
     return this.route.points;
   }
 
-  private get ends(): (End | undefined)[] {
+  private get joinedEnds(): (End | undefined)[] {
     const page = this.onPage ?? this.drawnOn;
+    return [this.startComp, this.endComp].map((attachment) => (page ? endOf(attachment, page) : undefined));
+  }
+
+  /** An end whose shape is missing stays where it was stored. Nothing when neither has anything to follow. */
+  private get ends(): End[] {
     const attachments = [this.startComp, this.endComp];
-    const joined = attachments.map((attachment) => (page ? endOf(attachment, page) : undefined));
-    return attachments.map(({ temp, x = 0, y = 0 }, index) => {
-      const other = joined[1 - index];
-      return temp && other ? freeEnd({ x, y }, other.point) : joined[index];
-    });
+    const joined = this.joinedEnds;
+    if (!joined.some(Boolean) && !attachments.some(({ temp }) => temp)) return [];
+    const places = attachments.map(
+      ({ temp, x = 0, y = 0 }, index) => joined[index]?.point ?? (temp ? { x, y } : this.storedPoints.at(-index)),
+    );
+    return joined.map((end, index) => end ?? freeEnd(places[index] as Point, places[1 - index] as Point));
   }
 
   /** Without its shapes it stays where it was last stored. */

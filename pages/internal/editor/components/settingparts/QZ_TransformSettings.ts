@@ -57,7 +57,14 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
       let before: Readonly<Box> | undefined;
       return (component: QZ_Component) => {
         before ??= this.box();
-        fit(component, before, { ...before, [name]: value }, this.single ? 0 : component.angle);
+        const isInProportion = this.single && Reflect.get(this.single, 'maintainSize') && (name === 'width' || name === 'height');
+        const growth = isInProportion ? value / before[name] : 1;
+        fit(
+          component,
+          before,
+          { ...before, width: before.width * growth, height: before.height * growth, [name]: value },
+          this.single ? 0 : component.angle,
+        );
       };
     };
     return { value: this.box()[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };

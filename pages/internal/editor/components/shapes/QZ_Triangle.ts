@@ -25,7 +25,7 @@ const types = {
 const type = { triangleType: 'top' as keyof typeof corners };
 
 /** A triangle that points to a side or fills a corner of its box. */
-export class QZ_Triangle extends withProperties(QZ_Component, fill(), border(), shadow(), type) {
+export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), border(), type) {
   override draw() {
     return polygon(this, corners[this.triangleType] ?? corners.top);
   }
@@ -33,12 +33,12 @@ export class QZ_Triangle extends withProperties(QZ_Component, fill(), border(), 
 
 export class QZ_TriangleSettings extends PropertiesPanel<QZ_Triangle> {
   override controls() {
-    return [dropDown('Triangle', this.property('triangleType'), types, { width: 'wide' })];
+    return [dropDown('Triangle', this.property('triangleType'), types, { width: 'wide', id: `qzTriangleType_${this.eid}` })];
   }
 }
 
 export class QZ_TriangleQuickSettings extends QuickToolbar<QZ_Triangle> {
   override controls() {
-    return [dropDown('Triangle', this.property('triangleType'), types)];
+    return [dropDown('Triangle', this.property('triangleType'), types, { id: `qzTriangleType_${this.eid}` })];
   }
 }

@@ -83,7 +83,9 @@ export class LabelEditing {
     field.focus({ preventScroll: true });
     getSelection()?.selectAllChildren(field);
 
+    const writing = new AbortController();
     const close = () => {
+      writing.abort();
       const now = path.labelCollectionJSON.find(({ cid }) => cid === label.cid);
       const written = { ...(now ?? label), text: plainTextOf(field).trim() };
       drawn?.toggleAttribute('hidden', false);
@@ -95,7 +97,10 @@ export class LabelEditing {
       QZ_ChangeManager.edit([path], () => path.setLabel(written));
       if (written.text) tell(path, written);
     };
-    field.addEventListener('blur', close, { once: true });
+    const options = { signal: writing.signal, capture: true };
+    field.addEventListener('blur', close, options);
+    // A field that a co-editor has deleted with its path never loses the focus.
+    for (const type of ['pointerdown', 'keydown']) addEventListener(type, ({ target }) => target !== field && close(), options);
     field.addEventListener('keydown', (event) => {
       const ends = event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey);
       if (!ends || event.isComposing) return;

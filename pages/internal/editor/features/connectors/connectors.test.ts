@@ -5,10 +5,13 @@ import type { Point } from '../../../common/utils/geometry.ts';
 import type { QZ_ArrowPath } from '../../components/paths/QZ_ArrowPath.ts';
 import type { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
 import { applyChange } from '../../model/apply-change.ts';
+import { type Copy, readCopy } from '../../model/copy-document.ts';
 import { loadPage } from '../../model/load-page.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Group } from '../../model/QZ_Group.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
+import { formSymbol, updateInstances } from '../../model/symbols.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { connectors } from './feature.ts';
 
@@ -125,6 +128,25 @@ test('two joined shapes are copied with their connector, which joins the copies'
   expect(all().slice(2).map(course)).toEqual(['210 160, 310 160, 310 360, 410 360']);
 });
 
+test('in an instance of a symbol a connector goes on joining the shapes of that instance', async () => {
+  const { editor, page } = canvas;
+  editor.selectItems([first, second, await connect()]);
+  editor.editManager.groupComponents();
+  const master = await readCopy(formSymbol(editor.selectedItems[0] as QZ_Group, 'symbol', page));
+  await editor.editManager.duplicateComponent();
+  updateInstances('symbol', master as Copy, page);
+  expect(all().map(course)).toEqual(['200 150, 300 150, 300 350, 400 350', '210 160, 310 160, 310 360, 410 360']);
+});
+
+test('when a co-editor has deleted one shape, the connector follows the other and can be joined anew', async () => {
+  const connector = await connect();
+  canvas.page.removeComponent(second.eid);
+  first.moveBy(0, 20);
+  expect(course(connector)).toBe('200 170, 300 170, 300 350, 400 350');
+  await canvas.drag(at(400, 350), at(150, 500));
+  expect(connector.endComp.compid).toBe(third.cid);
+});
+
 test('the look reaches co-editors with its seed, and the next connector starts with it', async () => {
   const connector = await connect();
   const clean = connector.element.querySelector('path')?.getAttribute('d');
@@ -163,6 +185,14 @@ test('a label is written where the line is double-clicked, slides along it, and 
   await canvas.doubleClick(at(305, 310));
   await userEvent.keyboard('{Delete}{Escape}');
   expect([labels(), all().length]).toEqual([[], 1]);
+});
+
+test('the canvas answers again when a path is deleted while its label is written', async () => {
+  const connector = await connect();
+  await canvas.doubleClick(at(300, 190));
+  canvas.page.removeComponent(connector.eid);
+  await canvas.drag(at(150, 500));
+  expect([canvas.editor.selectedItems[0] === third, connector.labelCollection]).toEqual([true, '[]']);
 });
 
 test('a free path gets and loses bends by its handles, and its copy has the same shape', async () => {
