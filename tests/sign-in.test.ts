@@ -108,6 +108,19 @@ test("an identity provider signs in through the user's own browser; cancelling, 
   await provider.visit(await browser.next(), 'grace@example.com');
   await app.page('dashboard');
   expect([(await app.ask(page, 'signedInUser'))?.firstName, await app.ask(page, 'isProviderLogin')]).toEqual(['Grace', true]);
+
+  // Such an account has no password to confirm its deletion with.
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await press('Account');
+  await page.getByRole('menuitem', { name: 'Account settings' }).click();
+  for (const name of ['Delete account…', 'Continue']) await press(name);
+  for (const [word, answer] of Object.entries({ Delete: 'Error! incorrect text entered', ' delete ': 'Quazel Account deleted' })) {
+    await page.getByLabel('Type delete word').fill(word);
+    await press('Delete account');
+    await page.getByText(answer).waitFor();
+    await press('OK');
+  }
+  await app.page('signin');
 });
 
 test('single sign-on finds the provider of the team by the address', async () => {

@@ -100,7 +100,7 @@ export class AccountController {
   private tabButton(id: TabId) {
     const isOpen = id === this.selectedAccountBtnID;
     const open = () => this.openAccountTab(id);
-    return html`<button id=${id} class="qz-row" role="tab" aria-selected=${isOpen} tabindex=${isOpen ? 0 : -1} ?autofocus=${isOpen} @click=${open}>
+    return html`<button id=${id} class="qz-row" role="tab" aria-selected=${isOpen} aria-current=${isOpen ? 'page' : nothing} tabindex=${isOpen ? 0 : -1} ?autofocus=${isOpen} @click=${open}>
       ${icon(tabs[id].icon)}${tabs[id].title}
     </button>`;
   }

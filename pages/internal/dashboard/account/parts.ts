@@ -60,7 +60,12 @@ export function askAndSend({ title, label, type, action, danger, progress, accep
     dialog.redraw();
     dialog.close(await send(text).catch(() => 'fail'));
   };
-  const cancelByEscape = (event: KeyboardEvent, dialog: Dialog<string>) => event.key === 'Escape' && dialog.close();
+  const cancelByEscape = (event: KeyboardEvent, dialog: Dialog<string>) => {
+    if (event.key !== 'Escape') return;
+    // The same key would go on to close the settings beneath.
+    event.preventDefault();
+    dialog.close();
+  };
   return openDialog<string>({
     title,
     width: 420,
