@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
 import type { QZ_PackManager } from '../contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
@@ -23,6 +24,8 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
+const projectsOf = (user: UserRecord) => service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+
 const drawing = { projectType: 'uidrawing', drawingType: 'wireframe' };
 
 test('a project is made, renamed, saved and opened again with its pages', async () => {
@@ -37,7 +40,7 @@ test('a project is made, renamed, saved and opened again with its pages', async 
     clientid: company,
     updateDate: saved,
   });
-  expect(await projects.getProjectInfoData(ada, company, id)).toMatchObject({
+  expect(await projectsOf(ada).getProjectInfoData(company, id)).toMatchObject({
     title: 'Overview',
     data: '<project/>',
     spaceId: 'default',
@@ -145,4 +148,12 @@ test('the dashboard lists what the user sees', async () => {
   expect(await accounts.getDashboardListing(cleo)).toMatchObject({ wireframeCount: 1, mindcoveCount: 1 });
   expect(await projects.listDefaultProjects(cleo, 0, 10, 'äpf')).toMatchObject([{ id: 'c1' }]);
   expect(await projects.listDefaultProjects(cleo, 1, 10, '')).toMatchObject([{ id: 'c1' }]);
+});
+
+test('the key of a window opens once, and only for the user who has registered it', async () => {
+  const authentication = service.manager<QZ_Authentication>('QZ_Authentication');
+  await authentication.addSecureKeyHash(ada, 'key', 'private');
+  await expect(authentication.checkSecureKeyHash(bert, 'key')).rejects.toThrow('open the project again');
+  expect(await authentication.checkSecureKeyHash(ada, 'key')).toBe('');
+  await expect(authentication.checkSecureKeyHash(ada, 'key')).rejects.toThrow('open the project again');
 });

@@ -20,8 +20,8 @@ test('a project opens with its components; what is saved is there when it opens 
   const reopened = await openEditor(app, user, project);
   expect(await texts(reopened)).toEqual(['new', '1', '2']);
 
-  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager');
-  const picture = async () => (await projects.getProjectInfoData(user, project.company, project.id)).thumbnailURL;
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const picture = async () => (await projects.getProjectInfoData(project.company, project.id)).thumbnailURL;
   await vi.waitFor(async () => expect(await picture()).not.toBe(''), 20_000);
   // The user's windows show it; its address alone opens nothing.
   await reopened.evaluate((src) => Object.assign(new Image(), { src }).decode(), await picture());

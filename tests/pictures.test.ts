@@ -25,8 +25,8 @@ test('a project shows what was saved last, also when the application ends at onc
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, [wall]);
   const picture = async () => {
-    const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager');
-    return (await projects.getProjectInfoData(user, project.company, project.id)).thumbnailURL;
+    const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+    return (await projects.getProjectInfoData(project.company, project.id)).thumbnailURL;
   };
   const colour = async () => {
     const address = await picture();

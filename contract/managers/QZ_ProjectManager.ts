@@ -49,7 +49,7 @@ export const QZ_ProjectManager = {
   /** One page of the projects in no workspace, the last changed first. */
   listDefaultProjects: call({ user }, { start: count }, { length: count }, { search: text }).answers<ProjectRecord[]>(),
   /** The project with its XML. */
-  getProjectInfoData: call({ user }, { company }, { projectId }).answers<OpenProjectRecord>(),
+  getProjectInfoData: call({ company }, { projectId }).answers<OpenProjectRecord>(),
   rename: call({ user }, { company }, { project: z.object({ id: projectId, title: text }) }).answers<'updated'>(),
   /** `packOrder` lists the palettes in their order: "featured--||--1". */
   updateCategory: call({ user }, { projectId }, { company }, { category: text }, { packOrder: text }).answers(),
@@ -83,6 +83,8 @@ export const QZ_ProjectManager = {
   ).answers<OpenPageRecord | null>(),
   /** Answers when the service stored it; null when the text lacks what co-editors have done, and has to be taken anew. */
   savePage: call({ user }, { page: newPage }).answers<Date | null>(),
+  /** Has the service draw a saved page, unless the project says that it `takesPictures`. */
+  createPageScreenshotChrome: call({ projectId }, { company }, { eid: id }).answers<unknown>(),
   /** The saved pages that are neither in the list nor in the trash. */
   getOrphanedPages: call({ user }, { projectId }, { company }, { isPublic: flag }, { pageIds: z.array(text) }).answers<PageRecord[]>(),
 

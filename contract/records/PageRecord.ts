@@ -17,5 +17,5 @@ export interface PageRecord {
 
 /** With what co-editors have done since it was saved; a page that was never saved has no text. */
 export interface OpenPageRecord extends PageRecord {
-  unsaved: Unsaved;
+  unsaved?: Unsaved;
 }

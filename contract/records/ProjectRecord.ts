@@ -53,5 +53,8 @@ export interface OpenProjectRecord extends ProjectRecord {
   data: string;
   /** The order of the palettes that it was made with; what the XML says comes first. */
   packOrder?: string;
+  /** Missing where the service does not number edits. */
   unsaved?: Unsaved;
+  /** The service cannot draw pages, and takes their pictures from the application. */
+  takesPictures?: boolean;
 }

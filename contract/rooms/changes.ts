@@ -7,6 +7,8 @@ export type ReplayAction = Exclude<z.output<typeof action>, undefined>;
 
 const number = z.number();
 const transform = z.object({ x: number, y: number, width: number, height: number });
+/** The values that came of it were sent as records of their own; this one is for versions that expect it. */
+const repeats = flag.optional();
 const property = z.object({ eid: text, cid: text, propName: text });
 const cursor = z.object({ firstName: text, profileImage: text, clientid: text, left: number, top: number });
 /** The centre of the presenter's view in page coordinates, and the zoom factor. */
@@ -45,9 +47,10 @@ export const changeShapes = {
   updateVisibility: z.object({ nodeId: text, shide: flag }),
   lockGroup: z.object({ gid: text }),
   unlockGroup: z.object({ gid: text }),
-  moveGroup: z.object({ gid: text, transform }),
+  moveGroup: z.object({ gid: text, transform, repeats }),
   resetSelectors: z.object({ gid: text }),
-  linkGroup: z.object({ gid: text, component: z.unknown() }),
+  linkGroup: z.object({ gid: text, component: z.looseObject({ link: longText }) }),
+  removeSymbols: z.object({ gid: text, sid: text, repeats }),
   /** Components and groups that come to the page. */
   undoChange: z.object({ components: jsonOf(z.array(z.union([copiedGroup, copiedComponent]))), currentGroupEdit: text.nullish() }),
   removeComponents: z.object({ cids: z.array(text).readonly() }),
@@ -55,12 +58,12 @@ export const changeShapes = {
   removeConnectorPath: z.object({ cid: text }),
   redrawConnector: z.object({ cid: text }),
   updateConnectorLabel: z.object({ cid: text, lcid: text, labelObj: jsonOf(anyObject) }),
-  resizeComponent: z.object({ cid: text, transform, resized: z.literal(true) }),
+  resizeComponent: z.object({ cid: text, transform, resized: z.literal(true), repeats }),
   updateDraw: z.union([drawStroke, z.object({ event: z.literal('mouseup'), drawOpacity: number })]),
   updateProjectTitle: z.object({ title: text }),
   presenterScroll: z.object({ scrollData: view }),
   presenterZoom: z.object({ zoomData: view }),
-  showAllLayers: anyObject,
+  showAllLayers: z.object({ repeats }),
   loadScripts: z.object({ scripts: z.array(text) }),
   showCursor: cursor.extend({ isPresenter: flag, inFrame: flag.optional() }),
   hideCursor: anyObject,

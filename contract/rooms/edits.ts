@@ -16,7 +16,7 @@ export const editShapes = {
   masterPage: treeEntry,
   navHide: treeEntry,
   /** `places` are those of the page and of all beneath it, in the order of all pages and folders. */
-  updatePageParent: treeEntry.extend({ pos: z.int(), places }),
+  updatePageParent: treeEntry.extend({ pos: z.int(), places: places.optional() }),
   /** One element of the project XML, by its name in lower case; an empty text takes it away. */
   projectSection: z.object({ section: text, xml: longText }),
 };

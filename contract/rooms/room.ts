@@ -1,7 +1,7 @@
 import type { MemberRecord, Role } from '../records/ProjectRecord.ts';
 import type { NumberedEdit } from './edits.ts';
 
-/** Every message of a window, sent as `sendmsg`. The service writes the session and the sender that it knows into it. */
+/** Every message of a window, sent as `sendmsg`. Some commands name their sender, which the service checks; `userOf` the connection's name always tells. */
 export interface RoomMessage {
   cmd: string;
   sessionID: string;

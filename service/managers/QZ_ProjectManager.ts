@@ -18,6 +18,7 @@ export default {
         ...service.projects.open(project),
         isdeleted: service.projects.isInTrash(project),
         unsaved: service.edits.unsaved(project.id, ''),
+        takesPictures: true,
       })),
       rename: inProject('Editor', ({ service }, project, given) => {
         service.projects.rename(project, given.project.title);

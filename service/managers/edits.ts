@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { documentOf } from '../../contract/rooms/document-of.ts';
 import { type Edit, editShapes, signature } from '../../contract/rooms/edits.ts';
 import type { MessageReply, RoomMessage } from '../../contract/rooms/room.ts';
 import { isTransientChange } from '../../contract/rooms/transient.ts';
@@ -23,7 +24,15 @@ export default {
   },
 } satisfies Manager;
 
+/** A window that does not sign its edits sends each once: the service signs for it. */
 function number(rooms: Rooms, socket: RoomSocket, message: RoomMessage): MessageReply {
-  checkWriter(socket.data.caller, checkShape(signature, message).writer);
-  return rooms.edit(socket, message as Edit & RoomMessage);
+  const { caller, projectId } = socket.data;
+  const sign = () => ({
+    document: documentOf(message),
+    writer: `${caller.user.username}/${socket.id}`,
+    number: caller.service.edits.last(projectId) + 1,
+  });
+  const edit = 'writer' in message ? message : { ...message, ...sign() };
+  checkWriter(caller, checkShape(signature, edit).writer);
+  return rooms.edit(socket, edit as Edit & RoomMessage);
 }

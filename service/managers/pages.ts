@@ -1,5 +1,6 @@
 import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import { answer, inProject, type Manager } from '../base/manager.ts';
+import { Refusal } from '../Refusal.ts';
 
 /** The pages of projects, and their trash. */
 export default {
@@ -16,6 +17,9 @@ export default {
         const { rooms, pages } = caller.service;
         const isSaved = rooms.save(caller, project.id, page.eid, page.position, () => pages.save(project, page));
         return isSaved ? (pages.find(project, page.eid)?.updateDate ?? null) : null;
+      }),
+      createPageScreenshotChrome: inProject('Editor', () => {
+        throw new Refusal('This service cannot draw pages.');
       }),
       getOrphanedPages: inProject('Reviewer', ({ service }, project, { pageIds }) => service.pages.listOrphaned(project, pageIds)),
 

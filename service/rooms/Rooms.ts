@@ -67,9 +67,12 @@ export class Rooms {
     this.server.engine.close();
   }
 
-  /** Sends a message to the others in the sender's room. */
-  relay(socket: RoomSocket, message: RoomMessage): void {
-    socket.to(socket.data.projectId).emit('updatemsg', nameOf(socket), message);
+  /** Sends a message to the others in the sender's room, or to the windows of one user there. */
+  relay(socket: RoomSocket, message: RoomMessage, username?: string): void {
+    const { projectId } = socket.data;
+    const isMeant = (other: RoomSocket) => other !== socket && other.data.caller.user.username === username;
+    const others = username === undefined ? [socket.to(projectId)] : this.socketsOf(projectId).filter(isMeant);
+    for (const other of others) other.emit('updatemsg', nameOf(socket), message);
   }
 
   /** Numbers an edit and sends it to the others. */
@@ -148,7 +151,9 @@ export class Rooms {
     caller.project(projectId, command.role);
     checkShape(command.shape, given);
     const { username, firstName, lastName } = caller.user;
-    const message = { ...given, sessionID, sender: username, senderName: `${firstName} ${lastName}` };
+    if ('sender' in given && given.sender !== username) throw new Refusal('You can only write as yourself.');
+    // The user may have been given another name since the window opened.
+    const message = { ...given, sessionID, ...('senderName' in given && { senderName: `${firstName} ${lastName}` }) };
     return command.take(this, socket, message) ?? {};
   }
 

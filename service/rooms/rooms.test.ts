@@ -69,13 +69,14 @@ test('who may only review hears of edits and makes none', async () => {
 
 test('edits are numbered and reach the others of the room only, from the sender whom the service knows', async () => {
   const [one, two, elsewhere] = [await join(ada, 'shared'), await join(ada, 'shared'), await join(ada, 'other')];
-  const first = await one.send('first', { sender: 'grace@example.com', sessionID: 'forged' });
+  const first = await one.send('first', { sender: ada.username, senderName: 'Grace', sessionID: 'forged' });
   const second = await two.send('second');
   expect([first, second]).toEqual([{ seq: 1 }, { seq: 2 }]);
   await vi.waitFor(() => expect(one.heard).toHaveLength(1));
   expect(two.heard).toMatchObject([{ seq: 1, sender: 'ada@example.com', senderName: 'Ada Byron', changeobj: { propValue: 'first' } }]);
   expect(two.heard[0]?.sessionID).not.toBe('forged');
   expect(elsewhere.heard).toEqual([]);
+  expect(await one.send('forged', { sender: grace.username })).toEqual({ refused: 'You can only write as yourself.' });
   expect(await one.send('forged', { writer: `grace@example.com/${crypto.randomUUID()}` })).toEqual({
     refused: 'You can only write as yourself.',
   });
@@ -106,7 +107,7 @@ test('a saved page never loses what another window has done', async () => {
     projects.savePage(ada, { projectid: 'other', eid: 'page', name: 'Page', data, position: { seq, writer, number } });
   const stored = async () => {
     const page = await projects.getPageData(ada, 'other', '', 'page', false, null);
-    return [page?.data, page?.unsaved.edits.map(({ seq }) => seq)];
+    return [page?.data, page?.unsaved?.edits.map(({ seq }) => seq)];
   };
   expect(await save('with one', 1, one, 1)).toBeInstanceOf(Date);
   expect(await stored()).toEqual(['with one', [2]]);
@@ -172,4 +173,31 @@ test('a save that answers success has stored its text, or a newer one is there',
   await save('the same', 2, 0, `${ada.username}/gone`);
   expect(await save('with work that only this window has', 1, 5)).toBeInstanceOf(Date);
   expect(await stored()).toBe('with work that only this window has');
+});
+
+test('the edits of a window that knows no numbers are numbered and kept all the same', async () => {
+  await projects.create(ada, { id: 'plain', ...options });
+  const [plain, other] = [await join(ada, 'plain'), await join(ada, 'plain')];
+  const { document: _document, ...page } = entry;
+  for (const message of [
+    { cmd: 'changesync', pageid: 'page', changeobj: property },
+    { cmd: 'changesync', pageid: 'page', changeobj: { type: 'removeSymbols', gid: 'g', sid: 's' } },
+    { cmd: 'updatePageParent', ...page, pos: 0 },
+  ]) {
+    plain.socket.emit('sendmsg', { ...message, sessionID: 's' });
+  }
+  await vi.waitFor(() => expect(other.heard.map(({ seq, document }) => `${seq} ${document}`)).toEqual(['1 page', '2 page', '3 ']));
+  expect((await projects.getPageData(ada, 'plain', '', 'page', false, null))?.unsaved?.edits).toHaveLength(2);
+});
+
+test('a signal reaches the user whom it names, with what its sender may really do', async () => {
+  await projects.create(ada, { id: 'signals', ...options });
+  await projects.addCollaborator(ada, 'signals', grace.username, 'Reviewer');
+  const [sender, twin, owner] = [await join(grace, 'signals'), await join(grace, 'signals'), await join(ada, 'signals')];
+  for (const to of [ada.username, '*']) {
+    const signal = { cmd: 'artifactsignal', sessionID: 's', to, cid: 'c', eid: 'e', senderCanEdit: true };
+    await sender.socket.emitWithAck('sendmsg', signal);
+  }
+  await vi.waitFor(() => expect(twin.heard).toMatchObject([{ to: '*' }]));
+  await vi.waitFor(() => expect(owner.heard).toMatchObject([{ to: ada.username, senderCanEdit: false }, { to: '*' }]));
 });

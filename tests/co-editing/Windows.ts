@@ -34,7 +34,7 @@ export class Windows {
   }
 
   get projects(): QZ_ProjectManager {
-    return this.managers.manager<QZ_ProjectManager>('QZ_ProjectManager');
+    return this.managers.manager<QZ_ProjectManager>('QZ_ProjectManager', this.user);
   }
 
   /** Another member of the project, who has signed in. */
@@ -86,7 +86,7 @@ export class Windows {
     const { id, company } = this.project;
     return Promise.all([
       this.projects.getPageData(this.user, id, company, eid, false, null),
-      this.projects.getProjectInfoData(this.user, company, id),
+      this.projects.getProjectInfoData(company, id),
     ]);
   }
 
@@ -113,7 +113,7 @@ export class Windows {
     const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
     const project = { id: 'project', title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe', data, ...fields };
     await this.projects.create(this.user, project);
-    this.project = await this.projects.getProjectInfoData(this.user, this.user.company, project.id);
+    this.project = await this.projects.getProjectInfoData(this.user.company, project.id);
     const page = await this.openEmpty(0);
     const text = await page.evaluate(() => hands.firstPage);
     await page.context().close();

@@ -36,7 +36,7 @@ test('whatever several people do at once, through outages, all windows and the s
   const eid = await first.evaluate(() => hands.main.editorController.page?.eid ?? '');
   const [page, project] = await windows.saved(eid);
   expect([page?.data, project.data]).toEqual((await windows.states())[0]);
-  expect([page?.unsaved.edits, project.unsaved?.edits]).toEqual([[], []]);
+  expect([page?.unsaved?.edits, project.unsaved?.edits]).toEqual([[], []]);
 });
 
 test('of two who write the same at the same moment, the later one holds for both, also when edits arrive twice and in any order', {

@@ -22,9 +22,9 @@ const hands = {
   firstPage: firstPage.formXML(),
 
   /** Opens the project; a window for the first page only has none yet. */
-  open(project: string, company: string): Promise<void> {
-    // Pictures are the application's work.
-    return main.onLoadInterface(Object.assign(new ServiceStore(project, company), { requestPictures: async () => {} }));
+  open(project: string, company: string, serviceDraws = false): Promise<void> {
+    // Unless the service draws them, pictures are the application's work.
+    return main.onLoadInterface(Object.assign(new ServiceStore(project, company), serviceDraws ? {} : { requestPictures: async () => {} }));
   },
 
   /** One step of the user, of whatever sort. */
@@ -84,8 +84,8 @@ const hands = {
     QZ_ChangeManager.CHANGED(true);
   },
 
-  moveTo(x: number): void {
-    const component = editor.page?.childComponents.data[0];
+  moveTo(x: number, index = 0): void {
+    const component = editor.page?.childComponents.data[index];
     if (component) QZ_ChangeManager.edit([component], () => component.moveBy(x - component.x, 0));
   },
 

@@ -15,13 +15,13 @@ export interface OpenedProject {
 export async function openProject(app: Application, components: readonly string[] = []): Promise<OpenedProject> {
   const service = await app.service();
   const user = await service.signUp(`ada${Date.now()}@example.com`);
-  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   const id = crypto.randomUUID();
   const page: NewPage = { eid: 'first', name: 'First', projectid: id, data: pageXML(components) };
   const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
   await projects.create(user, { id, title: 'Checkout redesign', projectType: 'uidrawing', drawingType: 'wireframe', data });
   await projects.savePage(user, page);
-  const project = await projects.getProjectInfoData(user, user.company, id);
+  const project = await projects.getProjectInfoData(user.company, id);
   return { user, project, editor: await openEditor(app, user, project) };
 }
 

@@ -83,7 +83,7 @@ export class AtelionProjectController {
   /** An item that the user can open, also of a list that is not loaded. */
   async findProject(id: string): Promise<QZ_Project | undefined> {
     const user = QZ_UserSession.getUser();
-    const answer = await QZ_ProjectManager.getProjectInfoData(user, user.company, id).catch(() => null);
+    const answer = await QZ_ProjectManager.getProjectInfoData(user.company, id).catch(() => null);
     return answer && !answer.isdeleted ? new QZ_Project().cast(answer) : undefined;
   }
 

@@ -83,7 +83,7 @@ export class LogController {
     const user = QZ_UserSession.getUser();
     const clientid = company || user.company;
     if (spaceId && spaceId !== 'default') return this.getSpaceAudience({ id: spaceId, title: '', clientid });
-    const answer = await QZ_ProjectManager.getProjectInfoData(user, clientid, id).catch(() => null);
+    const answer = await QZ_ProjectManager.getProjectInfoData(clientid, id).catch(() => null);
     return audienceOf(answer?.collaborators, { id: 'default', title: 'Default space', clientid });
   }
 

@@ -55,7 +55,7 @@ export async function duplicateItem(project: QZ_Project): Promise<boolean> {
   const user = QZ_UserSession.getUser();
   const id = smallGuidGenerator();
   if (!(await attempt('The project could not be duplicated.', QZ_ProjectManager.duplicate(user, user.company, project, id)))) return false;
-  const made = await QZ_ProjectManager.getProjectInfoData(user, user.company, id).catch(() => null);
+  const made = await QZ_ProjectManager.getProjectInfoData(user.company, id).catch(() => null);
   const copy = made ? new QZ_Project().cast(made) : changed(project, { id });
   const audience = await audienceOf(copy);
   logs().announceItem('atelionproject_add', copy, audience, { activity: recordActivity(['duplicate', id], audience.space, copy) });

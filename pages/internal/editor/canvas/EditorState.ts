@@ -142,6 +142,8 @@ export class EditorState {
   lastQuickSetting: QuickToolbar | null = null;
   /** Whether the sections of a panel are open, by the panel's name. */
   readonly rememberToggleSettings = new Map<string, 'show' | 'hide'>([['CSSSettings', 'hide']]);
+  /** What the pointer is moving, resizing or turning. */
+  draggedComponents: readonly QZ_Component[] = [];
   /** Whether sections that are not remembered are open. */
   toggleSettingSectionState = true;
   /** Whether the quick toolbar floats beside the selection. While a text is written it always does. */

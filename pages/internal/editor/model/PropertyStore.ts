@@ -1,5 +1,7 @@
+import type { Change } from '../../../../contract/rooms/changes.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
+import { openPage, services } from './services.ts';
 import { noteProperty } from './step.ts';
 import { isSame } from './values.ts';
 
@@ -30,8 +32,13 @@ export abstract class PropertyStore {
   /** Where the owner has its values on the open page now: it may have been deleted meanwhile, or created anew. */
   abstract get current(): PropertyStore | null;
 
-  /** Sends co-editors the present value of a property. */
-  abstract share(name: string): void;
+  /** The record that tells co-editors the present value of a property. */
+  abstract changeOf(name: string): Change;
+
+  share(name: string): void {
+    const page = openPage();
+    if (page) services().rtc?.changeSync(this.changeOf(name), page);
+  }
 
   /** What assigning a field does: an edit under way records it. */
   write(name: string, value: unknown): void {

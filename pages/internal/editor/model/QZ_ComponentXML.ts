@@ -4,7 +4,7 @@ import { PropertyStore } from './PropertyStore.ts';
 import { getArrayType } from './property-element.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
-import { openPage, services } from './services.ts';
+import { openPage } from './services.ts';
 
 /** "default" leaves no undo entry; the others do, also those that a replay gives. */
 type UndoArgument = 'true' | 'false' | 'redo' | 'default';
@@ -48,9 +48,8 @@ export class QZ_ComponentXML extends PropertyStore {
     this.component.render(name);
   }
 
-  share(name: string): void {
-    const page = openPage();
-    if (page && !this.component.GENONLY) services().rtc?.changeSync(this.changeOf(name), page);
+  override share(name: string): void {
+    if (!this.component.GENONLY) super.share(name);
   }
 
   /** Takes over a stored element. What it lacks or has broken keeps its present value. */
@@ -64,7 +63,7 @@ export class QZ_ComponentXML extends PropertyStore {
     return writeComponent(this.component, this.unread);
   }
 
-  private changeOf(propName: string): Change<'propSingle' | 'propArray' | 'propObject'> {
+  changeOf(propName: string): Change<'propSingle' | 'propArray' | 'propObject'> {
     const { eid, cid } = this.component;
     const propValue = this.settings.properties[propName];
     const change = { eid, cid, propName, action: QZ_ChangeManager.getAction() };

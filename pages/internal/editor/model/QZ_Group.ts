@@ -1,10 +1,11 @@
+import type { Change } from '../../../../contract/rooms/changes.ts';
 import { type Box, getRotatedSize } from '../../common/utils/geometry.ts';
 import { boxAround } from './box-around.ts';
 import type { OrderedList } from './OrderedList.ts';
 import { isGroup, type Owner, PropertyStore } from './PropertyStore.ts';
 import { type QZ_Component, withProperties } from './QZ_Component.ts';
 import type { QZ_GroupManager } from './QZ_GroupManager.ts';
-import { openPage, services } from './services.ts';
+import { openPage } from './services.ts';
 
 abstract class StoredGroup {
   declare readonly defaults: object;
@@ -73,13 +74,11 @@ class GroupStore extends PropertyStore {
     if (name === 'parent' || name === 'HIDE') for (const component of this.owner.components) component.render(name);
   }
 
-  share(name: string): void {
-    const page = openPage();
-    const { GROUPID: gid, HIDE, locked } = this.owner;
-    if (!page) return;
-    const { rtc } = services();
-    if (name === 'locked') rtc?.changeSync({ type: locked ? 'lockGroup' : 'unlockGroup', gid }, page);
-    else if (name === 'HIDE') rtc?.changeSync({ type: 'updateVisibility', nodeId: `qzgrp_${gid}`, shide: HIDE }, page);
-    else rtc?.changeSync({ type: 'updateGroup', groupId: gid, [name]: this.settings.properties[name] }, page);
+  changeOf(name: string): Change {
+    const { GROUPID: gid, HIDE, locked, link } = this.owner;
+    if (name === 'locked') return { type: locked ? 'lockGroup' : 'unlockGroup', gid };
+    if (name === 'HIDE') return { type: 'updateVisibility', nodeId: `qzgrp_${gid}`, shide: HIDE };
+    if (name === 'link') return { type: 'linkGroup', gid, component: { link, GROUP: true, GROUPID: gid } };
+    return { type: 'updateGroup', groupId: gid, [name]: this.settings.properties[name] };
   }
 }

@@ -2,6 +2,7 @@ import type { Change, ChangeFields, CopiedItem } from '../../../../contract/room
 import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
 import type { QZ_Page } from './QZ_Page.ts';
+import { spellOut } from './spell-out.ts';
 import { toFormOf } from './values.ts';
 
 type Appliers = { [Type in keyof ChangeFields]?: (page: QZ_Page, change: ChangeFields[Type]) => void | Promise<void> };
@@ -22,12 +23,13 @@ const appliers: Appliers = {
   lockGroup: (page, { gid }) => setKnown(page, gid, { locked: true }),
   unlockGroup: (page, { gid }) => setKnown(page, gid, { locked: false }),
   updateVisibility: (page, { nodeId, shide }) => setKnown(page, nodeId.replace('qzgrp_', ''), { HIDE: shide }),
+  linkGroup: (page, { gid, component }) => setKnown(page, gid, { link: component.link }),
   removeComponents: (page, { cids }) => {
     for (const cid of cids) page.removeComponent(page.getComponentByCID(cid)?.eid ?? '');
   },
   removeConnectorPath: (page, { cid }) => page.removeComponent(page.getComponentByCID(cid)?.eid ?? ''),
   restackComponents: restack,
-  undoChange: (page, { components }) => create(page, JSON.parse(components)),
+  undoChange: (page, { components, currentGroupEdit }) => create(page, JSON.parse(components), currentGroupEdit ?? ''),
 };
 
 /** The last change of each page that is not applied yet. */
@@ -35,8 +37,9 @@ const waiting = new WeakMap<QZ_Page, Promise<void>>();
 
 /** Changes are applied in the order in which they come, though a new component may first have to load its code. */
 export function applyChange(page: QZ_Page, change: Change): Promise<void> {
-  const apply = appliers[change.type] as ((page: QZ_Page, change: Change) => void | Promise<void>) | undefined;
-  const applied = (waiting.get(page) ?? Promise.resolve()).then(() => apply?.(page, change));
+  const applied = (waiting.get(page) ?? Promise.resolve()).then(async () => {
+    for (const each of spellOut(page, change)) if (Object.hasOwn(appliers, each.type)) await appliers[each.type]?.(page, each as never);
+  });
   // Whoever asked hears of a failure; the next change does not.
   waiting.set(
     page,
@@ -60,7 +63,8 @@ function restack(page: QZ_Page, { places }: ChangeFields['restackComponents']): 
   page.setOrder(order);
 }
 
-async function create(page: QZ_Page, items: readonly CopiedItem[]): Promise<void> {
+/** Copies that name no group lie in the group that was being edited, unless that is among the copies itself. */
+async function create(page: QZ_Page, items: readonly CopiedItem[], edited: string): Promise<void> {
   const { groupManager } = page;
   const texts = items.flatMap((item) => ('GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => componentXML)));
   const root = parseMarkup(texts.join(''));
@@ -68,9 +72,12 @@ async function create(page: QZ_Page, items: readonly CopiedItem[]): Promise<void
   const isUnloaded = page.groupManager !== groupManager;
   if (isUnloaded) return;
   removeOffsets(root);
-  for (const item of items) if ('GROUP' in item) setKnown(page, item.GROUPID, item);
+  const groups = items.filter((item) => 'GROUP' in item);
+  const around = groups.some(({ GROUPID }) => GROUPID === edited) ? '' : edited;
+  for (const group of groups) setKnown(page, group.GROUPID, group.parent === '' ? { ...group, parent: around } : group);
   for (const element of root.children) {
     const component = createComponent(element);
+    component.GROUPID ||= around;
     const old = page.getComponentByCID(component.cid);
     const index = old ? page.childComponents.getItemIndex(old) : page.childComponents.size();
     if (old) page.place(old, -1);

@@ -1,5 +1,5 @@
 import type { CopiedItem } from '../../../../contract/rooms/changes.ts';
-import { writeCopied } from './copy-offset.ts';
+import { frameMargin, writeCopied } from './copy-offset.ts';
 import { isGroup } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
@@ -22,8 +22,10 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
 
   const places = placesNow(page, before);
   const added = places.flatMap(([component]) => (before.get(component) === -1 ? component : []));
-  const copies = [...enteredGroups(page, entries, added)].map(copyGroup).concat(added.map(copyComponent));
-  const { currentGroupEdit = null } = services().editorController ?? {};
+  const groups = [...enteredGroups(page, entries, added)];
+  const copies = groups.map(copyGroup).concat(added.map(copyComponent));
+  // Named without its copy, the edited group would take in what lies in no group.
+  const currentGroupEdit = groups.find(({ GROUPID }) => GROUPID === services().editorController?.currentGroupEdit)?.GROUPID ?? null;
   if (copies.length > 0) rtc.changeSync({ type: 'undoChange', components: JSON.stringify(copies), currentGroupEdit }, page);
   const areAllOnTop = places.length === added.length && places[0]?.[1] === page.childComponents.size() - added.length;
   if (places.length > 0 && !areAllOnTop) {
@@ -34,6 +36,23 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
     if (entry instanceof QZ_PropUndo && (isGroup(entry.obj) || (entry.obj.onPage && before.get(entry.obj) !== -1)))
       entry.obj.e2xml.share(entry.name);
   }
+  for (const entry of entries) {
+    if (entry instanceof QZ_PropUndo && isGroup(entry.obj) && entry.name === 'symbolid' && !entry.obj.symbolid)
+      rtc.changeSync({ type: 'removeSymbols', gid: entry.obj.GROUPID, sid: String(entry.val), repeats: true }, page);
+  }
+}
+
+/** Tells co-editors where the frame of a group lies after a move, or with `isReset` that a change of theirs has ended it. */
+export function shareGroupMove({ GROUPID: gid, box }: QZ_Group, isReset: boolean): void {
+  const page = openPage();
+  const transform = {
+    x: box.x - frameMargin,
+    y: box.y - frameMargin,
+    width: box.width + 2 * frameMargin,
+    height: box.height + 2 * frameMargin,
+  };
+  if (page)
+    services().rtc?.changeSync(isReset ? { type: 'resetSelectors', gid } : { type: 'moveGroup', gid, transform, repeats: true }, page);
 }
 
 /** The place that each component had before it was first moved; -1 for one that is new. */

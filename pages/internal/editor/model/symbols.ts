@@ -16,8 +16,8 @@ export function formSymbol(group: QZ_Group, symbolid: string, page: QZ_Page): st
 }
 
 /** Makes an instance, with all groups in it, an ordinary group again. */
-export function detachSymbol(group: QZ_Group): void {
-  const { GROUPID, manager, symbolid } = group;
+export function detachSymbol(group: QZ_Group, symbolid = group.symbolid): void {
+  const { GROUPID, manager } = group;
   for (const each of manager.groups) if (each === group || manager.isChildGroup(GROUPID, each.GROUPID)) each.symbolid = '';
   for (const component of group.components) if (component.symbol === symbolid) Object.assign(component, { symbol: '', symbolcid: '' });
 }

@@ -1,12 +1,15 @@
 import { withOperations } from '../../common/with-operations.ts';
+import { announcingOperations } from './announcing.ts';
 import { bannerOperations } from './banners.ts';
 import { connectingOperations } from './connecting.ts';
+import { draggingOperations } from './dragging.ts';
 import { editOperations } from './edits.ts';
 import { fetchingOperations } from './fetching.ts';
 import { followingOperations } from './following.ts';
 import { lockOperations } from './locks.ts';
 import { presenceOperations } from './presence.ts';
 import { RoomState } from './RoomState.ts';
+import { relayingOperations } from './relaying.ts';
 import { roleOperations } from './roles.ts';
 
 /** The window's place in the room of its project, `qz_main.rtc`. Each topic is one file beside this. */
@@ -18,6 +21,9 @@ export class RoomController extends withOperations(
   followingOperations,
   fetchingOperations,
   editOperations,
+  relayingOperations,
+  draggingOperations,
+  announcingOperations,
   lockOperations,
   bannerOperations,
 ) {}

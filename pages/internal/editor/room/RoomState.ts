@@ -1,6 +1,6 @@
 import type { Socket } from 'socket.io-client';
 import type { Role } from '../../../../contract/records/ProjectRecord.ts';
-import type { NumberedEdit } from '../../../../contract/rooms/edits.ts';
+import type { NumberedEdit, SavedPosition } from '../../../../contract/rooms/edits.ts';
 import type { ClientEvents, ServerEvents } from '../../../../contract/rooms/room.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
@@ -31,7 +31,7 @@ export class RoomState {
   address = '';
   /** Names this connection: a window that comes back from an outage takes a new one. */
   sessionID = guidGenerator();
-  /** Live connections in the room. Nobody hears of a change while there is only this one. */
+  /** Live connections in the room. Nobody hears of a change while there is only this one; 0 while the service has not told. */
   sessionCount = 0;
   /** Every edit goes to the others at once. When false, a page that somebody changes is locked for the others until it is saved. */
   newRealtime = true;
@@ -56,7 +56,9 @@ export class RoomState {
   /** When each AI generation under way was asked for. */
   readonly genPending = new Map<string, number>();
 
-  /** True once the service has told what this window has missed. */
+  /** The service numbers the edits and keeps them until they are saved. Any other only passes them on. */
+  isNumbered = false;
+  /** True once this window has learnt what it has missed. */
   isInStep = false;
   readonly own = new OwnEdits(`${QZ_UserSession.getUser().username}/${crypto.randomUUID()}`);
   /** The last edit that arrived in its turn. */
@@ -69,8 +71,8 @@ export class RoomState {
   showing = Promise.resolve();
   tree: SharedTree | null = null;
   readonly pages = new Map<QZ_Page, SharedPage>();
-  /** The last edit that each page was saved with from this window. */
-  readonly savedSeq = new Map<string, number>();
+  /** What each page held when this window last saved it. */
+  readonly saved = new Map<string, SavedPosition>();
   /** Pages with work that comes from elsewhere than the room: their next save takes the place of what the others have. */
   readonly replacing = new Set<string>();
   /** Edits of pages that are being fetched. */

@@ -5,6 +5,7 @@ import { applyChange } from '../model/apply-change.ts';
 import { loadKinds } from '../model/load-page.ts';
 import { parseMarkup } from '../model/markup.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { spellOut } from '../model/spell-out.ts';
 import { changeBelowPreview } from '../model/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
 import { passOver, tooDeep } from './pass-over.ts';
@@ -36,13 +37,15 @@ export class SharedPage {
     this.order = edits.flatMap(reorderingsOf).reduce(reorder, this.order);
   }
 
-  /** False for an edit that cannot be applied. */
-  async take(edit: NumberedEdit): Promise<boolean> {
+  /** False for an edit that cannot be applied. `prepare` hears of a change before it is. */
+  async take(edit: NumberedEdit, prepare?: (change: Change) => void): Promise<boolean> {
     this.seq = this.changedAt = edit.seq;
     try {
       if (!isPlainData(edit)) throw new TypeError(tooDeep);
       if (edit.cmd === 'bgsync' && !this.isOverwritten('background')) setBackground(this.page, edit);
-      if (edit.cmd === 'changesync') await this.change(edit.changeobj);
+      if (edit.cmd !== 'changesync') return true;
+      prepare?.(edit.changeobj);
+      for (const change of spellOut(this.page, edit.changeobj)) await this.change(change);
       return true;
     } catch (error) {
       passOver(edit, error);

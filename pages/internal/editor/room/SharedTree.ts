@@ -84,7 +84,7 @@ const idsOfAll = () => QZ_PagePool.getPages().data.map(({ eid }) => eid);
 
 function reorderingOf(edit: Edit): Reordering {
   if (edit.cmd === 'delPage') return { removed: [edit.eid] };
-  if (edit.cmd === 'updatePageParent') return { places: edit.places };
+  if (edit.cmd === 'updatePageParent') return { places: edit.places ?? [[edit.eid, edit.pos]] };
   if (edit.cmd !== 'addPage') return {};
   const isPlaced = edit.pind !== undefined && edit.pind >= 0;
   return { added: [edit.eid], places: isPlaced ? [[edit.eid, edit.pind as number]] : [] };

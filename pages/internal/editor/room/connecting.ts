@@ -31,8 +31,14 @@ export const connectingOperations = {
   /** Joins the project's room, and asks for what was missed. */
   connectUser(): void {
     const { socket, editor } = this;
-    const { username } = QZ_UserSession.getUser();
-    socket?.emit('adduser', joinString(this.sessionID, username, editor.projectObj?.id ?? ''), (reply) => {
+    const username = qz_main.PUBLIC ? guidGenerator() : QZ_UserSession.getUser().username;
+    const name = joinString(this.sessionID, username, editor.projectObj?.id ?? '');
+    if (!this.isNumbered) {
+      socket?.emit('adduser', name);
+      void this.resume(this.socketDisconnected);
+      return;
+    }
+    socket?.emit('adduser', name, (reply) => {
       if ('refused' in reply) {
         this.loseAccess(reply.refused);
         return;

@@ -1,5 +1,6 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
-import type { NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
+import { documentOf } from '../../../../contract/rooms/document-of.ts';
+import type { Edit, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
 import { isTransientChange } from '../../../../contract/rooms/transient.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -17,9 +18,9 @@ const mostOnTheWay = 200;
 export const editOperations = {
   changeSync(change: Change, page: QZ_Page): void {
     if (!this.isSharing || !this.newRealtime) return;
-    if (!isTransientChange(change.type)) {
-      this.share({ cmd: 'changesync', changeobj: change, pageid: page.eid }, change.type === 'updateProjectTitle' ? '' : page.eid);
-    } else if (this.isShared) this.send('changesync', { changeobj: change, pageid: page.eid });
+    const edit = { cmd: 'changesync', changeobj: change, pageid: page.eid, ...this.senderFields } as const;
+    if (!isTransientChange(change.type)) this.share(edit);
+    else if (this.isShared) this.send(edit.cmd, edit);
   },
 
   siteMapSync(command: TreeCommand | 'savePage', page: QZ_Page): void {
@@ -27,23 +28,24 @@ export const editOperations = {
     const entry = entryOf(page);
     const index = QZ_PagePool.getPages().getItemIndex(page);
     if (command === 'savePage') {
-      this.send('savePage', { ...entry, pagedata: page.pagedata.data, seq: this.savedSeq.get(page.eid) });
+      const { seq, replaces } = this.saved.get(page.eid) ?? {};
+      this.send('savePage', { ...entry, pagedata: page.pagedata.data, ...(this.isNumbered ? { seq } : replaces && { replaces }) });
       return;
     }
     if (command !== 'masterPage') qz_main.pageController?.setGridChanged();
-    if (command === 'addPage') this.share({ cmd: command, ...entry, pind: index }, '');
-    else if (command !== 'updatePageParent') this.share({ cmd: command, ...entry }, '');
-    else if (index >= 0) this.share({ cmd: command, ...entry, pos: index, places: placesBeneath(page) }, '');
+    if (command === 'addPage') this.share({ cmd: command, ...entry, pind: index });
+    else if (command !== 'updatePageParent') this.share({ cmd: command, ...entry });
+    else if (index >= 0) this.share({ cmd: command, ...entry, pos: index, places: placesBeneath(page) });
   },
 
   /** A section of the project XML travels whole, and the later of two holds. */
   sectionSync(section: string, xml: string): void {
-    if (this.isSharing) this.share({ cmd: 'projectSection', section, xml }, '');
+    if (this.isSharing) this.share({ cmd: 'projectSection', section, xml });
   },
 
   /** `bgcolor` is the project's colour, `pagecolor` that of the page, which holds when `pageoverride` is set. */
   bgSync(bgcolor: string, pageid: string, pageoverride: boolean, pagecolor: string, bgTransparentColor: string): void {
-    if (this.isSharing) this.share({ cmd: 'bgsync', bgcolor, pageid, pageoverride, pagecolor, bgTransparentColor }, pageid);
+    if (this.isSharing) this.share({ cmd: 'bgsync', bgcolor, pageid, pageoverride, pagecolor, bgTransparentColor });
   },
 
   /** Whether what happens in this window concerns others at all. */
@@ -51,24 +53,28 @@ export const editOperations = {
     return !qz_main.FILEMODE && !qz_main.SUGGESTMODE && !(qz_main.PUBLIC && !this.editor.SELECTMODE);
   },
 
-  /** Somebody else is in the room. */
+  /** Somebody else is in the room, or may be. */
   get isShared(): boolean {
-    return this.isInStep && this.sessionCount > 1;
+    return this.isInStep && this.sessionCount !== 1;
   },
 
   /** Whether the service has all that this window has done to a page, or to the list of pages, though it is not saved. */
   isKept(document: string): boolean {
-    return this.newRealtime && this.isSharing && this.own.of(document).length === 0 && !this.replacing.has(document);
+    return this.isNumbered && this.newRealtime && this.isSharing && this.own.of(document).length === 0 && !this.replacing.has(document);
   },
 
-  share(edit: NewEdit, document: string): void {
-    this.own.add(edit, document);
+  share(edit: NewEdit): void {
+    this.own.add(edit, documentOf(edit));
     this.sendOwn();
   },
 
   sendOwn(): void {
     if (!this.isShared) return;
     for (const edit of this.own.takeUnsent(mostOnTheWay)) {
+      if (!this.isNumbered) {
+        this.sendRelayed(edit);
+        continue;
+      }
       this.socket?.emit('sendmsg', { ...edit, sessionID: this.sessionID }, (reply) => {
         if ('seq' in reply && reply.seq) this.receive({ ...edit, seq: reply.seq });
         else this.inTurn(() => this.takeBack(edit.document, edit.number, 'refused' in reply ? reply.refused : ''));
@@ -90,21 +96,21 @@ export const editOperations = {
   },
 } satisfies ThisType<RoomController>;
 
-const numbered: Receiver = (room, edit: NumberedEdit) => room.receive(edit);
+const takeEdit: Receiver = (room, edit: NumberedEdit, name) => (room.isNumbered ? room.receive(edit) : room.receiveRelayed(edit, name));
 
 export const editReceivers = {
-  changesync(room, edit: NumberedEdit) {
-    if (edit.seq) room.receive(edit);
+  changesync(room, edit: Edit<'changesync'>, name) {
+    if (!isTransientChange(edit.changeobj?.type)) takeEdit(room, edit as never, name);
   },
-  bgsync: numbered,
-  addPage: numbered,
-  delPage: numbered,
-  renamePage: numbered,
-  masterPage: numbered,
-  navHide: numbered,
-  updatePageParent: numbered,
-  projectSection: numbered,
-  replaced: numbered,
+  bgsync: takeEdit,
+  addPage: takeEdit,
+  delPage: takeEdit,
+  renamePage: takeEdit,
+  masterPage: takeEdit,
+  navHide: takeEdit,
+  updatePageParent: takeEdit,
+  projectSection: takeEdit,
+  replaced: takeEdit,
 } satisfies Record<string, Receiver>;
 
 function entryOf({ pageName, eid, parentPage, folder, master, masterPage, navHide }: QZ_Page): TreeEntry {

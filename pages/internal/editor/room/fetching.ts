@@ -15,7 +15,9 @@ const longestWait = 5000;
 /** What the service has saved, and what was done since, come together; and the other way round when a text is saved. */
 export const fetchingOperations = {
   /** The project's list of pages has just been read from its saved form. */
-  followTree(unsaved: Unsaved = { seq: 0, edits: [] }): void {
+  followTree(given?: Unsaved): void {
+    const unsaved = given ?? { seq: 0, edits: [] };
+    this.isNumbered = given !== undefined;
     if (!this.tree) Object.assign(this, { arrived: unsaved.seq, shown: unsaved.seq });
     this.newRealtime = optionsOf(this.editor.projectObj?.options).newRealtime !== false;
     this.tree = new SharedTree(this.editor, this.own, 0);
@@ -45,9 +47,10 @@ export const fetchingOperations = {
         await shared.take(edit);
       }
       shared.seq = Math.max(shared.seq, seq);
-      await shared.repeat(this.own.of(page.eid));
+      const own = this.own.of(page.eid);
+      await shared.repeat(own);
       this.pages.set(page, shared);
-      if (edits.length + later.length > 0 && this.editor.EDITOR) {
+      if (edits.length + later.length + own.length > 0 && this.editor.EDITOR) {
         page.changed = true;
         QZ_ChangeManager.CHANGED(true);
       }

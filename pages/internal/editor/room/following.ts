@@ -112,7 +112,8 @@ export const followingOperations = {
       if (!isInUse) void this.fetchPage(page);
       return;
     }
-    if (!(await shared.take(edit))) return;
+    const endDrag = (change: Change) => this.touchesDragged(change, page) && this.resetDragSelector();
+    if (!(await shared.take(edit, endDrag))) return;
     if (this.isBeingWritten(edit)) display_ActionIndicator('Somebody else has just changed this text');
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
     // Whoever saves also saves what the others have done.

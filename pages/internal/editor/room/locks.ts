@@ -10,7 +10,7 @@ import type { Received, Receiver } from './receivers.ts';
 export const lockOperations = {
   editorSync(command: 'lockEditing' | 'unlockEditing', page: QZ_Page): void {
     if (!this.isSharing || (command === 'lockEditing' && this.newRealtime)) return;
-    this.send(command, { pageid: page.eid });
+    this.send(command, { pageid: page.eid, ...this.senderFields });
   },
 
   /** The user may take a page that somebody else holds. */
@@ -47,11 +47,12 @@ export const lockReceivers = {
   },
 
   /** Somebody has saved a page, with all that this window had done to it until then. */
-  savePage(room, { eid, seq }: Received<{ eid: string; seq?: number }>) {
+  savePage(room, { eid, seq, replaces = false }: Received<{ eid: string; seq?: number; replaces?: boolean }>) {
     void room.inTurn(() => {
       const page = QZ_PagePool.getPage(eid);
       // The saver had the same masters at hand as this window has.
       page?.forgetSymbolUpdates(page.loaded ? page.appliedSymbols : page.updatedSymbols.split(','));
+      if (page && !room.isNumbered) return room.followSaved(page, replaces);
       const shared = page && room.pages.get(page);
       if (!page || !shared || !seq || shared.changedAt > seq || room.own.of(eid).length > 0) return;
       page.changed = false;

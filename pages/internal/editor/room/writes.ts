@@ -48,6 +48,14 @@ export function addedBy({ components }: ChangeFields['undoChange']): string[] {
   );
 }
 
+/** The ids of the components and groups that a change is about. */
+export function subjectsOf(change: Change): string[] {
+  if (change.type === 'undoChange') return addedBy(change);
+  if (change.type === 'updateGroup') return [change.groupId];
+  if ('cid' in change) return [change.cid];
+  return 'gid' in change ? [change.gid] : writesOfChange(change).map((name) => name.replace(/ HIDE$/, ''));
+}
+
 function writesOfChange(change: Change): string[] {
   if (isProperty(change)) return [`${change.cid} ${change.propName}`];
   if (change.type === 'removeComponents') return [...change.cids];
@@ -55,6 +63,7 @@ function writesOfChange(change: Change): string[] {
   if (change.type === 'updateGroup') return groupFields(change).map((name) => `${change.groupId} ${name}`);
   if (change.type === 'lockGroup' || change.type === 'unlockGroup') return [`${change.gid} locked`];
   if (change.type === 'updateVisibility') return [`${change.nodeId.replace('qzgrp_', '')} HIDE`];
+  if (change.type === 'linkGroup') return [`${change.gid} link`];
   if (change.type === 'updateProjectTitle') return ['title'];
   if (change.type !== 'undoChange') return [];
   const groups = (JSON.parse(change.components) as CopiedItem[]).filter((item) => 'GROUP' in item);
@@ -65,7 +74,7 @@ const groupFields = (record: object) =>
   Object.keys(record).filter((name) => !['type', 'groupId', 'GROUP', 'GROUPOBJ', 'GROUPID'].includes(name));
 
 function cidOf(componentXML = ''): string {
-  const [, cid = ''] = /^<component\b[^>]*?\scid="([^"]*)"/.exec(componentXML) ?? [];
+  const [, , cid = ''] = /^\s*<component\b[^>]*?\scid=(["'])(.*?)\1/.exec(componentXML) ?? [];
   if (!cid.includes('&')) return cid;
   return new DOMParser().parseFromString(`<i id="${cid}">`, 'text/html').querySelector('i')?.id ?? '';
 }

@@ -1,3 +1,4 @@
+import type { SavedPosition } from '../../../../contract/rooms/edits.ts';
 import { QZ_PackManager, QZ_ProjectManager } from '../../common/managers.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
@@ -14,21 +15,27 @@ export class ServiceStore implements ProjectStore {
     delete: (item) => QZ_PackManager.deleteComponent(user(), item, this.id, this.company),
   };
 
+  private takesPictures = false;
+
   constructor(
     readonly id: string,
     readonly company: string,
     /** Rejects when the window may not open the project. */
-    private readonly admit: () => Promise<unknown> = async () => {},
+    private admit?: () => Promise<unknown>,
   ) {}
 
   async open(): Promise<QZ_Project> {
-    const [, answer] = await Promise.all([this.admit(), QZ_ProjectManager.getProjectInfoData(user(), this.company, this.id)]);
+    const [, answer] = await Promise.all([this.admit?.(), QZ_ProjectManager.getProjectInfoData(this.company, this.id)]);
+    this.admit = undefined;
+    this.takesPictures = answer.takesPictures ?? false;
     return Object.assign(new QZ_Project().cast(answer), { data: answer.data, packOrder: answer.packOrder, unsaved: answer.unsaved });
   }
 
   async saveProject({ data, ...project }: { readonly id: string; readonly data: string }): Promise<void> {
-    const record = { ...new QZ_Project().cast(project), id: this.id, data, position: qz_main.rtc?.positionOf('') };
-    if ((await QZ_ProjectManager.saveNew(user(), record)) === false) throw new Error(outdated);
+    const position = qz_main.rtc?.positionOf('');
+    const record = { ...new QZ_Project().cast(project), id: this.id, data, ...told(position) };
+    if ((await QZ_ProjectManager.saveNew(user(), record)) === false && qz_main.rtc?.isNumbered) throw new Error(outdated);
+    if (position) qz_main.rtc?.noteSaved('', position);
   }
 
   loadPage(eid: string): Promise<StoredPage | null> {
@@ -38,9 +45,9 @@ export class ServiceStore implements ProjectStore {
 
   async savePage({ eid, pageName }: QZ_Page, data: string): Promise<Date> {
     const position = qz_main.rtc?.positionOf(eid);
-    const date = await QZ_ProjectManager.savePage(user(), { eid, name: pageName, projectid: this.id, data, position });
+    const date = await QZ_ProjectManager.savePage(user(), { eid, name: pageName, projectid: this.id, data, ...told(position) });
     if (!date) throw new Error(outdated);
-    if (position) qz_main.rtc?.savedSeq.set(eid, position.seq);
+    if (position) qz_main.rtc?.noteSaved(eid, position);
     return date;
   }
 
@@ -52,9 +59,10 @@ export class ServiceStore implements ProjectStore {
     return QZ_ProjectManager.getOrphanedPages(user(), this.id, this.company, qz_main.PUBLIC ?? false, pageIds);
   }
 
-  /** The service cannot draw pages: the application does, as they were saved. */
-  requestPictures(eids: readonly string[]): Promise<void> {
-    return shell.requestPictures({ project: this.id, company: this.company, pages: [...eids] });
+  /** For a service that cannot draw pages the application does, as they were saved. */
+  async requestPictures(eids: readonly string[]): Promise<void> {
+    if (this.takesPictures) await shell.requestPictures({ project: this.id, company: this.company, pages: [...eids] });
+    else await Promise.all(eids.map((eid) => QZ_ProjectManager.createPageScreenshotChrome(this.id, this.company, eid)));
   }
 
   async savePicture(eid: string, picture: Uint8Array<ArrayBuffer>): Promise<void> {
@@ -64,5 +72,8 @@ export class ServiceStore implements ProjectStore {
 }
 
 const user = QZ_UserSession.getUser;
+
+/** Only a service that numbers edits can tell what a text lacks. */
+const told = (position?: SavedPosition) => (qz_main.rtc?.isNumbered ? { position } : {});
 
 const outdated = 'Somebody else has changed this meanwhile';

@@ -9,14 +9,16 @@ export interface Gesture {
   /** Shown over the whole window meanwhile. */
   readonly cursor: string;
   move(event: PointerEvent): void;
-  /** The button is released. */
-  end(): void;
+  /** The button is released, or with `isReset` a co-editor's change has ended the drag. */
+  end(isReset?: boolean): void;
   /** Escape is pressed, or the pointer is lost: all is as before. */
   cancel(): void;
 }
 
 /** How far the pointer may stray, in screen pixels, while it clicks. */
 const slack = 3;
+
+let release: (() => void) | null = null;
 
 /**
  * Follows the pointer from a press to its release: `click` when it stayed where it was, otherwise the gesture that `start` makes.
@@ -37,15 +39,17 @@ export function runGesture(press: PointerEvent, lifetime: AbortSignal, start: (f
     if (!gesture) {
       const share = slack / distance;
       gesture = start({ clientX: press.clientX + dx * share, clientY: press.clientY + dy * share });
+      release = () => finish('end', true);
       shield.style.cursor = gesture.cursor;
       document.body.append(shield);
     }
     gesture.move(event);
   };
-  const finish = (how: 'end' | 'cancel') => {
+  const finish = (how: 'end' | 'cancel', isReset = false) => {
     over.abort();
+    release = null;
     shield.remove();
-    if (gesture) gesture[how]();
+    if (gesture) gesture[how](isReset);
     else if (how === 'end') click?.();
   };
   const pressKey = (event: KeyboardEvent) => {
@@ -63,6 +67,11 @@ export function runGesture(press: PointerEvent, lifetime: AbortSignal, start: (f
   addEventListener('blur', ({ target }) => target === window && finish('cancel'), options);
   addEventListener('keydown', pressKey, options);
   addEventListener('keyup', pressKey, options);
+}
+
+/** Ends the gesture under way where it is. */
+export function releaseGesture(): void {
+  release?.();
 }
 
 const modifiers = new Set(['Shift', 'Alt']);

@@ -1,7 +1,8 @@
 import { boxAround, outerBox } from '../../model/box-around.ts';
-import { isLocked } from '../../model/PropertyStore.ts';
+import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { shareGroupMove } from '../../model/share-step.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
 import type { Guides } from './Guides.ts';
@@ -24,7 +25,7 @@ export const movingOperations = {
     const rest = only && !other ? only : box;
     const toWhole = { x: Math.round(rest.x) - rest.x, y: Math.round(rest.y) - rest.y };
     const start = this.canvas.toPage(from, this.SCALE);
-    return this.startChanging('move', components, (event, guides) => {
+    const gesture = this.startChanging('move', components, (event, guides) => {
       const { x, y } = this.canvas.toPage(event, this.SCALE);
       let [dx, dy] = [x - start.x, y - start.y];
       const isAlong = !event.shiftKey || Math.abs(dx) >= Math.abs(dy);
@@ -42,6 +43,17 @@ export const movingOperations = {
       dy = isDown ? (snap.y === null ? Math.round(dy) + toWhole.y : dy + snap.y) : 0;
       return (component) => component.moveBy(dx, dy);
     });
+    const end = (isReset = false) => {
+      gesture.end();
+      this.shareMove(isReset);
+    };
+    return { ...gesture, end };
+  },
+
+  /** Of a single group that was moved, co-editors also hear where its frame lies. */
+  shareMove(isReset = false): void {
+    const [only, other] = this.selectedItems;
+    if (only && !other && isGroup(only) && !only.locked) shareGroupMove(only, isReset);
   },
 
   /** What of the selection may be moved. */
@@ -62,6 +74,7 @@ export const movingOperations = {
     const { components, dx, dy } = nudged;
     nudged = null;
     QZ_ChangeManager.edit(components, (component) => component.moveBy(dx, dy), { reselect: true });
+    this.shareMove();
     this.resizePage();
   },
 
@@ -75,10 +88,12 @@ export const movingOperations = {
     const guides = this.startGuides();
     const { classList } = this.canvas.frames;
     classList.add('is-changing');
+    this.draggedComponents = components;
     for (const component of components) component.hold();
     this.lastSetting?.close();
     const panel = setInterval(() => this.updateFullSettings(), panelPause);
     const finish = () => {
+      this.draggedComponents = [];
       clearInterval(panel);
       classList.remove('is-changing');
       for (const component of components) component.release();

@@ -1,7 +1,6 @@
 import { QZ_ProjectManager } from '../../../common/managers.ts';
 import { LogController } from '../../../common/notices/LogController.ts';
 import { QZ_DashboardRTCController } from '../../../common/notices/QZ_DashboardRTCController.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { onMessage } from '../../../common/shell.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
@@ -17,9 +16,7 @@ export async function followProject(editor: EditorController): Promise<void> {
     const { projectObj } = editor;
     if (!projectObj) return;
     const turn = ++asked;
-    const answer = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser(), projectObj.company, projectObj.id).catch(
-      () => null,
-    );
+    const answer = await QZ_ProjectManager.getProjectInfoData(projectObj.company, projectObj.id).catch(() => null);
     if (!answer || turn !== asked) return;
     const { title, spaceId, company, readonly, isdeleted } = answer;
     Object.assign(projectObj, { title, spaceId, company, readonly, isdeleted });

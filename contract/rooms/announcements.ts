@@ -1,0 +1,43 @@
+import { z } from 'zod';
+import { flag, longText, text } from '../shapes.ts';
+
+const anyObject = z.custom<object>((value) => typeof value === 'object' && value !== null);
+const nothing = z.object({});
+const comment = z.object({
+  pageid: text.nullish(),
+  msg: longText.nullish(),
+  username: text.nullish(),
+  creatorName: text.nullish(),
+  feedback: anyObject,
+});
+const board = z.object({ boardid: text });
+
+/** What everybody in a room may tell the others, by its `cmd`. The service passes it on and keeps nothing. */
+export const reviewerAnnouncements = {
+  addComment: comment,
+  editComment: comment,
+  delComment: comment,
+  resolveComment: comment,
+  teamchattyping: z.object({ creator: text, creatorFirstName: text, typing: flag }),
+};
+
+/** The same for what only those may tell who edit. */
+export const editorAnnouncements = {
+  addcustomfont: z.object({ customFontObj: anyObject, forceLoadCustomFont: flag.optional() }),
+  deletecustomfont: z.object({ fontfamily: text }),
+  addImage: nothing,
+  refreshImageListing: nothing,
+  delImage: z.object({ imageID: text }),
+  renameImage: z.object({ imageID: text, imageName: text }),
+  uipackUpdate: z.object({ packid: text }),
+  addboard: board.extend({ name: text, clientid: text, projectId: text, sortDate: z.unknown() }),
+  editboard: board.extend({ name: text }),
+  deleteboard: board,
+  sortboard: board,
+  sortworkflowItem: board,
+  moveworkflowItem: board.extend({ srcBoardID: text, dstBoardID: text }),
+  timersync: z.object({ data: z.object({ type: text, timerObj: z.unknown() }) }),
+};
+
+/** From one component to the same component in the windows of one user, or with "*" of all. */
+export const artifactSignal = z.object({ to: text, cid: text, eid: text, data: z.unknown().optional() });

@@ -1,0 +1,74 @@
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import type { QZ_CustomFont } from '../../common/records/fonts.ts';
+import type { QZ_Feedback } from '../../common/records/QZ_Feedback.ts';
+import type { QZ_Image } from '../../common/records/QZ_Image.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { RoomController } from './RoomController.ts';
+
+type BoardCommand = 'addboard' | 'editboard' | 'deleteboard' | 'sortboard' | 'sortworkflowItem' | 'moveworkflowItem';
+
+/** A workflow board, or the move of an item from one to another. */
+type Board = Partial<{ name: string; clientid: string; projectId: string; sortDate: unknown; srcBoard: string; dstBoard: string }>;
+
+/** What features tell the others about things that are not on a page. Who is not connected does not hear of it. */
+export const announcingOperations = {
+  commentSync(cmd: 'addComment' | 'editComment' | 'delComment' | 'resolveComment', feedback: QZ_Feedback): void {
+    const { pageid, message: msg, creator: username, creatorName } = feedback;
+    this.send(cmd, { pageid, msg, username, creatorName, feedback });
+  },
+
+  customFontSync(cmd: 'addcustomfont' | 'deletecustomfont', customFontObj: QZ_CustomFont, forceLoadCustomFont = false): void {
+    this.send(cmd, cmd === 'addcustomfont' ? { forceLoadCustomFont, customFontObj } : { fontfamily: customFontObj.filename });
+  },
+
+  imageSync(cmd: 'addImage' | 'delImage' | 'renameImage' | 'refreshImageListing', image?: Pick<QZ_Image, 'id' | 'name'>): void {
+    if (cmd === 'renameImage') this.send(cmd, { imageID: image?.id, imageName: image?.name });
+    else this.send(cmd, cmd === 'delImage' ? { imageID: image?.id } : {});
+  },
+
+  compSync(cmd: 'uipackUpdate', packid: string): void {
+    this.send(cmd, { packid, ...this.senderFields });
+  },
+
+  boardSync(cmd: BoardCommand, boardid: string, { name, clientid, projectId, sortDate, srcBoard, dstBoard }: Board = {}): void {
+    const fields: Partial<Record<BoardCommand, object>> = {
+      addboard: { name, clientid, projectId, sortDate },
+      editboard: { name },
+      moveworkflowItem: { srcBoardID: srcBoard, dstBoardID: dstBoard },
+    };
+    this.send(cmd, { boardid, ...fields[cmd] });
+  },
+
+  videchatSync(cmd: 'startmeeting' | 'ismeetingexist' | 'leavemeeting' | 'livemeetings'): void {
+    const { sender, senderName } = this.senderFields;
+    const starter = cmd === 'startmeeting' && { startuser: senderName, startuseremail: sender };
+    this.send(cmd, { currentUserEmail: sender, ...starter, ...(qz_main.PRESENTER_MODE && { presentmode: true }) });
+  },
+
+  /** The record itself is the message, and has its `cmd` and `sessionID` afterwards. */
+  sendChatMsg(cmd: 'textmsg' | 'teamchathistory' | 'teamchattyping' | 'teamchathandoff', chat: object): void {
+    this.send(cmd, Object.assign(chat, { cmd, sessionID: this.sessionID }));
+  },
+
+  timerSync(data: { type: string; timerObj: unknown }): void {
+    this.send('timersync', { data, ...this.senderFields });
+  },
+
+  /** `to` is a user name, or "*" for everybody. */
+  signalArtifact({ cid, eid }: QZ_Component, to: string | number, data: unknown): void {
+    if (to) this.send('artifactsignal', { sender: this.senderFields.sender, to: String(to), cid, eid, data });
+  },
+
+  /** Who sends, for the commands that say so. */
+  get senderFields(): { sender: string; senderName: string } {
+    const { username, firstName, lastName } = QZ_UserSession.getUser();
+    return { sender: username, senderName: `${firstName} ${lastName}` };
+  },
+} satisfies ThisType<RoomController>;
+
+declare global {
+  interface QZ_Main {
+    /** The user presents, and the others follow. */
+    PRESENTER_MODE?: boolean;
+  }
+}

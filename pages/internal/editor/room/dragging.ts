@@ -1,0 +1,24 @@
+import type { Change } from '../../../../contract/rooms/changes.ts';
+import { releaseGesture } from '../canvas/input/run-gesture.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import type { RoomController } from './RoomController.ts';
+import { subjectsOf } from './writes.ts';
+
+/** A change by somebody else never leaves the user holding something that is no longer so. */
+export const draggingOperations = {
+  /** Whether a change is about a component that the user is dragging, or a group around it. */
+  touchesDragged(change: Change, page: QZ_Page): boolean {
+    const { draggedComponents: dragged } = this.editor;
+    if (dragged.length === 0 || this.editor.page !== page) return false;
+    const subjects = new Set(subjectsOf(change));
+    const isInSubject = (gid: string) => page.groupManager.withParents(gid).some(({ GROUPID }) => subjects.has(GROUPID));
+    return dragged.some(({ cid, GROUPID }) => subjects.has(cid) || isInSubject(GROUPID));
+  },
+
+  /** Ends the drag where it is, as if the button were released, and lets go of the selection. */
+  resetDragSelector(): void {
+    releaseGesture();
+    this.editor.closeGroupEditing();
+    this.editor.clearSelection();
+  },
+} satisfies ThisType<RoomController>;
