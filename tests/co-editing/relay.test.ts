@@ -20,6 +20,7 @@ async function openTwo(options = '') {
   const open = async (seed: string) => {
     const page = await stage.openWindow({ service: relay.url, user, seed });
     await page.evaluate(() => hands.open('project', 'company', true));
+    expect(await page.evaluate(() => hands.main.editorController.loadingProblem)).toBe('');
     return page;
   };
   const [one, two] = await Promise.all([open('1'), open('2')]);

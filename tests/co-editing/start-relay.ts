@@ -25,8 +25,13 @@ export async function startRelay(data: string, firstPage: string) {
       const values = [...form].flatMap(([name, value]) => (name.startsWith(`c${id}-param`) ? [decodeValue(value) as never] : []));
       return { id: String(id), result: calls[form.get(`c${id}-methodName`) ?? '']?.(...values) ?? null };
     });
-    const { 'access-control-request-headers': asked = '' } = request.headers;
-    response.writeHead(200, { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': asked }).end(encodeValue(replies));
+    const { origin = '', 'access-control-request-headers': asked = '' } = request.headers;
+    const allowed = {
+      'Access-Control-Allow-Origin': origin,
+      'Access-Control-Allow-Headers': asked,
+      'Access-Control-Allow-Credentials': 'true',
+    };
+    response.writeHead(200, allowed).end(encodeValue(replies));
   });
 
   const messages: Record<string, unknown>[] = [];

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { openTestEditor } from '../testing/openTestEditor.ts';
 import { writeCopy } from './copy-document.ts';
-import { QZ_PagePool } from './QZ_PagePool.ts';
 
 // The texts here are written by hand, as other versions store them: none may come from our own writer.
 
@@ -69,6 +68,19 @@ test.each([
   ]);
 });
 
+test('the way points of a copied arrow lie twice as far off, and come back where they were', async () => {
+  const arrow = (by: number, points: string) =>
+    `<component type="QZ_ArrowPath" eid="p" cid="p" startX="${by}" startY="${by}" endX="${by + 50}" endY="${by}"><settings><property name="wayPoints" type="String">${points}</property></settings></component>`;
+  const { editor, pageOf } = await openTestEditor({ one: '' });
+  await editor.editManager.pasteComponent(
+    true,
+    `<latticocopy>${arrow(10, '[{"x":20,"y":20},{"x":45.1,"y":-5},{"x":70,"y":20}]')}</latticocopy>`,
+  );
+  const pasted = pageOf('one').childComponents.data;
+  expect(pasted).toMatchObject([{ ecoordinates: { startX: 0, endX: 50 }, wayPoints: '[{"x":0,"y":0},{"x":25.1,"y":-25},{"x":50,"y":0}]' }]);
+  expect(writeCopy(pasted, pageOf('one')).replaceAll('&quot;', '')).toContain('[{x:20,y:20},{x:45.1,y:-5},{x:70,y:20}]');
+});
+
 test('a project is read whatever its root, settings and pages are called, and what others own in it stays', async () => {
   const sections = [
     `<pageCommon snapToGrid='true' snapToComponents='false' snapPos='5' backgroundColor='#FFFFFF'></pageCommon>`,
@@ -82,7 +94,7 @@ test('a project is read whatever its root, settings and pages are called, and wh
     </sitemap>${sections.join('')}</wireframe>`,
   );
   expect([editor.CONNECTOR_MODE, editor.fidelityType, editor.lastConnectionProperties.arrowThickness]).toEqual([true, 'sketch', 3]);
-  expect([editor.page?.pageName, QZ_PagePool.getPage('flows')?.children.data[0]?.eid]).toEqual(['Start & end', 'one']);
+  expect([editor.page?.pageName, editor.page?.parentPage]).toEqual(['Start & end', 'flows']);
   const written = editor.getProjectXML();
   for (const part of [
     '<mode>flow</mode><fidelity>sketch</fidelity>',
