@@ -29,6 +29,12 @@ const deeds: { [Type in keyof ChangeFields]?: (page: QZ_Page, change: ChangeFiel
     return [[component], () => Object.assign(component, { x, y, width, height })];
   },
 
+  redrawConnector(page, { cid }) {
+    const connector = page.getComponentByCID(cid);
+    if (!connector?.CONNECTOR) return undefined;
+    return [[connector], () => Object.assign(connector, { checkIsArrowDirectionProper: true, useMidPointReference: true })];
+  },
+
   removeSymbols({ groupManager }, { gid, sid }) {
     const group = groupManager.getGroupByID(gid);
     return group ? [[...groupManager.groups, ...group.components], () => detachSymbol(group, sid)] : undefined;

@@ -147,7 +147,8 @@ async function addLabel({ editor, components: [path] }: Holder): Promise<void> {
 
 function redrawConnectors(panel: PathPanel): void {
   panel.edit((connector) => (connector as QZ_ConnectorPath).redraw());
-  for (const { cid, onPage } of panel.components) if (onPage) qz_main.rtc?.changeSync({ type: 'redrawConnector', cid }, onPage);
+  for (const { cid, onPage } of panel.components)
+    if (onPage) qz_main.rtc?.changeSync({ type: 'redrawConnector', cid, repeats: true }, onPage);
 }
 
 const pixels = { icon: null, unit: 'px', max: 200 };

@@ -11,6 +11,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
+import { spellOut } from '../../model/spell-out.ts';
 import { formSymbol, updateInstances } from '../../model/symbols.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { connectors } from './feature.ts';
@@ -86,6 +87,8 @@ test('a bend stays when one shape moves, goes along with both, and is given up b
   QZ_ChangeManager.edit([first, second], (shape) => shape.moveBy(30, 0));
   expect(course(connector)).toBe('230 150, 280 150, 280 370, 530 370');
   await expectTheSameForCoEditors();
+  const fromAnotherVersion = spellOut(theirs, { type: 'redrawConnector', cid: connector.cid });
+  expect(fromAnotherVersion).toMatchObject([{ propName: 'checkIsArrowDirectionProper', propValue: true }]);
   await panel.getByRole('button', { name: 'Redraw' }).click();
   expect(course(connector)).toBe('230 150, 380 150, 380 370, 530 370');
   await expectTheSameForCoEditors();

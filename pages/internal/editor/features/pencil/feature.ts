@@ -20,6 +20,7 @@ export const pencil: Feature = {
     overCanvas: () => qz_main.drawController?.tools() ?? nothing,
   },
   keys: { editing: { p: () => toggle(), Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },
+  viewChanged: ({ isEditing }) => isEditing || qz_main.drawController?.hideDrawMode(),
   receivers: {
     changesync: ({ changeobj, pageid, sessionID }: { changeobj?: Change; pageid: string; sessionID: string }) =>
       changeobj?.type === 'updateDraw' && show(changeobj, pageid, sessionID),
