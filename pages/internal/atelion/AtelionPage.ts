@@ -27,6 +27,7 @@ interface Listing {
   recentProjects: QZ_Project[];
   readonly projectController: {
     startWireframe(): Promise<void>;
+    startBoard(): Promise<void>;
     openCompCategoryHandler(): Promise<void>;
     openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void>;
   };

@@ -1,3 +1,4 @@
+import { boardPage, isEditorPage, wireframingPage } from '../common/editor-pages.ts';
 import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import { shell } from '../common/shell.ts';
 
@@ -11,11 +12,10 @@ export interface DrawingWindow {
   spaceid: string;
 }
 
-const editor = 'editor.html';
-
 /** The page that opens the project; nothing for an item that no editor here can open. */
 export function editorAddress({ id, company, spaceId, projectType, drawingType, flash }: QZ_Project): string | undefined {
-  if (projectType !== 'uidrawing' || drawingType === 'mindcove' || flash) return undefined;
+  if (projectType !== 'uidrawing' || flash) return undefined;
+  const editor = drawingType === 'mindcove' ? boardPage : wireframingPage;
   return `${editor}?${new URLSearchParams({ project: id, company, space: spaceId || 'default' })}`;
 }
 
@@ -23,8 +23,8 @@ export function editorAddress({ id, company, spaceId, projectType, drawingType, 
 export async function readDrawingWindows(): Promise<DrawingWindow[]> {
   const windows = await shell.listWindows();
   return windows.flatMap(({ id, page, title }) => {
-    if (!page.startsWith(`${editor}?`)) return [];
-    const given = new URLSearchParams(page.slice(editor.length));
+    if (!isEditorPage(page)) return [];
+    const given = new URLSearchParams(page.slice(page.indexOf('?')));
     return [{ windowid: id, title, projectid: given.get('project') ?? '', spaceid: given.get('space') ?? 'default' }];
   });
 }

@@ -1,3 +1,4 @@
+import { isEditorPage } from './editor-pages.ts';
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from './icons.ts';
 import { shared, shell } from './shell.ts';
@@ -57,7 +58,7 @@ const windowsMenu: TopMenu = {
   label: 'Windows',
   icon: 'app-window',
   async items() {
-    const editors = (await shell.listWindows()).filter(({ page }) => page.startsWith('editor.html'));
+    const editors = (await shell.listWindows()).filter(({ page }) => isEditorPage(page));
     const isInEditor = editors.some(({ id }) => id === globalThis.shellWindowId);
     const dashboard = { label: 'Dashboard', checked: !isInEditor, run: () => void shell.showMainWindow() };
     return [

@@ -24,10 +24,24 @@ export class ProjectController {
   constructor(private readonly main: QZ_Main) {}
 
   /** The first step of a new user: nothing to choose, and the drawing begins. */
-  async startWireframe(): Promise<void> {
+  startWireframe(): Promise<void> {
+    return this.startOnce(() => this.createProject(untitled, blank, 'default'));
+  }
+
+  /** A board is named in its window. Without the service it is a file. */
+  startBoard(): Promise<void> {
+    const { HOME, OFFLINE, atelionController: atelion } = this.main;
+    if (OFFLINE) return this.startOnce(() => this.files.createFile('board', '', {}));
+    const spaceId = (!HOME && atelion.selectedAtelion?.id) || 'default';
+    const board = { title: 'Untitled board', drawingType: 'mindcove', spaceId, data: blankProject('board', '')['project.xml'] };
+    return this.startOnce(() => atelion.projectController.createProject(board, ''));
+  }
+
+  /** A double click makes one project. */
+  private async startOnce(start: () => Promise<unknown>): Promise<void> {
     if (this.isStarting) return;
     this.isStarting = true;
-    await this.createProject(untitled, blank, 'default').catch(tellProblem);
+    await start().catch(tellProblem);
     this.isStarting = false;
   }
 

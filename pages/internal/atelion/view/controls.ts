@@ -3,9 +3,10 @@ import { icon } from '../../common/icons.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
 
-/** Opens the catalogue of new projects. */
+/** A board begins at once; other projects come from the catalogue. */
 export function newProjectButton({ dashboardController: { projectController } }: AtelionPage): TemplateResult {
-  return html`<button class="qz-btn is-main" @click=${() => projectController.openCompCategoryHandler()}>
+  return html`<button class="qz-btn" @click=${() => projectController.startBoard()}>${icon('sticker-2')}New board</button>
+  <button class="qz-btn is-main" @click=${() => projectController.openCompCategoryHandler()}>
     ${icon('plus')}New project
   </button>`;
 }
@@ -13,6 +14,7 @@ export function newProjectButton({ dashboardController: { projectController } }:
 /** What an empty place offers: to draw at once, or to choose from the catalogue. */
 export function firstSteps({ dashboardController: { projectController } }: AtelionPage): TemplateResult {
   return html`<button class="qz-btn is-main is-large" @click=${() => projectController.startWireframe()}>${icon('layout')}New wireframe</button>
+    <button class="qz-btn is-large" @click=${() => projectController.startBoard()}>${icon('sticker-2')}New board</button>
     <button class="qz-btn is-large" @click=${() => projectController.openCompCategoryHandler()}>Choose a size…</button>`;
 }
 

@@ -1,9 +1,10 @@
+import { boardPage, wireframingPage } from '../editor-pages.ts';
 import { shared, shell } from '../shell.ts';
 import { alert } from '../widgets/questions.ts';
 import type { FileKind } from './kinds.ts';
 
 /** The page that edits each kind of file. */
-const editors: Partial<Record<string, string>> = { wire: 'editor.html', flow: 'editor.html', dsgn: 'editor.html' };
+const editors: Partial<Record<string, string>> = { wire: wireframingPage, flow: wireframingPage, dsgn: wireframingPage, board: boardPage };
 const noEditor = 'This file cannot be opened in this version';
 
 let opening = Promise.resolve();

@@ -38,6 +38,8 @@ export class EditorState {
   readonly smallestPage = { width: 1200, height: 800 };
   /** Fitting makes nothing larger than this scale. */
   readonly largestFit: number = 1;
+  /** The root element of what is copied. */
+  readonly copyRoot: 'latticocopy' | 'mindcovecopy' = 'latticocopy';
   /** Whether selecting opens the full panel, or only the quick toolbar. */
   opensFullPanel = true;
 

@@ -10,8 +10,8 @@ import type { QZ_GroupManager } from './QZ_GroupManager.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
 /** Components and groups of a page as text, which also another window or project can paste. */
-export function writeCopy(items: readonly Owner[], page: QZ_Page): string {
-  return `<latticocopy>${writeItems(items, page, writeCopied)}</latticocopy>`;
+export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy'): string {
+  return `<${root}>${writeItems(items, page, writeCopied)}</${root}>`;
 }
 
 /** The same for a library, which keeps saved components and the masters of symbols. */

@@ -13,7 +13,7 @@ export const copyingOperations = {
   /** Copies the selection to the clipboard of the window and of the system. */
   copyComponent(): void {
     if (!this.page || this.selected.length === 0) return;
-    this.copied = writeCopy(this.selected, this.page);
+    this.copied = writeCopy(this.selected, this.page, this.editor.copyRoot);
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     copyToClipBoard4(this.copied).catch(() => {});
   },

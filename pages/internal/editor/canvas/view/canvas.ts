@@ -1,4 +1,4 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box, Point } from '../../../common/utils/geometry.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -38,6 +38,11 @@ export const canvasOperations = {
       width: Math.max(smallestPage.width, width, content.x + content.width + roomBeside),
       height: Math.max(smallestPage.height, height, content.y + content.height + roomBeside),
     };
+  },
+
+  /** The nearest place that belongs to the page: nothing is drawn or placed left of it or above it. */
+  keepOnPage({ x, y }: Point): Point {
+    return { x: Math.max(0, x), y: Math.max(0, y) };
   },
 
   /** Of the open page, when it has one of its own. */

@@ -187,10 +187,8 @@ export class DrawController {
     };
   }
 
-  /** Never left of the page or above it. */
   private toPage(pointer: ScreenPoint): Point {
-    const { x, y } = this.editor.canvas.toPage(pointer, this.editor.SCALE);
-    return { x: Math.max(0, x), y: Math.max(0, y) };
+    return this.editor.keepOnPage(this.editor.canvas.toPage(pointer, this.editor.SCALE));
   }
 }
 
