@@ -1,5 +1,5 @@
-import { isEditorPage } from './editor-pages.ts';
 import { html, type TemplateResult } from 'lit';
+import { isEditorPage } from './editor-pages.ts';
 import { type IconName, icon } from './icons.ts';
 import { shared, shell } from './shell.ts';
 import { IsMacPlatform } from './utils/platform.ts';

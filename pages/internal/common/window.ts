@@ -12,6 +12,8 @@ declare global {
     PUBLIC?: boolean;
     /** The page runs inside another product. */
     INTEGRATION?: boolean;
+    /** Which one: "jira", "confluence", "chromeExtension", "vscode". */
+    INTEGRATION_TYPE?: string;
     /** The one-time key that the next companion application opens with. */
     PUBLICID?: string;
     /** The signed-in user's role in the open project. */

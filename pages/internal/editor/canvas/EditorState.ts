@@ -43,6 +43,15 @@ export class EditorState {
   /** Whether selecting opens the full panel, or only the quick toolbar. */
   opensFullPanel = true;
 
+  /** What would be lost by leaving, as `leaveWarning` says it. */
+  readonly leaveWarnings = {
+    meeting: 'You are in a meeting on this project. If you leave now, you will leave the meeting.',
+    reply: 'Veka is still working on a reply. If you leave this project now, the reply will be lost.',
+    generation: 'AI is still generating in this project. If you leave now, the result will be lost.',
+  };
+  /** When each AI job on a component began, by its eid. */
+  readonly genPending = new Map<string, number>();
+
   // The project and its pages
   projectObj: QZ_Project | null = null;
   store: ProjectStore | null = null;

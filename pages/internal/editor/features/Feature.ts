@@ -44,6 +44,8 @@ export interface Mode<Editor = EditorController> {
   readonly title: string;
   readonly icon: IconName;
   readonly isOffered?: (editor: Editor) => boolean;
+  /** The key that a menu names for it: "Ctrl+P". */
+  readonly shortcut?: string;
   readonly isOn: (editor: Editor) => boolean;
   readonly enter: (editor: Editor) => unknown;
   readonly leave: (editor: Editor) => unknown;

@@ -18,7 +18,13 @@ export const protectionOperations = {
 
   async removeEncryption(): Promise<void> {
     const detail = 'On removing encryption, password protection will be disabled for this file.';
-    if (!(await confirm(`Do you want to remove encryption for this .${qz_main.IDEAMODE ? 'board' : 'wire'} file?`, { action: 'Remove', detail }))) return;
+    if (
+      !(await confirm(`Do you want to remove encryption for this .${qz_main.IDEAMODE ? 'board' : 'wire'} file?`, {
+        action: 'Remove',
+        detail,
+      }))
+    )
+      return;
     await this.protect(null);
     display_ActionIndicator('File is decrypted. Will not ask for password while opening.');
   },

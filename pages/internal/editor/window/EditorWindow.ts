@@ -21,8 +21,12 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
   renderNow(): void {
     const { editor } = this;
     editor.canvas.label.textContent = pageLabel(editor);
-    document.title = editor.projectObj?.title ?? 'Quazel';
+    document.title = this.title;
     render(this.layout(), this.element);
+  }
+
+  protected get title(): string {
+    return this.editor.projectObj?.title ?? 'Quazel';
   }
 
   protected layout(): unknown {
@@ -31,11 +35,11 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
   }
 
   /** The canvas with all that lies over it. */
-  protected well(): unknown {
+  protected well(tools?: unknown): unknown {
     const { editor } = this;
     const { holder, floats } = editor.canvas;
     return html`<main class="qz-well is-canvas">
-      ${holder}${canvasMessage(editor)}${floats}${modeBar(editor)}${editor.partsAt('overCanvas')}${roomCovers(editor)}
+      ${holder}${canvasMessage(editor)}${floats}${tools}${modeBar(editor)}${editor.partsAt('overCanvas')}${roomCovers(editor)}
     </main>`;
   }
 }

@@ -5,14 +5,14 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { ctrl } from '../canvas/input/context-menu.ts';
 
 /** Shows the scale of the page, and changes it. */
-export function zoomMenu(editor: EditorController): unknown {
+export function zoomMenu(editor: EditorController, whole = 'Whole page'): unknown {
   if (!editor.page) return nothing;
   const menu = ({ currentTarget }: Event) =>
     openMenu(currentTarget as HTMLElement, [
       { label: 'Zoom in', shortcut: ctrl('+'), run: () => editor.zoomPlus() },
       { label: 'Zoom out', shortcut: ctrl('-'), run: () => editor.zoomMinus() },
       'line',
-      { label: 'Whole page', shortcut: ctrl('1'), run: () => editor.zoomFit() },
+      { label: whole, shortcut: ctrl('1'), run: () => editor.zoomFit() },
       { label: 'Full size', shortcut: ctrl('0'), run: () => editor.viewFullSize() },
     ]);
   return html`<button class="qz-btn is-plain" title="Zoom" aria-haspopup="menu" @click=${menu}>

@@ -14,12 +14,9 @@ export const leavingOperations = {
   /** Why leaving the project now would lose something; empty when it loses nothing. */
   leaveWarning(): string {
     const { hvoController: assistant, rtc } = qz_main;
-    if (qz_main.textChatController?.toggleVideoMode)
-      return 'You are in a meeting on this project. If you leave now, you will leave the meeting.';
-    if (assistant?.thinking || assistant?.streamingReply)
-      return 'Veka is still working on a reply. If you leave this project now, the reply will be lost.';
-    if ([...(rtc?.genPending?.values() ?? [])].some((sent) => Date.now() - sent < longestGeneration))
-      return 'AI is still generating in this project. If you leave now, the result will be lost.';
-    return '';
+    if (qz_main.textChatController?.toggleVideoMode) return this.leaveWarnings.meeting;
+    if (assistant?.thinking || assistant?.streamingReply) return this.leaveWarnings.reply;
+    const jobs = new Map([...this.genPending, ...(rtc?.genPending ?? [])]);
+    return [...jobs.values()].some((sent) => Date.now() - sent < longestGeneration) ? this.leaveWarnings.generation : '';
   },
 } satisfies ThisType<EditorController>;

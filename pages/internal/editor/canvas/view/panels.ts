@@ -28,6 +28,11 @@ export const panelOperations = {
     this.redraw();
   },
 
+  /** What another editor adds to the end of every quick toolbar. */
+  get quickTools(): unknown {
+    return '';
+  },
+
   closeAllSettings(): void {
     this.openSetting([]);
   },

@@ -42,7 +42,12 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
     Object.assign(this.anchor.style, place);
     const { textEditor } = this.editor;
-    const buttons = () => [this.parts.map((part) => (this.shows(part) ? part.button() : '')), this.content, this.moreButton];
+    const buttons = () => [
+      this.parts.map((part) => (this.shows(part) ? part.button() : '')),
+      this.content,
+      this.moreButton,
+      this.editor.quickTools,
+    ];
     render(textEditor?.toolbar() ?? buttons(), this.element);
   }
 

@@ -17,6 +17,12 @@ export interface QZ_ComponentItem {
   /** The lines and the solid parts of its picture, as SVG paths in a box of 96 by 56. */
   readonly outline?: string;
   readonly solid?: string;
+  /** It needs the service: a board in a file does not offer it. */
+  readonly o?: boolean;
+  /** Offered to our own staff only. */
+  readonly staff?: boolean;
+  /** The menus of a board that list it, such as "frames". */
+  readonly tags?: readonly string[];
   /** What a saved component holds. */
   readonly data?: string;
 }

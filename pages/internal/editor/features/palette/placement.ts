@@ -5,7 +5,7 @@ import type { ComponentList } from './ComponentList.ts';
 import type { Placeable } from './Placeable.ts';
 
 /** Where new content goes on the page, in page units. */
-interface Placement {
+export interface Placement {
   readonly offsetXPos: number;
   readonly offsetYPos: number;
 }

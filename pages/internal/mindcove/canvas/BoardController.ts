@@ -1,0 +1,79 @@
+import type { Box, Point } from '../../common/utils/geometry.ts';
+import type { MenuItem } from '../../common/widgets/menu.ts';
+import { withOperations } from '../../common/with-operations.ts';
+import { EditorController } from '../../editor/canvas/EditorController.ts';
+import { contentBox } from '../../editor/canvas/view/canvas.ts';
+import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import { advancedOperations, advancedTools } from './advanced.ts';
+import { flyingOperations } from './flying.ts';
+import { quickAddOperations } from './quick-add.ts';
+import { ViewportState } from './ViewportState.ts';
+
+/** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
+export class BoardController extends withOperations(EditorController, advancedOperations, flyingOperations, quickAddOperations) {
+  override readonly drawingKeys = { n: 'QZ_Note2', t: 'QZ_Text', r: 'QZ_Rectangle2', o: 'QZ_Circle2', a: 'QZ_Arrowa' };
+  override readonly revisionTime = 8000;
+  override readonly autoSaveTime = 10_000;
+  /** A new board opens in the middle of it, so that most of what is drawn has positive places. The canvas goes on beyond it. */
+  override readonly smallestPage = { width: 10_000, height: 10_000 };
+  override readonly copyRoot = 'mindcovecopy';
+  override opensFullPanel = false;
+  override readonly leaveWarnings = {
+    meeting: 'You are in a meeting on this board. If you leave now, you will leave the meeting.',
+    reply: 'Veka is still working on a reply. If you leave this board now, the reply will be lost.',
+    generation: 'AI is still generating on this board. If you leave now, the result will be lost.',
+  };
+
+  readonly viewportStateController = new ViewportState(this);
+
+  override start(): void {
+    super.start();
+    this.viewportStateController.follow();
+    document.addEventListener('visibilitychange', () => document.hidden && super.autoSaveFunc(), { signal: this.lifetime });
+  }
+
+  /** No timer writes a file of this machine; what is unsaved is put aside as a draft. */
+  override autoSaveFunc(): void {
+    if (!qz_main.FILEMODE) super.autoSaveFunc();
+  }
+
+  /** All that was drawn; of an empty board its middle. */
+  override get boxToFit(): Box {
+    const { page, smallestPage } = this;
+    if (page && page.childComponents.size() > 0) return contentBox(page);
+    return { x: smallestPage.width / 2, y: smallestPage.height / 2, width: 0, height: 0 };
+  }
+
+  override showPageStart(): void {
+    this.viewportStateController.restore();
+  }
+
+  override showFirstPage(): void {
+    this.focusItemsFromURL();
+  }
+
+  /** A board has no edge. */
+  override keepOnPage(place: Point): Point {
+    return place;
+  }
+
+  /** The tools work in play mode too, where nothing is selected. */
+  override placeComponent(component: QZ_Component, place: Readonly<Point>): void {
+    if (this.isEditing) super.placeComponent(component, place);
+    else this.loadNewComponent(component, place.x + component.width / 2, place.y + component.height / 2);
+  }
+
+  /** No panel comes back by itself: the board has the whole window. */
+  override showNavBar(): void {
+    this.disableSelectMode();
+    this.formAddressHash();
+  }
+
+  override get quickTools(): unknown {
+    return [super.quickTools, advancedTools(this)];
+  }
+
+  override get selectionMenu(): MenuItem[] {
+    return [...super.selectionMenu, 'line', ...this.advancedItems];
+  }
+}

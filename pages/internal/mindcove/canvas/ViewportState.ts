@@ -1,0 +1,57 @@
+import type { QZ_Page } from '../../editor/model/QZ_Page.ts';
+import type { BoardController } from './BoardController.ts';
+
+/** The zoom, and the place in the middle of the canvas. */
+type View = [scale: number, x: number, y: number];
+
+const settleTime = 300;
+
+/** This machine remembers how each board was seen last. */
+export class ViewportState {
+  private shown: QZ_Page | null = null;
+  private timer = 0;
+
+  constructor(private readonly editor: BoardController) {}
+
+  follow(): void {
+    const options = { signal: this.editor.lifetime };
+    this.editor.canvas.holder.addEventListener('scroll', () => this.saveDebounced(), options);
+    addEventListener('pagehide', () => this.save(), options);
+  }
+
+  saveDebounced(): void {
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(() => this.save(), settleTime);
+  }
+
+  save(): void {
+    const { page, editCompPage, viewCenter, SCALE, canvas } = this.editor;
+    if (page !== this.shown || page === editCompPage || !canvas.holder.isConnected) return;
+    localStorage.setItem(this.key, JSON.stringify([SCALE, viewCenter.x, viewCenter.y] satisfies View));
+  }
+
+  /** A board that was never seen here shows as a whole. One that is fetched again, as after an outage, stays where it is. */
+  restore(): void {
+    const { editor } = this;
+    if (editor.page === this.shown) return;
+    this.shown = editor.page;
+    editor.view?.renderNow();
+    const view = readView(localStorage.getItem(this.key));
+    if (!view) {
+      editor.zoomFit();
+      return;
+    }
+    const [scale, x, y] = view;
+    editor.zoomTo(scale);
+    editor.centerOn({ x, y });
+  }
+
+  private get key(): string {
+    return `qzBoardView ${this.editor.projectObj?.id} ${this.shown?.eid}`;
+  }
+}
+
+function readView(text: string | null): View | undefined {
+  const numbers = text?.slice(1, -1).split(',').map(Number);
+  return numbers?.length === 3 && numbers.every(Number.isFinite) ? (numbers as View) : undefined;
+}

@@ -1,0 +1,52 @@
+import type { Box, Point } from '../../common/utils/geometry.ts';
+import { addressPart, writeAddress } from '../../editor/canvas/view/address.ts';
+import { boxAround, uprightBox } from '../../editor/model/box-around.ts';
+import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import type { BoardController } from './BoardController.ts';
+
+/** The view goes to something on the board. */
+export const flyingOperations = {
+  /** The place in the middle of the canvas, in board units. */
+  get viewCenter(): Point {
+    return middleOf(this.areaAround(0));
+  },
+
+  centerOn({ x, y }: Point, behavior: ScrollBehavior = 'instant'): void {
+    const now = this.viewCenter;
+    this.canvas.holder.scrollBy({ left: (x - now.x) * this.SCALE, top: (y - now.y) * this.SCALE, behavior });
+  },
+
+  /** The box comes to the middle; the view zooms out as far as it must, and never in. */
+  flyToBox(box: Box): void {
+    const { width, height } = this.areaAround(-this.pageAreaPadding / 2);
+    const share = Math.min(1, width / box.width, height / box.height);
+    if (share < 1) this.zoomTo(Math.floor(this.SCALE * share * 100) / 100);
+    this.centerOn(middleOf(box), share < 1 ? 'instant' : 'smooth');
+  },
+
+  /** What is in sight as a whole stays where it is. */
+  flyToComp(component: QZ_Component): void {
+    const [box, seen] = [uprightBox(component), this.areaAround(0)];
+    const both = boxAround([box, seen]);
+    if (both.width > seen.width + 1 || both.height > seen.height + 1) this.flyToBox(box);
+  },
+
+  /** False when the board has none of them. */
+  focusItems(cids: readonly string[]): boolean {
+    const found = cids.flatMap((cid) => this.getComponentByCId(cid) ?? []).filter(({ width, height }) => width > 0 && height > 0);
+    if (found.length > 0) this.flyToBox(boxAround(found));
+    return found.length > 0;
+  },
+
+  /** An address may name components: "#/items/a,b". It keeps them until they are found. */
+  focusItemsFromURL(): void {
+    if (this.focusItems(addressPart('items')?.split(',') ?? [])) writeAddress({ items: null });
+  },
+
+  centerNewProject(): void {
+    this.clearSelection();
+    this.zoomFit();
+  },
+} satisfies ThisType<BoardController>;
+
+const middleOf = ({ x, y, width, height }: Box): Point => ({ x: x + width / 2, y: y + height / 2 });

@@ -1,0 +1,31 @@
+import { focusCanvas } from '../../common/widgets/canvas-focus.ts';
+import { closePopovers } from '../../common/widgets/popover.ts';
+import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import type { BoardController } from './BoardController.ts';
+
+export const quickAddOperations = {
+  /** Also in play mode. */
+  get canAdd(): boolean {
+    return this.EDITOR && this.pageloaded && !this.pageEditorLocked;
+  },
+
+  /** Adds a component near the middle of the view. It has `values` from the start: co-editors and undo never see it without them. */
+  async addIdeaComp(type: string, callback?: (component: QZ_Component) => void, values: object = {}): Promise<void> {
+    this.makeWayForTool();
+    const [list, component] = await Promise.all([this.use('componentList'), this.newComponent(type)]);
+    if (!list || !component || !this.canAdd) return;
+    Object.assign(component, values);
+    list.place({ components: [component], add: (x, y) => this.placeComponent(component, { x, y }) });
+    callback?.(component);
+  },
+
+  /** Whatever the user held, wrote or had open is put away. */
+  makeWayForTool(): void {
+    closePopovers();
+    qz_main.drawController?.hideDrawMode();
+    this.closeCompMode();
+    this.stopEditingText();
+    this.clearSelection();
+    focusCanvas(this.canvas.holder);
+  },
+} satisfies ThisType<BoardController>;

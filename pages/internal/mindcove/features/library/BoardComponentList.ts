@@ -1,0 +1,38 @@
+import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { ComponentList } from '../../../editor/features/palette/ComponentList.ts';
+import type { Placement } from '../../../editor/features/palette/placement.ts';
+
+/** Between a block and what stands left of it, in board units. */
+const gap = 150;
+
+/** `qz_main.componentList` of a board, which has no edge, and lines blocks up in rows. */
+export class BoardComponentList extends ComponentList {
+  override get visiblePart(): Box {
+    return this.editor.areaAround(0);
+  }
+
+  override getInitOffsets(): Placement {
+    const { x, y } = this.editor.getInitialPlacement();
+    return { offsetXPos: this.visiblePart.x + x + 100, offsetYPos: this.visiblePart.y + y };
+  }
+
+  override getFinalOffsets(width: number, height: number): Placement {
+    const start = this.getInitOffsets();
+    return (
+      this.findRightOfVisibleComponent(width, height) ??
+      this.findAvailableViewportSpace(start, width, height) ??
+      this.findAvailableRightSpace(start, width, height)
+    );
+  }
+
+  /** In the row of a component in sight, where the block covers nothing and is in sight too. */
+  findRightOfVisibleComponent(width: number, height: number): Placement | null {
+    const seen = this.visiblePart;
+    const near = this.getSortedComponentsByX(Number.NEGATIVE_INFINITY).filter((component) => areOverlapping(component, seen));
+    const isInSight = ({ x, y }: Box) => y >= seen.y && x + width <= seen.x + seen.width && y + height <= seen.y + seen.height;
+    const spot = near
+      .map((left) => ({ x: left.x + left.width + gap, y: left.y, width, height }))
+      .findLast((box) => isInSight(box) && !near.some((component) => areOverlapping(component, box)));
+    return spot ? { offsetXPos: spot.x, offsetYPos: spot.y } : null;
+  }
+}

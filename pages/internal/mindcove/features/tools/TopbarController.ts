@@ -1,0 +1,81 @@
+import './tools.css';
+import { render } from 'lit';
+import { closePopovers, openPopover } from '../../../common/widgets/popover.ts';
+import { runGesture } from '../../../editor/canvas/input/run-gesture.ts';
+import type { Placeable } from '../../../editor/features/palette/Placeable.ts';
+import { startPlacing } from '../../../editor/features/palette/start-placing.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+import { AddAnything } from './AddAnything.ts';
+import { boardComponentRegistry } from './registry.ts';
+import { framesMenu, shapesMenu, stationeryMenu } from './small-menus.ts';
+
+/** By the id of its button in the pill. */
+export type TopMenu = 'qzAddAnythingBtn' | 'qzStationeryBtn' | 'qzShapesBtn' | 'qzFramesBtn';
+
+/** They come with something else, or need more than a click. */
+const neverRecent = new Set([
+  ...['QZ_ImageComp', 'QZ_MemberItem_ID', 'QZ_ConnectorPath'],
+  ...['QZ_AudioCommentComp', 'QZ_VideoCommentComp', 'QZ_CommentComp', 'QZ_ReactionComp'],
+]);
+
+/** Opens the menus of the tool pill, one at a time, and adds what is picked in them. */
+export class TopbarController {
+  /** The kinds that were added last, the newest first. */
+  recentComp: readonly string[] = [];
+  private readonly addAnything = new AddAnything(this);
+
+  constructor(readonly editor: BoardController) {}
+
+  toggleMenu(menu: TopMenu): void {
+    const button = document.getElementById(menu);
+    if (!button || !this.editor.canAdd) return;
+    const wasOpen = button.ariaExpanded === 'true';
+    this.editor.makeWayForTool();
+    if (wasOpen) return;
+    const element = Object.assign(document.createElement('div'), { className: 'qz-popover board-menu palette', role: 'dialog' });
+    element.ariaLabel = button.ariaLabel;
+    if (menu === 'qzAddAnythingBtn') this.addAnything.showIn(element);
+    else render({ qzStationeryBtn: stationeryMenu, qzShapesBtn: shapesMenu, qzFramesBtn: framesMenu }[menu](this), element);
+    openPopover(button, element);
+  }
+
+  closeAllTopMenus(): void {
+    closePopovers();
+  }
+
+  /** In the middle of the view, which follows when it is larger. */
+  async add(type: string, values?: object): Promise<void> {
+    await this.editor.addIdeaComp(type, (component) => this.editor.flyToComp(component), values);
+  }
+
+  /** A press on a card: dragged, it brings its component to where it is dropped. */
+  drag(press: PointerEvent, type: string, values: object = {}): void {
+    const { editor } = this;
+    const load = async (): Promise<Placeable | null> => {
+      const component = await editor.newComponent(type);
+      if (!component) return null;
+      const add = (x: number, y: number) => {
+        if (!editor.canAdd) return;
+        editor.placeComponent(component, { x, y });
+        this.add2RecentComp(type);
+      };
+      return { components: [Object.assign(component, values)], add };
+    };
+    if (press.button !== 0) return;
+    runGesture(press, editor.lifetime, () => {
+      editor.makeWayForTool();
+      return startPlacing(editor, load());
+    });
+  }
+
+  add2RecentComp(type: string): void {
+    if (neverRecent.has(type) || !boardComponentRegistry.some(({ n }) => n === type)) return;
+    this.recentComp = [type, ...this.recentComp.filter((other) => other !== type)].slice(0, 4);
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    topbarController?: TopbarController;
+  }
+}

@@ -1,0 +1,41 @@
+import { nothing } from 'lit';
+import type { IconName } from '../../../common/icons.ts';
+import { ctrl } from '../../../editor/canvas/input/context-menu.ts';
+import type { Feature } from '../../../editor/features/Feature.ts';
+import { Lazy } from '../../../editor/features/Lazy.ts';
+import { pillButton } from '../../window/tool-pill.ts';
+import { offeredComps } from './registry.ts';
+import type { TopMenu } from './TopbarController.ts';
+
+const controller = new Lazy('topbarController', async () => (await import('./TopbarController.ts')).TopbarController);
+
+const toggle = (menu: TopMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
+const button = (menu: TopMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
+
+/** The menus of the tool pill, from which components are added. */
+export const tools: Feature = {
+  controller,
+  parts: {
+    barMiddle: () => [
+      button('qzAddAnythingBtn', 'Add anything (Ctrl + 2)', 'plus'),
+      button('qzStationeryBtn', 'Stationery (Ctrl + 6)', 'note'),
+      button('qzShapesBtn', 'Shapes and connectors (Ctrl + 4)', 'shape'),
+      offeredComps('frames').length > 0 ? button('qzFramesBtn', 'Frames', 'frame') : nothing,
+    ],
+  },
+  keys: {
+    always: {
+      'Ctrl+2': toggle('qzAddAnythingBtn'),
+      'Ctrl+k': toggle('qzAddAnythingBtn'),
+      'Ctrl+4': toggle('qzShapesBtn'),
+      'Ctrl+6': toggle('qzStationeryBtn'),
+    },
+  },
+  menus: {
+    page: () => [
+      { label: 'Add Component', shortcut: ctrl('2'), run: toggle('qzAddAnythingBtn') },
+      { label: 'Add Shape/Image', shortcut: ctrl('4'), run: toggle('qzShapesBtn') },
+      { label: 'Stationery', shortcut: ctrl('6'), run: toggle('qzStationeryBtn') },
+    ],
+  },
+};

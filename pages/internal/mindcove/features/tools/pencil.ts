@@ -1,0 +1,19 @@
+import type { EditorController } from '../../../editor/canvas/EditorController.ts';
+import { ctrl } from '../../../editor/canvas/input/context-menu.ts';
+import type { Feature } from '../../../editor/features/Feature.ts';
+import { pencil } from '../../../editor/features/pencil/feature.ts';
+import { pillButton } from '../../window/tool-pill.ts';
+
+const toggle = async (editor: EditorController) => (await editor.use('drawController'))?.toggleDrawMode();
+
+/** The pencil of the wireframing editor, as a tool of the pill. */
+export const boardPencil: Feature = {
+  ...pencil,
+  parts: {
+    ...pencil.parts,
+    barMiddle: (editor) =>
+      pillButton('qzDrawBtn', 'Click to draw (Ctrl + 5)', 'pencil', () => toggle(editor), qz_main.drawController?.DRAWMODE ?? false),
+  },
+  keys: { editing: { ...pencil.keys?.editing, 'Ctrl+5': toggle } },
+  menus: { page: (editor) => [{ label: 'Draw mode', shortcut: ctrl('5'), run: () => void toggle(editor) }] },
+};

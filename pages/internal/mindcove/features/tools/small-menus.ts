@@ -1,0 +1,56 @@
+import { html } from 'lit';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { notePalette } from '../../../editor/components/notes/paper.ts';
+import { cards } from './cards.ts';
+import { offeredComps } from './registry.ts';
+import type { TopbarController } from './TopbarController.ts';
+
+/** The strong row of the palette of notes. */
+const noteColors = ['Yellow', 'Orange', 'Red', 'Violet', 'Blue', 'Turquoise', 'Green', 'Grey'].map(
+  (name, index) => [name, notePalette.at(index - 8)] as const,
+);
+
+const heading = (width: number, fontSize: number) => ({ text: 'Heading', fontSize, esize: { width, height: Math.ceil(fontSize * 1.3) } });
+
+const textStyles: Record<string, readonly [label: string, name: IconName, values: object]> = {
+  h1: ['Heading 1', 'h-1', heading(390, 48)],
+  h2: ['Heading 2', 'h-2', heading(300, 36)],
+  h3: ['Heading 3', 'h-3', heading(250, 30)],
+  text: ['Text', 'letter-t', {}],
+  sketchytext: ['Handwriting', 'writing', { fontType: 'Architects Daughter', isGoogleFontUsed: true }],
+};
+
+/** Sticky notes by their colour, and texts by their style. */
+export function stationeryMenu(topbar: TopbarController): unknown {
+  const item = (label: string, look: string, type: string, values: object, content: unknown, color = '') =>
+    html`<button
+      class=${look}
+      style="--color: ${color}"
+      aria-label=${label}
+      data-tooltip
+      @click=${() => topbar.add(type, values)}
+      @pointerdown=${(event: PointerEvent) => topbar.drag(event, type, values)}
+    >
+      ${content}
+    </button>`;
+  return html`<div class="board-stationery">
+    ${noteColors.map(([name, color]) => item(`${name} note`, 'qz-note-pick', 'QZ_Note2', { fillColors: [color, color] }, '', color))}
+    <i class="qz-split"></i>
+    ${Object.values(textStyles).map(([label, name, values]) => item(label, 'qz-tool', 'QZ_Text', values, icon(name, 'large')))}
+  </div>`;
+}
+
+/** The next drag on the board draws what is picked. */
+export function shapesMenu(topbar: TopbarController): unknown {
+  const { editor } = topbar;
+  const draw = (type: string) => {
+    editor.makeWayForTool();
+    return editor.isEditing ? editor.drawThisComp(type) : topbar.add(type);
+  };
+  const shapes = offeredComps('Text and shapes').filter(({ n }) => n !== 'QZ_Text');
+  return html`<section aria-label="Shapes"><h3>Shapes</h3>${cards(topbar, shapes, draw)}</section>
+    <section aria-label="Lines and arrows"><h3>Lines and arrows</h3>${cards(topbar, offeredComps('Lines and arrows'), draw)}</section>
+    <p class="qz-quiet">To connect two shapes, select one and drag a dot beside it to the other.</p>`;
+}
+
+export const framesMenu = (topbar: TopbarController): unknown => cards(topbar, offeredComps('frames'));

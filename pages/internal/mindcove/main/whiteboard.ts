@@ -1,0 +1,21 @@
+import { connectors } from '../../editor/features/connectors/feature.ts';
+import { notices } from '../../editor/features/notices/feature.ts';
+import { defineEditor } from '../../editor/main/EditorSetup.ts';
+import { BoardController } from '../canvas/BoardController.ts';
+import { library } from '../features/library/feature.ts';
+import { tools } from '../features/tools/feature.ts';
+import { boardPencil } from '../features/tools/pencil.ts';
+import { BoardWindow } from '../window/BoardWindow.ts';
+
+export const whiteboard = defineEditor({
+  Controller: BoardController,
+  Window: BoardWindow,
+  features: [
+    // In the order of the tool pill
+    tools,
+    boardPencil,
+    library,
+    connectors,
+    notices,
+  ],
+});

@@ -1,0 +1,40 @@
+import { html, nothing } from 'lit';
+import { editor_template, menuButtons } from '../../common/application-menu.ts';
+import { connectionState } from '../../editor/window/connection-state.ts';
+import { EditorWindow } from '../../editor/window/EditorWindow.ts';
+import { members } from '../../editor/window/members.ts';
+import { propertiesSide } from '../../editor/window/properties-side.ts';
+import { saveState } from '../../editor/window/save-state.ts';
+import { shareButton } from '../../editor/window/share-button.ts';
+import { sideRail } from '../../editor/window/side-rail.ts';
+import { undoButtons } from '../../editor/window/undo-buttons.ts';
+import { zoomMenu } from '../../editor/window/zoom-menu.ts';
+import type { BoardController } from '../canvas/BoardController.ts';
+import { boardTitle } from './board-title.ts';
+import { toolPill } from './tool-pill.ts';
+
+/** The board fills the window beneath one bar; its tools float over it. */
+export class BoardWindow extends EditorWindow<BoardController> {
+  protected override get title(): string {
+    const { projectObj } = this.editor;
+    return projectObj ? `Quazel - ${projectObj.title}` : 'Quazel';
+  }
+
+  protected override layout(): unknown {
+    const { editor } = this;
+    return html`<div class="qz-window board-window">
+      ${topBar(editor)}${editor.sidebarShow ? sideRail(editor) : nothing}${this.well(toolPill(editor))}${propertiesSide(editor)}
+    </div>`;
+  }
+}
+
+function topBar(editor: BoardController): unknown {
+  const isAside = qz_main.SUGGESTMODE;
+  return html`<header class="qz-bar board-bar">
+    <div class="qz-bar-part">${boardTitle(editor)}${editor.partsAt('barLeft')}</div>
+    <div class="qz-bar-part">
+      ${connectionState(editor)}${saveState(editor)}${isAside ? '' : members(editor)}${editor.partsAt('barRight')}${undoButtons(editor)}
+      ${zoomMenu(editor, 'Whole board')}${menuButtons(editor_template(), { isCompact: true })}${isAside ? '' : shareButton(editor)}
+    </div>
+  </header>`;
+}

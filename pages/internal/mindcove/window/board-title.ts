@@ -1,0 +1,77 @@
+import { html, nothing } from 'lit';
+import { type IconName, icon } from '../../common/icons.ts';
+import { logo } from '../../common/logo.ts';
+import { QZ_AtelionManager } from '../../common/managers.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { openMenu } from '../../common/widgets/menu.ts';
+import type { BoardController } from '../canvas/BoardController.ts';
+
+/** Where a board lies. */
+interface Home {
+  readonly kind: 'private' | 'default' | 'space';
+  readonly title: string;
+}
+
+const homeIcons: Record<Home['kind'], IconName> = { private: 'lock', default: 'home', space: 'folder' };
+
+/** By the id of the workspace; empty while it is asked for, and for one that the user cannot see. */
+const spaceTitles = new Map<string, string>();
+
+/** The way back to the dashboard, the board with its menu, and its workspace. A viewer has no menu. */
+export function boardTitle(editor: BoardController): unknown {
+  const leave = () => void qz_main.openDashboard?.();
+  const back = html`<button class="qz-tool" aria-label="Back to the dashboard" @click=${leave}>${logo}</button>`;
+  if (!editor.projectObj) return back;
+  const title = qz_main.REVISION ? 'Revision preview' : editor.projectObj.title;
+  const name = html`<span class="qz-clip">${title}</span>`;
+  const home = homeOf(editor);
+  const menu = ({ currentTarget }: Event) => {
+    editor.stopEditingText();
+    editor.clearSelection();
+    const place = home ? html`<p class="qz-quiet">${icon(homeIcons[home.kind])}${home.title}</p>` : nothing;
+    openMenu(
+      currentTarget as HTMLElement,
+      [
+        ...editor.featureItems('project'),
+        'line',
+        ...(qz_main.protectionItems?.() ?? []),
+        'line',
+        { label: 'Back to the dashboard', icon: 'home', run: leave },
+      ],
+      { head: html`<div class="qz-menu-head board-head"><strong>${title}</strong>${place}</div>` },
+    );
+  };
+  return [
+    back,
+    editor.EDITOR && !qz_main.READMODE
+      ? html`<button class="qz-btn is-plain board-title" aria-haspopup="menu" @click=${menu}>${name}${icon('chevron-down')}</button>`
+      : html`<strong class="board-title">${name}</strong>`,
+    home ? html`<span class="qz-quiet qz-clip board-home">${home.title}</span>` : nothing,
+  ];
+}
+
+/** The service is asked once for each workspace. */
+function homeOf(editor: BoardController): Home | undefined {
+  const { spaceId, company = '' } = editor.projectObj ?? {};
+  if (qz_main.FILEMODE) return undefined;
+  if (qz_main.PRIVATEONLY) return { kind: 'private', title: 'Private boards' };
+  if (!spaceId || spaceId === 'null' || spaceId === 'default') return { kind: 'default', title: 'Default space' };
+  if (!spaceTitles.has(spaceId)) void fetchSpaceTitle(spaceId, company).then(() => editor.redraw());
+  const title = spaceTitles.get(spaceId);
+  return title ? { kind: 'space', title } : undefined;
+}
+
+async function fetchSpaceTitle(id: string, company: string): Promise<void> {
+  spaceTitles.set(id, '');
+  const answer = QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, company, '', qz_main.PUBLIC ?? false, false);
+  spaceTitles.set(id, (await answer.catch(() => null))?.title ?? '');
+}
+
+declare global {
+  interface QZ_Main {
+    /** The board is open for reading only. */
+    READMODE?: boolean;
+    /** The user has no workspaces, only private boards. */
+    PRIVATEONLY?: boolean;
+  }
+}
