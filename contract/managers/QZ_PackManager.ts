@@ -12,6 +12,8 @@ export const QZ_PackManager = {
   listComponents: call({ user }, { projectId }).answers<SavedComponentRecord[]>(),
   /** Adds one, or replaces the one with its id. */
   saveComponent: call({ user }, { projectId }, { component: z.object({ id, name: text, data: longText }) }).answers(),
+  /** The masters of symbols, which are kept under their ids. One that is gone is left out. */
+  loadSymbols: call({ ids: z.array(id) }, { projectId }, { company }).answers<Pick<SavedComponentRecord, 'id' | 'data'>[]>(),
   /** The pack of a project's own components has the project's id and company. */
   deleteComponent: call({ user }, { item: packItem }, { packId: projectId }, { company }).answers(),
 };

@@ -19,6 +19,12 @@ export default {
       listComponents: inProject('Reviewer', ({ service }, project) =>
         service.database.all('SELECT id, name, data FROM savedComponents WHERE projectid = ? ORDER BY rowid DESC', project.id),
       ),
+      loadSymbols: inProject('Reviewer', ({ service }, project, { ids }) =>
+        service.database.all(
+          'SELECT id, data FROM savedComponents WHERE projectid = ? AND id IN (SELECT value FROM json_each(?))',
+          ...[project.id, JSON.stringify(ids)],
+        ),
+      ),
       saveComponent: inProject('Editor', ({ service }, project, { component }) => {
         service.database.run(
           `INSERT INTO savedComponents (projectid, id, name, data) VALUES ($projectid, $id, $name, $data)

@@ -25,6 +25,11 @@ export function onMessage<Name extends keyof MainMessages>(
   messages.addEventListener(name, (event) => listener((event as CustomEvent).detail), { signal: lifetime });
 }
 
+/** Calls `listener` whenever the main process has given a shared value anew. */
+export function onShared(name: keyof SharedValues, listener: () => void, lifetime: AbortSignal): void {
+  messages.addEventListener(`shared ${name}`, listener, { signal: lifetime });
+}
+
 /** Keeps the page, when the user closes the window or reloads it, until `mayClose` answers true. */
 export function guardClose(mayClose: () => boolean | Promise<boolean>, lifetime: AbortSignal): void {
   let isReload = false;
@@ -78,6 +83,7 @@ function connect(): Promise<WebSocket> {
 function receive(message: ToPage): void {
   if ('shared' in message) {
     Object.assign(shared, { [message.shared]: message.value });
+    messages.dispatchEvent(new Event(`shared ${message.shared}`));
   } else if ('message' in message) {
     messages.dispatchEvent(new CustomEvent(message.message, { detail: message.value }));
   } else {

@@ -31,6 +31,7 @@ import { selectionOperations } from './selection/selection.ts';
 import { textEditingOperations } from './text-editing/text-editing.ts';
 import { canvasOperations } from './view/canvas.ts';
 import { panelOperations } from './view/panels.ts';
+import { scrollingOperations } from './view/scrolling.ts';
 import { sidePanelOperations } from './view/side-panels.ts';
 import { sightOperations } from './view/sight.ts';
 import { zoomOperations } from './view/zoom.ts';
@@ -62,6 +63,7 @@ export class EditorController extends withOperations(
   groupEditingOperations,
   textEditingOperations,
   zoomOperations,
+  scrollingOperations,
   sightOperations,
   keyboardOperations,
   contextMenuOperations,

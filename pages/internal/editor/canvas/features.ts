@@ -12,7 +12,8 @@ export const featureOperations = {
 
   /** Those that the user can reach now. */
   get activeFeatures(): readonly Feature[] {
-    return qz_main.SUGGESTMODE ? this.features.filter(({ notInSuggestMode }) => !notInSuggestMode) : this.features;
+    const { SUGGESTMODE, OFFLINE } = qz_main;
+    return this.features.filter(({ notInSuggestMode, notOffline }) => !(SUGGESTMODE && notInSuggestMode) && !(OFFLINE && notOffline));
   },
 
   partsAt(place: Place): unknown[] {

@@ -12,6 +12,8 @@ export interface Feature<Editor = EditorController> {
   readonly mode?: Mode<Editor>;
   /** Its panel, mode, parts, keys and menus are gone while a suggestion is drawn or a saved component is edited, but for its `modeBar`. */
   readonly notInSuggestMode?: boolean;
+  /** Its panel, mode, parts, keys and menus are gone while the service is out of reach. */
+  readonly notOffline?: boolean;
   /** Drawn whenever the window is; a part answers `nothing` while it has nothing to show. */
   readonly parts?: { readonly [Name in Place]?: (editor: Editor) => unknown };
   /** They come before those of the canvas. */
@@ -57,6 +59,8 @@ export interface SidePanel<Editor = EditorController> {
   readonly id: string;
   readonly title: string;
   readonly icon: IconName;
+  /** With Ctrl it opens the panel, which the menu of the page then lists too. */
+  readonly key?: string;
   /** Whether the rail has its button now; without this, always. */
   readonly isOffered?: (editor: Editor) => boolean;
   /** Small buttons beside the title. */

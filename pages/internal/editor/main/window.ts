@@ -1,9 +1,9 @@
 import { QZ_Global } from '../../common/QZ_Global.ts';
-import { shared, shell } from '../../common/shell.ts';
+import { onShared, shared, shell } from '../../common/shell.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import { closeDialogs } from '../../common/widgets/dialog.ts';
 import { closePopovers } from '../../common/widgets/popover.ts';
-import { confirm } from '../../common/widgets/questions.ts';
+import { alert, confirm } from '../../common/widgets/questions.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** What concerns the whole window. */
@@ -22,13 +22,23 @@ export const windowOperations = {
   followNetwork(): void {
     const follow = () => this.setOffline(!navigator.onLine || shared.offline.prop);
     for (const type of ['online', 'offline']) addEventListener(type, follow, { signal: this.editorController.lifetime });
+    onShared('offline', follow, this.editorController.lifetime);
     follow();
   },
 
   /** Tools that need the service are hidden while it is out of reach. */
   setOffline(isOffline: boolean): void {
+    if (isOffline === this.OFFLINE) return;
+    const editor = this.editorController;
     this.OFFLINE = isOffline;
-    this.editorController.redraw();
+    if (isOffline && editor.projectObj) void qz_main.componentList?.addComponents('offline');
+    if (!isOffline && editor.failedSaves > 0) void editor.saveProject();
+    editor.redraw();
+  },
+
+  /** A text from the main process. */
+  receiveRTS(text: string): void {
+    void alert(text);
   },
 
   /** Copied components are markup: a text field would show their source. */

@@ -47,6 +47,7 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   await loadFonts(page.childComponents.data.map((component) => fontFamilyOf(component as FontChoice)));
   await whenGlyphsShow();
   await whenHandDrawn();
+  await editor.whenLoaded();
   // A picture that cannot be loaded is missing on the page too.
   await Promise.allSettled(Array.from(document.images, (image) => image.decode()));
   await new Promise(requestAnimationFrame);

@@ -65,6 +65,10 @@ export class ServiceStore implements ProjectStore {
     else await Promise.all(eids.map((eid) => QZ_ProjectManager.createPageScreenshotChrome(this.id, this.company, eid)));
   }
 
+  loadSymbols(ids: string[]): Promise<{ id: string; data: string }[]> {
+    return QZ_PackManager.loadSymbols(ids, this.id, this.company);
+  }
+
   async savePicture(eid: string, picture: Uint8Array<ArrayBuffer>): Promise<void> {
     const fields = { project: this.id, uid: eid, pagepicture: 'true', mime: 'image/png' };
     await uploadFile('upload', fields, new File([picture], `${eid}.png`, { type: 'image/png' }));

@@ -5,9 +5,9 @@ import type { SidePanel } from '../features/Feature.ts';
 
 /** The rail of panel buttons, and beside it the open panel. */
 export function sideRail(editor: EditorController): TemplateResult {
-  const panels = editor.activeFeatures.flatMap(({ panel }) => (panel && (panel.isOffered?.(editor) ?? true) ? panel : []));
+  const panels = editor.sidePanels;
   const open = editor.sidebarShow ? (panels.find(({ id }) => id === editor.currentNavBarEditorShown) ?? panels[0]) : undefined;
-  const toggle = (panel: SidePanel) => (panel === open ? editor.hideNavBar() : editor.openNavBarContent(panel.id));
+  const toggle = (panel: SidePanel) => (panel === open ? editor.hideNavBar() : editor.openNavBar(panel.id));
   const button = (panel: SidePanel) =>
     html`<button id=${panel.id} class="qz-tool" aria-label=${panel.title} aria-pressed=${panel === open} @click=${() => toggle(panel)}>
       ${icon(panel.icon)}

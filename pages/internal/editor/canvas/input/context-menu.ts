@@ -18,8 +18,9 @@ export const contextMenuOperations = {
     this.canvas.holder.addEventListener('contextmenu', open, { signal: this.lifetime });
   },
 
-  showComponentMenu(event: MouseEvent): void {
-    openMenu(event, this.componentSelect.length > 0 ? this.selectionMenu : this.pageMenu);
+  /** At the pointer, or under a button, which also closes it again. */
+  showComponentMenu(place: MouseEvent | HTMLElement): void {
+    openMenu(place, this.componentSelect.length > 0 ? this.selectionMenu : this.pageMenu);
   },
 
   get selectionMenu(): MenuItem[] {
@@ -27,7 +28,7 @@ export const contextMenuOperations = {
   },
 
   get pageMenu(): MenuItem[] {
-    return [...pageItems(this), 'line', ...this.featureItems('page')];
+    return [...pageItems(this), 'line', ...panelItems(this), ...this.featureItems('page')];
   },
 } satisfies ThisType<EditorController>;
 
@@ -40,7 +41,6 @@ function selectionItems(editor: EditorController): MenuItem[] {
     { label: 'Copy', shortcut: ctrl('C'), run: () => edit.copyComponent() },
     { label: 'Copy Styles', shortcut: ctrl('SHIFT+C'), run: () => edit.copyStyles() },
     { label: 'Paste Styles', shortcut: ctrl('SHIFT+V'), run: () => edit.pasteStyles() },
-    ...editor.featureItems('selection'),
     'line',
     ...(editor.selectedItems.length > 1 ? [{ label: 'Group', shortcut: ctrl('G'), run: () => edit.groupComponents() }] : []),
     ...(editor.selectedItems.some(isGroup) ? [{ label: 'Ungroup', shortcut: ctrl('SHIFT+G'), run: () => edit.ungroupComponents() }] : []),
@@ -53,6 +53,8 @@ function selectionItems(editor: EditorController): MenuItem[] {
     { label: 'Send Backward', shortcut: ctrl('Dn'), run: () => edit.sendBackward() },
     { label: 'Bring Front', shortcut: ctrl('SHIFT+Up'), run: () => edit.sendFront() },
     { label: 'Send Back', shortcut: ctrl('SHIFT+Dn'), run: () => edit.sendBack() },
+    'line',
+    ...editor.featureItems('selection'),
   ];
 }
 
@@ -72,11 +74,17 @@ function alignmentItems({ editManager: edit }: EditorController): MenuItem[] {
 function pageItems(editor: EditorController): MenuItem[] {
   return [
     { label: 'Paste-in-place', run: () => editor.editManager.pasteComponent(true) },
-    { label: 'Undo', shortcut: ctrl('Z'), run: QZ_ChangeManager.execUndo },
-    { label: 'Redo', shortcut: ctrl('Y'), run: QZ_ChangeManager.execRedo },
+    { label: 'Undo', shortcut: ctrl('Z'), disabled: !editor.page?.undo.length, run: QZ_ChangeManager.execUndo },
+    { label: 'Redo', shortcut: ctrl('Y'), disabled: !editor.page?.redo.length, run: QZ_ChangeManager.execRedo },
     { label: 'Select all', shortcut: ctrl('A'), run: () => editor.selectAll() },
     unlockAll(editor),
   ];
+}
+
+function panelItems(editor: EditorController): MenuItem[] {
+  return editor.sidePanels
+    .flatMap(({ id, title, key }) => (key ? { label: title, shortcut: ctrl(key), run: () => editor.openNavBar(id) } : []))
+    .sort((one, other) => one.shortcut.localeCompare(other.shortcut));
 }
 
 const unlockAll = ({ editManager, page }: EditorController): MenuItem => ({

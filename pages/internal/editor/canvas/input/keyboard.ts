@@ -1,4 +1,5 @@
 import type { EditorController } from '../EditorController.ts';
+import { keyName } from './key-name.ts';
 import { canvasKeys } from './keys.ts';
 import { textInputs } from './shortcuts.ts';
 
@@ -32,18 +33,24 @@ export const keyboardOperations = {
     document.addEventListener('paste', (event) => this.paste(event), options);
     // Takes the keys when they belong to the canvas, and what the system pastes.
     const field = Object.assign(document.createElement('div'), { id: 'qzclipboard', tabIndex: 0, role: 'application', ariaLabel: 'Page' });
+    field.ariaDescription = 'Alt with the right or left arrow selects the next element, Enter opens it, and Tab goes on to its properties.';
     this.canvas.holder.prepend(field);
   },
 
   /** Another editor overrides this, and spreads `super.keys`. */
   get keys(): KeyTables {
     const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type)]);
-    return { ...canvasKeys, editing: { ...canvasKeys.editing, ...Object.fromEntries(drawing) } };
+    const panels = this.sidePanels.flatMap(({ id, key }) => (key ? [[`Ctrl+${key}`, () => this.openNavBar(id)]] : []));
+    return {
+      ...canvasKeys,
+      editing: { ...canvasKeys.editing, ...Object.fromEntries(drawing) },
+      always: { ...canvasKeys.always, ...Object.fromEntries(panels) },
+    };
   },
 
   pressKey(event: KeyboardEvent): void {
     if (event.defaultPrevented || isForControl(event)) return;
-    const name = nameOf(event);
+    const name = keyName(event);
     const inUse = this.keyTablesInUse;
     const all = [...this.activeFeatures.map(({ keys }) => keys), this.keys];
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
@@ -80,12 +87,4 @@ function isForControl({ target, ctrlKey, metaKey }: KeyboardEvent): boolean {
   if (ctrlKey || metaKey || !(target instanceof Element) || target.id === 'qzclipboard') return false;
   // A field that was left with Enter has lost the focus by now.
   return target.matches(`:focus-visible, ${textInputs}`);
-}
-
-/** As the tables have it; Shift counts for letters and named keys, which are the same without it. */
-function nameOf({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
-  // On a keyboard of another script the key's place tells the letter.
-  const name = key.length === 1 ? (/^Key(.)$/.exec(code)?.[1] ?? key).toLowerCase() : key;
-  const hasShift = shiftKey && /^([a-z]|..+)$/.test(name);
-  return `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${hasShift ? 'Shift+' : ''}${name}`;
 }

@@ -6,8 +6,6 @@ export const canvasKeys: KeyTables = {
   selection: {
     Delete: ({ editManager }) => editManager.deleteComponent(),
     Backspace: ({ editManager }) => editManager.deleteComponent(),
-    Tab: (editor) => editor.selectNext(1),
-    'Shift+Tab': (editor) => editor.selectNext(-1),
     Enter: (editor) => editor.openItem(editor.selectedItems[0]),
     ArrowLeft: (editor) => editor.nudge(-1, 0),
     ArrowRight: (editor) => editor.nudge(1, 0),
@@ -20,6 +18,9 @@ export const canvasKeys: KeyTables = {
   },
   editing: {
     Escape: (editor) => editor.leave(),
+    Enter: (editor) => editor.selectNext(1),
+    'Alt+ArrowRight': (editor) => editor.selectNext(1),
+    'Alt+ArrowLeft': (editor) => editor.selectNext(-1),
     'Ctrl+z': QZ_ChangeManager.execUndo,
     'Ctrl+y': QZ_ChangeManager.execRedo,
     'Ctrl+Shift+z': QZ_ChangeManager.execRedo,
@@ -39,7 +40,10 @@ export const canvasKeys: KeyTables = {
     'Ctrl+Shift+ArrowUp': ({ editManager }) => editManager.sendFront(),
     'Ctrl+Shift+ArrowDown': ({ editManager }) => editManager.sendBack(),
   },
-  viewing: {},
+  viewing: {
+    ArrowRight: (editor) => editor.turnPage(1),
+    ArrowLeft: (editor) => editor.turnPage(-1),
+  },
   always: {
     ' ': (editor) => editor.takeHand(),
     'Ctrl++': (editor) => editor.zoomPlus(editor.currentMousePosition),

@@ -36,6 +36,27 @@ export const addingOperations = {
     return component;
   },
 
+  /**
+   * As `createComponent`, for generators and toolbars: it starts with `values`, such as its picture and size, and is selected.
+   * With "new_noundo" the caller records the step.
+   */
+  async invokeComponent(
+    type: string,
+    mode: 'new' | 'new_noundo',
+    x: number,
+    y: number,
+    { values = {}, noselectcomp = false }: { readonly values?: object; readonly noselectcomp?: boolean } = {},
+  ): Promise<QZ_Component | null> {
+    const { page } = this;
+    const component = await this.newComponent(type);
+    if (!component || !this.EDITOR || page !== this.editManager.page) return null;
+    Object.assign(component, values);
+    this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
+    if (mode === 'new_noundo' && !component.GENONLY) QZ_ChangeManager.delLastUndo();
+    if (!noselectcomp) this.selectItems([component]);
+    return component;
+  },
+
   /** One that is on no page yet. */
   async newComponent(type: string): Promise<QZ_Component | null> {
     const kind = await loadKind(type).catch(reportError);

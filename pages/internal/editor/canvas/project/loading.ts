@@ -78,6 +78,14 @@ export const loadingOperations = {
     this.redraw();
   },
 
+  /** Goes to the next page that viewers are offered, with -1 to the one before. False when there is none. */
+  turnPage(step: 1 | -1): boolean {
+    const pages = QZ_PagePool.getPages().data.filter((page) => page === this.page || !(page.folder || page.navHide));
+    const next = this.page && pages[pages.indexOf(this.page) + step];
+    if (next) void this.viewPage(next);
+    return Boolean(next);
+  },
+
   showLoadedPages(): void {
     this.pageloaded = true;
     // Once the view has its place, only what lies near it is drawn.

@@ -11,6 +11,9 @@ const pictured: Record<string, readonly [source: string, isLoaded: string]> = {
   QZ_Illustration: ['SVGUrl', 'svgLoaded'],
 };
 
+/** Hears that a picture or a frame has loaded. */
+const arrivals = new EventTarget();
+
 /** What a window needs that makes pictures of pages and of saved components. */
 export const pictureOperations = {
   /** The components of the loaded pages that show a picture. */
@@ -21,6 +24,23 @@ export const pictureOperations = {
 
   checkImagesLoaded(): boolean {
     return this.getAllImages().every((component) => Reflect.get(component, pictured[component.NAME]?.[1] ?? ''));
+  },
+
+  /** A component says that its picture has loaded, or its frame: `embedLoaded`. */
+  checkLoaded(): void {
+    arrivals.dispatchEvent(new Event('load'));
+  },
+
+  /** Ends when the loaded pages show all their pictures and frames, or after `patience` milliseconds. */
+  async whenLoaded(patience = 10_000): Promise<void> {
+    const hasFrames = ({ childComponents }: QZ_Page) => childComponents.data.every((each) => Reflect.get(each, 'embedLoaded') !== false);
+    const over = AbortSignal.timeout(patience);
+    while (!over.aborted && !(this.checkImagesLoaded() && this.loadedPages.every(hasFrames))) {
+      await new Promise((resolve) => {
+        arrivals.addEventListener('load', resolve, { once: true, signal: over });
+        over.addEventListener('abort', resolve);
+      });
+    }
   },
 
   /** Fills a page with a document of saved components, which may name the part that the picture is to show. */

@@ -36,7 +36,7 @@ export const symbolOperations = {
   async readMasters(ids: readonly string[]): Promise<Map<string, Copy>> {
     const known = this.UPDATESYMBOLS_DATA;
     const missing = ids.filter((id) => !known.has(id));
-    const fetched = missing.length > 0 ? await this.store?.loadSymbols?.(missing).catch(() => []) : [];
+    const fetched = missing.length > 0 && !qz_main.OFFLINE ? await this.store?.loadSymbols?.(missing).catch(() => []) : [];
     for (const { id, data } of fetched ?? []) known.set(id, data);
     const masters = new Map<string, Copy>();
     for (const id of ids) {

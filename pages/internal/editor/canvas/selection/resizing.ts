@@ -39,6 +39,7 @@ export const resizingOperations = {
   startRotating(from: ScreenPoint): Gesture {
     const { x, y, width, height, angle } = this.selectionBox;
     const middle = { x: x + width / 2, y: y + height / 2 };
+    this.disableCropMode();
     const start = directionTo(this.canvas.toPage(from, this.SCALE), middle);
     return this.startChanging('grabbing', this.movableComponents, (event) => {
       const turned = angle + directionTo(this.canvas.toPage(event, this.SCALE), middle) - start;
@@ -47,6 +48,17 @@ export const resizingOperations = {
       return (component) => {
         component.angle = next;
       };
+    });
+  },
+
+  /** Turns the selected component on to the next quarter. */
+  rotateComponent(): void {
+    const { component, locked } = this.selectorResize.selector ?? {};
+    if (!component || locked || component.CANNOT_ROTATE || component.TRANSFORM || !this.editManager.page) return;
+    const next = [90, 180, 270].find((quarter) => quarter > component.angle) ?? 0;
+    if (next !== 0) this.disableCropMode();
+    QZ_ChangeManager.edit([component], () => {
+      component.angle = next;
     });
   },
 

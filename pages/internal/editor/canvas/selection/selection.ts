@@ -61,8 +61,10 @@ export const selectionOperations = {
   selectNext(step: 1 | -1): void {
     const items = this.selectableItems;
     const index = this.selectedItems.length === 1 ? items.indexOf(this.selectedItems[0] as Owner) : -1;
-    const next = items.at((index + step) % items.length);
-    if (next) this.selectItems([next]);
+    const next = items.at(index === -1 && step === -1 ? -1 : (index + step) % items.length);
+    if (!next) return;
+    this.selectItems([next]);
+    this.scrollToComponent(next);
   },
 
   /** The component itself or the group that stands for it; null when another group is being edited. */

@@ -11,6 +11,7 @@ import { QZ_PropUndo } from '../../model/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../../model/QZ_UndoDAO.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
+import { signOf } from '../input/key-name.ts';
 import { textKeys } from './text-keys.ts';
 import { itemsField, textField, type WritingField } from './writing-field.ts';
 
@@ -157,8 +158,8 @@ export class TextEditor {
   private press(event: KeyboardEvent): void {
     // An input method has its own use for these keys.
     if (event.isComposing) return;
-    const { key, code, ctrlKey, metaKey, shiftKey } = event;
-    const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`${shiftKey ? 'Shift+' : ''}${code}`] : undefined;
+    const { key, ctrlKey, metaKey, shiftKey } = event;
+    const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`${shiftKey ? 'Shift+' : ''}${signOf(event)}`] : undefined;
     const ends = key === 'Escape' || (key === 'Enter' && (this.component.HVALUES || this.field.matches('.kind-label')));
     if (!ends && !command) return;
     event.preventDefault();

@@ -1,3 +1,5 @@
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { SidePanel } from '../../features/Feature.ts';
 import type { EditorController } from '../EditorController.ts';
 import { writeAddress } from './address.ts';
 
@@ -5,6 +7,17 @@ import { writeAddress } from './address.ts';
 export const sidePanelOperations = {
   get sidebarShow(): boolean {
     return this.currentNavBarEditorShown !== '';
+  },
+
+  /** Those that the rail offers now. */
+  get sidePanels(): SidePanel[] {
+    return this.activeFeatures.flatMap(({ panel }) => (panel && (panel.isOffered?.(this) ?? true) ? panel : []));
+  },
+
+  /** The user asks for a panel. */
+  openNavBar(id: string): void {
+    if (this.projectObj) this.openNavBarContent(id);
+    else display_ActionIndicator('Project is loading, Please wait');
   },
 
   /** Opens a panel by the id of its button. */
@@ -30,6 +43,8 @@ export const sidePanelOperations = {
   /** A window that is loaded again shows the same page. */
   formAddressHash(): void {
     if (!this.view || !this.page) return;
-    writeAddress({ page: this.page.eid, sidebar: this.sidebarShow ? null : 'off' });
+    // Comments and documents fold the side only for a while.
+    const isShown = this.CURRENTMODE === 'comment' || this.CURRENTMODE === 'docs' ? this.LASTNAVBAR === 'show' : this.sidebarShow;
+    writeAddress({ page: this.page.eid, sidebar: isShown ? null : 'off' });
   },
 } satisfies ThisType<EditorController>;

@@ -53,6 +53,6 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
 
   private readonly moreButton = [
     html`<i class="qz-split"></i>`,
-    toolButton('More', 'dots', (event) => this.editor.showComponentMenu(event)),
+    toolButton('More', 'dots', ({ currentTarget }) => this.editor.showComponentMenu(currentTarget as HTMLElement)),
   ];
 }

@@ -1,5 +1,5 @@
 import type { Box } from '../../../common/utils/geometry.ts';
-import { numberBox, type Property } from '../../../common/widgets/controls.ts';
+import { numberBox, type Property, toolButton } from '../../../common/widgets/controls.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { fit } from '../../model/fit.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
@@ -39,6 +39,7 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
       !VRESIZE && numberBox('W', this.side('width'), { ...options, min: 1 }),
       !HRESIZE && numberBox('H', this.side('height'), { ...options, min: 1 }),
       !CANNOT_ROTATE && numberBox('Rotation', this.rotation, { ...options, icon: 'angle', unit: '°' }),
+      !CANNOT_ROTATE && !options.disabled && toolButton('Rotate by a quarter', 'rotate-clockwise', () => this.editor.rotateComponent()),
     ];
   }
 

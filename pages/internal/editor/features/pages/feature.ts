@@ -11,6 +11,7 @@ export const pages: Feature = {
     id: 'qzNavPagesBtn',
     title: 'Pages',
     icon: 'files',
+    key: '3',
     tools: controller.draw((pages) => pages.panelTools()),
     content: controller.draw((pages) => pages.panelContent()),
   },

@@ -30,6 +30,15 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
     </button>`;
   }
 
+  /** Opens the panel; what the user types next replaces the last search. */
+  focusSearch(): void {
+    this.editor.openNavBarContent('qzNavElementBtn');
+    this.editor.view?.renderNow();
+    const field = this.element.querySelector<HTMLInputElement>('input[type="search"]');
+    field?.focus();
+    field?.select();
+  }
+
   override renderNow(): void {
     this.view?.renderNow();
   }

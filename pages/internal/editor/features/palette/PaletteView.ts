@@ -8,6 +8,7 @@ import { openMenu } from '../../../common/widgets/menu.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import { panelSection } from '../../../common/widgets/section.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { ctrl } from '../../canvas/input/context-menu.ts';
 import { runGesture } from '../../canvas/input/run-gesture.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import type { ComponentList } from './ComponentList.ts';
@@ -39,7 +40,7 @@ export class PaletteView {
     render(
       html`<div class="qz-side-tools">
           ${categories.length > 1 ? dropDown('Category', category, Object.fromEntries(categories.map(({ id, name }) => [id, name]))) : nothing}
-          ${searchField('Search elements', search)}
+          ${searchField('Search elements', search, { shortcut: ctrl('K') })}
         </div>
         <div class="qz-scroll" @scroll=${keepPlace}>${this.content()}</div>`,
       this.element,

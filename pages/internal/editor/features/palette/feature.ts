@@ -10,10 +10,12 @@ export const palette: Feature = {
     id: 'qzNavElementBtn',
     title: 'Elements',
     icon: 'category',
+    key: '2',
     isOffered: (editor) => editor.isEditing,
     tools: controller.draw((list) => list.tools),
     content: controller.draw((list) => list.element),
   },
+  keys: { editing: { 'Ctrl+k': controller.run((list) => list.focusSearch()) } },
   menus: {
     selection: ({ EDITCOMPMODE }) => [
       !EDITCOMPMODE && { label: 'Save as Component', run: controller.run((list) => list.openAddComponentHandler()) },

@@ -1,4 +1,5 @@
 import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
+import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ComponentList } from './ComponentList.ts';
@@ -20,6 +21,8 @@ export const placementOperations = {
     const { offsetXPos, offsetYPos } = this.getViewportCenterOffsets();
     const middle = { offsetXPos: Math.round(offsetXPos - width / 2), offsetYPos: Math.round(offsetYPos - height / 2) };
     const place = this.findAvailableViewportSpace(middle, width, height) ?? middle;
+    // The keys move it from here, also when it was chosen by keyboard.
+    focusCanvas(this.editor.canvas.holder);
     add(place.offsetXPos, place.offsetYPos);
   },
 
