@@ -8,6 +8,7 @@ export const bannerOperations = {
   showOfflineBanner(): void {
     this.banner = 'offline';
     this.offlineSessionID.push(this.sessionID);
+    void this.editor.closeEditCompMode();
     this.editor.redraw();
   },
 

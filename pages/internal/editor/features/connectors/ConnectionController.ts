@@ -84,7 +84,9 @@ export class ConnectionController {
     connector.element.classList.add('editor-new-connector');
     editor.canvas.pages.append(connector.element);
     editor.closeQuickSettings();
+    editor.draggedComponents = page.groupManager.componentsOf([shape]);
     const finish = () => {
+      editor.draggedComponents = [];
       targets.remove();
       connector.element.remove();
       editor.openSetting(editor.selectedItems);
@@ -94,10 +96,10 @@ export class ConnectionController {
       move(event) {
         connector.endComp = targets.at(event);
       },
-      end: () => {
+      end: (isReset) => {
         finish();
         // A co-editor may have deleted a shape meanwhile.
-        if (!targets.isJoined || !isPresent(shape) || editor.page !== page) return;
+        if (isReset || !targets.isJoined || !isPresent(shape) || editor.page !== page) return;
         const added = this.newConnector(start, connector.endComp);
         added.setPoints(connector.points);
         editor.addComponent(added, page, true);
@@ -118,7 +120,7 @@ export class ConnectionController {
       targets.remove();
       changing[how]();
     };
-    return { ...changing, end: () => finish(targets.isJoined ? 'end' : 'cancel'), cancel: () => finish('cancel') };
+    return { ...changing, end: (isReset) => finish(targets.isJoined && !isReset ? 'end' : 'cancel'), cancel: () => finish('cancel') };
   }
 }
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import '../../../../styles/index.css';
 import { page as screen, userEvent } from 'vitest/browser';
 import type { Point } from '../../../common/utils/geometry.ts';
+import { releaseGesture } from '../../canvas/input/run-gesture.ts';
 import type { QZ_ArrowPath } from '../../components/paths/QZ_ArrowPath.ts';
 import type { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
 import { applyChange } from '../../model/apply-change.ts';
@@ -208,4 +209,15 @@ test('a free path gets and loses bends by its handles, and its copy has the same
   canvas.editor.selectItems([path]);
   await canvas.doubleClick(at(420, 200));
   expect(course(path)).toBe('300 100, 500 100');
+});
+
+test("a connector that a co-editor's change interrupts is not made", async () => {
+  canvas.editor.selectItems([first]);
+  await nextFrame();
+  for (const [index, point] of [at(222, 150), at(260, 200), at(450, 350)].entries())
+    canvas.send(index ? 'pointermove' : 'pointerdown', point, { buttons: 1 });
+  expect(canvas.editor.draggedComponents).toEqual([first]);
+  releaseGesture();
+  canvas.send('pointerup', at(450, 350));
+  expect([all(), canvas.editor.draggedComponents]).toEqual([[], []]);
 });
