@@ -6,10 +6,23 @@ import { change, places } from './changes.ts';
 const treeEntry = z.object({ eid: id, pageName: longText, parentPage: text, folder: flag, master: flag, masterPage: text, navHide: flag });
 export type TreeEntry = z.output<typeof treeEntry>;
 
+const length = z.number().nonnegative();
+
 /** The fields of every command that changes a project, by its name. The service numbers them and keeps them until they are saved. */
 export const editShapes = {
   changesync: z.object({ pageid: text, changeobj: change }),
   bgsync: z.object({ pageid: id, bgcolor: text.optional(), bgTransparentColor: text.optional(), pageoverride: flag, pagecolor: text }),
+  /** One record of size settings travels as two edits: the project and the page are saved apart. */
+  projectSize: z.object({ projectWidth: length, projectHeight: length, projectSizeType: text, projectAutoSize: flag }),
+  pageSize: z.object({
+    pageid: id,
+    pageID: id,
+    pageWidth: length,
+    pageHeight: length,
+    pageSizeType: text,
+    pageAutoSize: flag,
+    pageOverride: flag,
+  }),
   addPage: treeEntry.extend({ pind: z.int().optional() }),
   delPage: treeEntry,
   renamePage: treeEntry,

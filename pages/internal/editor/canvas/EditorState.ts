@@ -2,6 +2,7 @@ import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
 import type { Feature } from '../features/Feature.ts';
+import type { Grid } from '../features/grid/grids.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { Drafts } from '../store/Drafts.ts';
@@ -60,6 +61,8 @@ export class EditorState {
   page: QZ_Page | null = null;
   /** Sections of the project XML that other features read and write, by the name of their element in lower case. */
   readonly projectSections = new Map<string, string>();
+  /** What the project draws behind or over its pages. */
+  grid: Grid | null = null;
   /** What a new connector starts with. */
   lastConnectionProperties: Record<string, unknown> = {};
   /** The masters of changed symbols that this window has fetched, by the id of the symbol. */

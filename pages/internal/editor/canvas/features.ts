@@ -42,8 +42,6 @@ declare global {
   interface QZ_Main {
     fontController?: { addUsedFont(fontType: string, isGoogleFont: boolean): void };
 
-    gridController?: { readonly snapToGrid: boolean; readonly snapToComponents: boolean; readonly snapPos: number };
-
     hvoController?: { readonly thinking: boolean; readonly streamingReply: boolean };
 
     imageController?: { readonly fileUploadInProgress: boolean };

@@ -1,6 +1,8 @@
 import { EditorController } from '../canvas/EditorController.ts';
 import { connectors } from '../features/connectors/feature.ts';
+import { grid } from '../features/grid/feature.ts';
 import { notices } from '../features/notices/feature.ts';
+import { pageSetup } from '../features/page-setup/feature.ts';
 import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
 import { pencil } from '../features/pencil/feature.ts';
@@ -17,5 +19,7 @@ export const wireframing = defineEditor({
     notices,
     connectors,
     pencil,
+    pageSetup,
+    grid,
   ],
 });

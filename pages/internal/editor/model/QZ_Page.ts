@@ -32,6 +32,10 @@ export class QZ_Page {
 
   width = 0;
   height = 0;
+  /** The page has the size settings below, not those of the project. */
+  overrideSize = false;
+  /** "sizeless", "custom", or the name of a preset. */
+  sizeType = 'sizeless';
   overrideBackground = false;
   backgroundColor = '';
   autoResize = false;
@@ -57,6 +61,23 @@ export class QZ_Page {
   private readonly byEid = new Map<string, QZ_Component>();
   private readonly byCid = new Map<string, QZ_Component>();
   private layer: HTMLElement | null = null;
+
+  /** Its size under the names that the project has for the size of all pages. */
+  get origWidth(): number {
+    return this.width;
+  }
+
+  set origWidth(width: number) {
+    this.width = width;
+  }
+
+  get origHeight(): number {
+    return this.height;
+  }
+
+  set origHeight(height: number) {
+    this.height = height;
+  }
 
   getComponentByID(eid: string): QZ_Component | null {
     return this.byEid.get(eid) ?? null;

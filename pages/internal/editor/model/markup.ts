@@ -6,7 +6,7 @@ const own =
 
 /** What the HTML parser, four times as fast as the XML parser, would not give back as it came: other elements, and names with capitals. */
 const foreign = new RegExp(
-  `<(?!/?(?:${own})[\\s>])|\\s(?!(?:interactJson|startX|startY|endX|endY|overrideBackground|backgroundColor)=)[\\w:-]*[A-Z][\\w:-]*=["']`,
+  `<(?!/?(?:${own})[\\s>])|\\s(?!(?:interactJson|startX|startY|endX|endY|overrideSize|sizeType|overrideBackground|backgroundColor)=)[\\w:-]*[A-Z][\\w:-]*=["']`,
 );
 
 /** HTML knows no `<settings/>`: what follows would come to lie in it. */
@@ -27,6 +27,11 @@ export function writeAttributes(attributes: object): string {
   return Object.entries(attributes)
     .map(([name, value]) => ` ${name}="${hvoEscapeXMLAttr(String(value))}"`)
     .join('');
+}
+
+/** By names in lower case: texts that were once parsed as HTML have lost their capitals. */
+export function attributesOf(element: Element): Partial<Record<string, string>> {
+  return Object.fromEntries([...element.attributes].map(({ name, value }) => [name.toLowerCase(), value]));
 }
 
 /** An element as text that both parsers read alike. */

@@ -24,6 +24,7 @@ export function writePage(page: QZ_Page): string {
     ...{ type: page.NAME, eid: page.eid, w: page.width, h: page.height },
     ...{ overrideBackground: page.overrideBackground, backgroundColor: page.backgroundColor, autoresize: page.autoResize },
     ...{ folder: page.folder, navhide: page.navHide, masterpage: page.masterPage },
+    ...((page.overrideSize || page.sizeType !== 'sizeless') && { overrideSize: page.overrideSize, sizeType: page.sizeType }),
   };
   const { unread } = page;
   return [
@@ -42,6 +43,8 @@ function readAttribute(page: QZ_Page, name: string, value: string): void {
   else if (key === 'h') page.height = Number.parseFloat(value) || 0;
   else if (key === 'overridebackground') page.overrideBackground = value === 'true';
   else if (key === 'backgroundcolor') page.backgroundColor = value;
+  else if (key === 'overridesize') page.overrideSize = value === 'true';
+  else if (key === 'sizetype') page.sizeType = value;
   else if (key === 'autoresize') page.autoResize = value === 'true';
   else if (!toldByProject.has(key)) page.unread.attributes += writeAttributes({ [name]: value });
 }

@@ -1,6 +1,6 @@
 import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../common/utils/escaping.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { outerText, parseMarkup } from './markup.ts';
+import { attributesOf, outerText, parseMarkup } from './markup.ts';
 import { QZ_Page } from './QZ_Page.ts';
 import { QZ_PagePool } from './QZ_PagePool.ts';
 
@@ -79,10 +79,6 @@ function writePage({ eid, pageName, parentPage, masterPage, navHide, folder, upd
     .map(([name, value]) => (value ? attribute(name, value) : ''))
     .join('')}></page>`;
 }
-
-/** By names in lower case: texts that were once parsed as HTML have lost their capitals. */
-const attributesOf = (element: Element): Partial<Record<string, string>> =>
-  Object.fromEntries([...element.attributes].map(({ name, value }) => [name.toLowerCase(), value]));
 
 const attribute = (name: string, value: unknown) => ` ${name}="${hvoEscapeXMLAttr(String(value))}"`;
 

@@ -33,6 +33,8 @@ async function takePictures({ project, company, pages }: PictureRequest): Promis
   document.body.append(editor.canvas.holder);
   const store = new ServiceStore(project, company);
   await editor.openProject(store);
+  // It knows the colour of the pages.
+  await editor.use('gridController');
   for (const eid of pages) {
     const page = QZ_PagePool.getPage(eid);
     if (page) await store.savePicture(eid, await takePicture(editor, page));

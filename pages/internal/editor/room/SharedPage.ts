@@ -4,6 +4,7 @@ import type { Edit, EditFields, NumberedEdit } from '../../../../contract/rooms/
 import { applyChange } from '../model/apply-change.ts';
 import { loadKinds } from '../model/load-page.ts';
 import { parseMarkup } from '../model/markup.ts';
+import { takePageSize } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { spellOut } from '../model/spell-out.ts';
 import { changeBelowPreview } from '../model/step.ts';
@@ -43,6 +44,7 @@ export class SharedPage {
     try {
       if (!isPlainData(edit)) throw new TypeError(tooDeep);
       if (edit.cmd === 'bgsync' && !this.isOverwritten('background')) setBackground(this.page, edit);
+      if (edit.cmd === 'pageSize' && !this.isOverwritten('page size')) takePageSize(this.page, edit);
       if (edit.cmd !== 'changesync') return true;
       prepare?.(edit.changeobj);
       for (const change of spellOut(this.page, edit.changeobj)) await this.change(change);
@@ -57,6 +59,7 @@ export class SharedPage {
   async repeat(edits: readonly Edit[]): Promise<void> {
     for (const edit of edits) {
       if (edit.cmd === 'bgsync') setBackground(this.page, edit);
+      if (edit.cmd === 'pageSize') takePageSize(this.page, edit);
       if (edit.cmd === 'changesync') await applyChange(this.page, edit.changeobj);
     }
     this.restack();

@@ -1,6 +1,7 @@
 import type { Edit, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { OrderedList } from '../model/OrderedList.ts';
+import { takeProjectSize } from '../model/page-size.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { OwnEdits } from './OwnEdits.ts';
@@ -29,6 +30,7 @@ export class SharedTree {
     try {
       if (edit.cmd === 'changesync') this.rename(edit);
       if (edit.cmd === 'projectSection' && !this.own.overwrites('', `<${edit.section}>`)) this.editor.takeSection(edit.section, edit.xml);
+      if (edit.cmd === 'projectSize' && !this.own.overwrites('', 'page size')) takeProjectSize(this.editor.projectObj, edit);
       if (!('eid' in edit) || typeof edit.eid !== 'string') return;
       if (!this.own.overwrites('', edit.eid)) this.change(edit);
       this.order = reorder(this.order, reorderingOf(edit));
@@ -42,6 +44,7 @@ export class SharedTree {
   repeat(edits: readonly Edit[]): void {
     for (const edit of edits) {
       if ('eid' in edit) this.change(edit, false);
+      if (edit.cmd === 'projectSize') takeProjectSize(this.editor.projectObj, edit);
       if (edit.cmd === 'projectSection') this.editor.takeSection(edit.section, edit.xml);
     }
     this.sort();

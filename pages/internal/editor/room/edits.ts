@@ -3,6 +3,7 @@ import { documentOf } from '../../../../contract/rooms/document-of.ts';
 import type { Edit, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
 import { isTransientChange } from '../../../../contract/rooms/transient.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import type { SizeRecord } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { NewEdit } from './OwnEdits.ts';
@@ -46,6 +47,14 @@ export const editOperations = {
   /** `bgcolor` is the project's colour, `pagecolor` that of the page, which holds when `pageoverride` is set. */
   bgSync(bgcolor: string, pageid: string, pageoverride: boolean, pagecolor: string, bgTransparentColor: string): void {
     if (this.isSharing) this.share({ cmd: 'bgsync', bgcolor, pageid, pageoverride, pagecolor, bgTransparentColor });
+  },
+
+  /** `of` names the settings that have changed, so that the others do not overwrite what a co-editor changes meanwhile. */
+  pagesizeSync(record: SizeRecord, of = { project: true, page: true }): void {
+    if (!this.isSharing) return;
+    const { projectWidth, projectHeight, projectSizeType, projectAutoSize, ...page } = record;
+    if (of.project) this.share({ cmd: 'projectSize', projectWidth, projectHeight, projectSizeType, projectAutoSize });
+    if (of.page) this.share({ cmd: 'pageSize', pageid: page.pageID, ...page });
   },
 
   /** Whether what happens in this window concerns others at all. */
@@ -103,6 +112,8 @@ export const editReceivers = {
     if (!isTransientChange(edit.changeobj?.type)) takeEdit(room, edit as never, name);
   },
   bgsync: takeEdit,
+  projectSize: takeEdit,
+  pageSize: takeEdit,
   addPage: takeEdit,
   delPage: takeEdit,
   renamePage: takeEdit,

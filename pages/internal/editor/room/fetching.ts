@@ -86,6 +86,8 @@ export const fetchingOperations = {
     QZ_PagePool.setPages(new OrderedList(pages));
     QZ_PagePool.mapPages();
     this.leaveDeletedPage();
+    editor.followMasters();
+    editor.resizePage();
     editor.redraw();
   },
 

@@ -72,6 +72,8 @@ export const followingOperations = {
     tree.take(edit);
     qz_main.pageController?.setGridChanged();
     this.leaveDeletedPage();
+    editor.followMasters();
+    if (edit.cmd === 'projectSize') editor.resizePage();
     editor.redraw();
   },
 
@@ -118,7 +120,7 @@ export const followingOperations = {
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
     // Whoever saves also saves what the others have done.
     page.changed = true;
-    if (edit.cmd === 'bgsync') this.editor.resizePage();
+    if (edit.cmd === 'bgsync' || edit.cmd === 'pageSize') this.editor.resizePage();
   },
 
   /** Whether an edit changes the text that the user is writing, which will take its place. */

@@ -14,6 +14,7 @@ export const treeFields = {
 export function writesOf(edit: NewEdit): ReadonlySet<string> {
   if (edit.cmd === 'changesync') return new Set(writesOfChange(edit.changeobj));
   if (edit.cmd === 'bgsync') return new Set(['background']);
+  if (edit.cmd === 'projectSize' || edit.cmd === 'pageSize') return new Set(['page size']);
   if (edit.cmd === 'projectSection') return new Set([`<${edit.section}>`]);
   if (edit.cmd === 'replaced') return new Set();
   if (edit.cmd === 'delPage') return new Set([edit.eid]);

@@ -2,8 +2,10 @@ import { withOperations } from '../../../common/with-operations.ts';
 import { aligningOperations } from './aligning.ts';
 import { copyingOperations } from './copying.ts';
 import { EditState } from './EditState.ts';
+import { embedOperations } from './embed-code.ts';
 import { groupingOperations } from './grouping.ts';
 import { lockingOperations } from './locking.ts';
+import { pageSizeOperations } from './page-size.ts';
 import { repeatingOperations } from './repeating.ts';
 import { stackingOperations } from './stacking.ts';
 import { stylingOperations } from './styling.ts';
@@ -18,4 +20,6 @@ export class EditManager extends withOperations(
   aligningOperations,
   lockingOperations,
   stylingOperations,
+  pageSizeOperations,
+  embedOperations,
 ) {}

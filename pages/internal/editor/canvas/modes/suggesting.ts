@@ -25,7 +25,7 @@ export const suggestingOperations = {
     await this.switchMode();
     await this.saveProject();
     if (qz_main.SUGGESTMODE) return;
-    const look = { autoResize: true, overrideBackground: true, backgroundColor: 'transparent' };
+    const look = { overrideSize: true, autoResize: true, overrideBackground: true, backgroundColor: 'transparent' };
     const page = Object.assign(new QZ_Page(), { eid: guidGenerator(), loaded: true }, look);
     Object.assign(this, { EDITCOMPMODE: true, EDITCOMPLASTPAGE: this.page, editCompPage: page });
     this.setSuggestMode();

@@ -3,6 +3,7 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { loadKind } from '../../components/base/kinds.ts';
 import { readCopy } from '../../model/copy-document.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -87,7 +88,7 @@ export const addingOperations = {
   /** Where a new component goes on the visible part of the page. */
   getInitialPlacement(): { x: number; y: number } {
     const { width, height } = this.pageSize;
-    if (this.projectObj?.sizeType === 'sizeless') return { x: 100, y: 100 };
+    if (sizeSettingsOf(this.page, this.projectObj).sizeType === 'sizeless') return { x: 100, y: 100 };
     return { x: width < 100 ? width / 2 : 100, y: height < 100 ? height / 2 : 100 };
   },
 

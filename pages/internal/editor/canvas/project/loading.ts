@@ -132,6 +132,14 @@ export const loadingOperations = {
     return [...chain].slice(1);
   },
 
+  /** Shows the open page again when other masters lie beneath it than before. */
+  followMasters(): void {
+    const { page, loadedPages } = this;
+    const pages = page ? [page, ...this.mastersOf(page)] : [];
+    const isSame = pages.length === loadedPages.length && pages.every((each, index) => each === loadedPages[index]);
+    if (page && !isSame) void this.viewPage(page, true);
+  },
+
   /** Forgets the master of the open page when it was deleted. */
   setMasterPage(): void {
     if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';

@@ -1,4 +1,5 @@
 import type { Box, Point } from '../../../common/utils/geometry.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -29,14 +30,14 @@ export const canvasOperations = {
   /** In page units. A page without a fixed size grows with its content. */
   get pageSize(): { readonly width: number; readonly height: number } {
     const { page, projectObj, smallestPage } = this;
-    const width = page?.width || projectObj?.origWidth || 0;
-    const height = page?.height || projectObj?.origHeight || 0;
-    const isFixed = width > 0 && height > 0 && projectObj?.sizeType !== 'sizeless' && !page?.autoResize;
-    if (isFixed || !page) return { width: width || smallestPage.width, height: height || smallestPage.height };
+    const { sizeType, origWidth, origHeight, autoResize } = sizeSettingsOf(page, projectObj);
+    const least = sizeType === 'sizeless' ? smallestPage : { width: origWidth, height: origHeight };
+    if (!page || (sizeType !== 'sizeless' && !autoResize)) return least;
+    const room = sizeType === 'sizeless' ? roomBeside : 0;
     const content = contentBox(page);
     return {
-      width: Math.max(smallestPage.width, width, content.x + content.width + roomBeside),
-      height: Math.max(smallestPage.height, height, content.y + content.height + roomBeside),
+      width: Math.max(least.width, content.x + content.width + room),
+      height: Math.max(least.height, content.y + content.height + room),
     };
   },
 
@@ -45,10 +46,10 @@ export const canvasOperations = {
     return { x: Math.max(0, x), y: Math.max(0, y) };
   },
 
-  /** Of the open page, when it has one of its own. */
+  /** The open page has its own, or that of the project. */
   changeBackgroundColor(): void {
     const { page } = this;
-    this.canvas.pages.style.background = page?.overrideBackground ? page.backgroundColor : '';
+    this.canvas.pages.style.background = page?.overrideBackground ? page.backgroundColor : (qz_main.gridController?.backgroundColor ?? '');
   },
 
   /** Lays the components above each other in the order that the page keeps. */

@@ -1,0 +1,66 @@
+import { html, nothing } from 'lit';
+import { IsMacPlatform } from '../../../common/utils/platform.ts';
+import { checkBox, choice, colorBox, dropDown, numberBox, type Property } from '../../../common/widgets/controls.ts';
+import { openSettings, settingsGroup } from '../../window/settings-dialog.ts';
+import type { GridController } from './GridController.ts';
+import { type Grid, gridOf } from './grids.ts';
+
+const gridTypes = { none: 'None', mesh: 'Mesh', columns: 'Columns' };
+const meshTypes = { line: 'Lines', dotted: 'Dots' };
+const snapTypes = { snapcomponents: 'Snap to components', snapgrid: 'Snap to grid', snapoff: 'No snapping' };
+
+/** Every change shows on the page at once, and is saved. */
+export function openGridDialog(grids: GridController): Promise<void> {
+  // What was set for one type is still there after a look at another.
+  let values = {};
+  return openSettings('Grid and snapping', (redraw) => {
+    const { grid } = grids.editor;
+    const change = (changes: object) => {
+      values = { ...values, ...grids.editor.grid, ...changes };
+      grids.saveGrid(gridOf(values));
+      redraw();
+    };
+    const snap = (type = grids.snapType, step = grids.snapPos) => {
+      grids.setSnapping(type, step);
+      redraw();
+    };
+    const type = {
+      value: grid?.type === '960' ? 'columns' : (grid?.type ?? 'none'),
+      write: (name: string) => change({ type: name === 'columns' ? '960' : name }),
+    };
+    const step = { value: grids.snapPos, write: (value: number) => snap(undefined, value) };
+    return [
+      settingsGroup('Grid', [choice<string>('Grid', type, gridTypes), grid ? gridControls(grid, change) : nothing]),
+      settingsGroup('Snapping', [
+        dropDown('Snapping', { value: grids.snapType, write: snap }, snapTypes),
+        grids.snapToGrid ? numberBox('Step', step, { min: 1, max: 1000, decimals: 0, unit: 'px' }) : nothing,
+        html`<p class="qz-quiet is-wide">${snapHint(grids)}</p>`,
+      ]),
+    ];
+  });
+}
+
+function gridControls(grid: Grid, change: (changes: object) => void): unknown[] {
+  const field = <Value>(name: string, value: Value): Property<Value> => ({ value, write: (given) => change({ [name]: given }) });
+  const pixels = { min: 1, max: 1000, decimals: 0, unit: 'px' };
+  const own =
+    grid.type === 'mesh'
+      ? [
+          dropDown('Mesh type', field('meshType', grid.meshType), meshTypes),
+          numberBox('Size', field('size', grid.size), pixels),
+          colorBox('Line colour', field('lineColor', grid.lineColor), { width: 'wide' }),
+        ]
+      : [
+          numberBox('Column', field('columnSize', grid.columnSize), pixels),
+          numberBox('Gutter', field('gutterSize', grid.gutterSize), { ...pixels, min: 0 }),
+          colorBox('Column colour', field('columnColor', grid.columnColor), { width: 'wide' }),
+        ];
+  const over = { value: grid.position === 'over', write: (isOver: boolean) => change({ position: isOver ? 'over' : 'behind' }) };
+  return [own, checkBox('Show in viewer', field('showInViewer', grid.showInViewer)), checkBox('Over components', over)];
+}
+
+function snapHint({ snapToGrid, snapToComponents }: GridController): string {
+  const hint = `Hold ${IsMacPlatform() ? 'Option' : 'Alt'} to place freely`;
+  if (snapToGrid) return `Snaps to page grid. ${hint}`;
+  return snapToComponents ? `Snaps to other comps. ${hint}` : 'Components will not snap when moved or resized';
+}
