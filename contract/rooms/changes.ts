@@ -39,7 +39,8 @@ const drawStroke = z.object({
 
 /** The fields of every change that co-editors of a page send each other, by its type. */
 export const changeShapes = {
-  propSingle: property.extend({ propValue: z.unknown().optional(), action }),
+  /** `patch` is an addition: what has changed within a JSON text, for those who merge it. */
+  propSingle: property.extend({ propValue: z.unknown().optional(), action, patch: longText.optional() }),
   propArray: property.extend({ propValue: z.array(z.unknown()).readonly(), arrayType: text }),
   propObject: property.extend({ propValue: anyObject, action }),
   /** The fields of the group that have changed. */

@@ -33,11 +33,12 @@ export abstract class PropertyStore {
   abstract get current(): PropertyStore | null;
 
   /** The record that tells co-editors the present value of a property. */
-  abstract changeOf(name: string): Change;
+  abstract changeOf(name: string, before?: unknown): Change;
 
-  share(name: string): void {
+  /** `before` is the value that co-editors still have. */
+  share(name: string, before?: unknown): void {
     const page = openPage();
-    if (page) services().rtc?.changeSync(this.changeOf(name), page);
+    if (page) services().rtc?.changeSync(this.changeOf(name, before), page);
   }
 
   /** What assigning a field does: an edit under way records it. */

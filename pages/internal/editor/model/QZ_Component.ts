@@ -87,12 +87,18 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly plainText?: string;
   /** Only what it draws with `pointer-events` takes the pointer, not its box. */
   declare readonly POINTSELECT?: boolean;
+  /** Properties that hold a JSON text in which the changes of several people are merged; undo takes back one's own alone. */
+  declare readonly mergedTexts?: readonly string[];
+  /** Keys within these whose lists of texts, such as the names of voters, are merged too. */
+  declare readonly mergedSets?: readonly string[];
   /** It is a path through way points; one that joins two components. */
   declare readonly LINE_PATH?: boolean;
   declare readonly CONNECTOR?: boolean;
 
   /** The user is about to place it: it takes what depends on who does so. */
   prepare?(): void;
+  /** It is a copy: what has ids within it takes new ones. */
+  renewOwnIds?(): void;
   /** Handles of its own. Of a line they take the place of those at its ends. */
   handles?(): readonly Handle[];
   /** For a picture with empty parts: whether it shows something within `reach` of a point of the page. Pointer and connectors meet that. */

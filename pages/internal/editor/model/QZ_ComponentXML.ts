@@ -1,5 +1,6 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import { readComponent, type Unread, writeComponent } from './component-element.ts';
+import { isMerged, withPatch } from './merge.ts';
 import { PropertyStore } from './PropertyStore.ts';
 import { getArrayType } from './property-element.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
@@ -29,8 +30,9 @@ export class QZ_ComponentXML extends PropertyStore {
       QZ_ChangeManager.edit([this.component], () => this.write(name, value));
       return;
     }
+    const before = this.settings.properties[name];
     this.setProperty(name, value);
-    if (share) this.share(name);
+    if (share) this.share(name, before);
   }
 
   /** Like `addPropSingle`. The type of the items is read from them. */
@@ -48,8 +50,8 @@ export class QZ_ComponentXML extends PropertyStore {
     this.component.render(name);
   }
 
-  override share(name: string): void {
-    if (!this.component.GENONLY) super.share(name);
+  override share(name: string, before?: unknown): void {
+    if (!this.component.GENONLY) super.share(name, before);
   }
 
   /** Takes over a stored element. What it lacks or has broken keeps its present value. */
@@ -63,12 +65,13 @@ export class QZ_ComponentXML extends PropertyStore {
     return writeComponent(this.component, this.unread);
   }
 
-  changeOf(propName: string): Change<'propSingle' | 'propArray' | 'propObject'> {
+  changeOf(propName: string, before?: unknown): Change<'propSingle' | 'propArray' | 'propObject'> {
     const { eid, cid } = this.component;
     const propValue = this.settings.properties[propName];
     const change = { eid, cid, propName, action: QZ_ChangeManager.getAction() };
     if (Array.isArray(propValue)) return { type: 'propArray', eid, cid, propName, propValue, arrayType: getArrayType(propValue) };
     if (typeof propValue === 'object' && propValue) return { type: 'propObject', ...change, propValue };
-    return { type: 'propSingle', ...change, propValue };
+    const single = { type: 'propSingle', ...change, propValue } as const;
+    return isMerged(this.component, propName) ? withPatch(single, before, this.component.mergedSets) : single;
   }
 }

@@ -1,3 +1,4 @@
+import { mergeTexts, setsOf } from './merge.ts';
 import type { Owner } from './PropertyStore.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
@@ -7,9 +8,16 @@ export class QZ_PropUndo implements QZ_UndoDAO {
     readonly obj: Owner,
     readonly name: string,
     readonly val: unknown,
+    /** Of a merged text, what the step has made of it: only that difference is taken back. */
+    private readonly written?: string,
   ) {}
 
   undoChange(): void {
-    this.obj.e2xml.current?.write(this.name, this.val);
+    const { obj, name, val, written } = this;
+    const store = obj.e2xml.current;
+    store?.write(
+      name,
+      written === undefined ? val : mergeTexts(written, String(val), String(store.settings.properties[name]), setsOf(obj)),
+    );
   }
 }

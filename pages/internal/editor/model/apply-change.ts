@@ -1,17 +1,21 @@
 import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
 import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
+import { isMerged, valueAfter } from './merge.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { spellOut } from './spell-out.ts';
 import { toFormOf } from './values.ts';
 
-type Appliers = { [Type in keyof ChangeFields]?: (page: QZ_Page, change: ChangeFields[Type]) => void | Promise<void> };
+type Appliers = { [Type in keyof ChangeFields]?: (page: QZ_Page, change: Change<Type>) => void | Promise<void> };
 
-const applyProperty = (page: QZ_Page, { eid, cid, propName, propValue }: ChangeFields['propSingle' | 'propArray' | 'propObject']) => {
+const applyProperty = (page: QZ_Page, change: Change<'propSingle' | 'propArray' | 'propObject'>) => {
+  const { eid, cid, propName } = change;
   if (typeof propName !== 'string') throw new TypeError('The name of a property is no text');
   const component = page.getComponentByCID(cid) ?? page.getComponentByID(eid);
-  const value = component && toFormOf(Reflect.get(component.defaults, propName), propValue);
-  if (value !== undefined) component?.e2xml.setProperty(propName, value);
+  if (!component) return;
+  const given = isMerged(component, propName) ? valueAfter(change, component.e2xml.settings.properties[propName]) : change.propValue;
+  const value = toFormOf(Reflect.get(component.defaults, propName), given);
+  if (value !== undefined) component.e2xml.setProperty(propName, value);
 };
 
 /** How a co-editor's change reaches the model: with no undo entry, and without being sent on. A new type of change adds a line. */

@@ -16,6 +16,7 @@ export function renewIds(component: QZ_Component, ids: NewIds): void {
   component.eid = newId(component.eid, ids);
   component.cid = newId(component.cid, ids);
   if (component.lid) component.lid = newId(component.lid, ids);
+  component.renewOwnIds?.();
 }
 
 /** Where a copied item refers to another one, as a connector does, its copy refers to the copy of that. */

@@ -34,7 +34,7 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
 
   for (const entry of entries) {
     if (entry instanceof QZ_PropUndo && (isGroup(entry.obj) || (entry.obj.onPage && before.get(entry.obj) !== -1)))
-      entry.obj.e2xml.share(entry.name);
+      entry.obj.e2xml.share(entry.name, entry.val);
   }
   for (const entry of entries) {
     if (entry instanceof QZ_PropUndo && isGroup(entry.obj) && entry.name === 'symbolid' && !entry.obj.symbolid)

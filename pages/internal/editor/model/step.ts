@@ -1,3 +1,4 @@
+import { isMerged } from './merge.ts';
 import type { Owner, PropertyStore } from './PropertyStore.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
@@ -27,7 +28,7 @@ export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void
     work();
   } finally {
     step = null;
-    finish(own.entries.filter(hasChanged));
+    finish(own.entries.filter(hasChanged).map(withWritten));
   }
 }
 
@@ -51,6 +52,11 @@ export function changeBelowPreview(obj: Owner | null, name: string, value: unkno
   return true;
 }
 
+/** The value that a property has apart from a preview. */
+export function valueBelowPreview(obj: Owner, name: string): unknown {
+  return previewed.find((entry) => entry.obj === obj && entry.name === name)?.val ?? obj.e2xml.settings.properties[name];
+}
+
 /** Adds an entry to the step under way, if there is one. */
 export function joinStep(entry: QZ_UndoDAO): boolean {
   step?.entries.push(entry);
@@ -68,4 +74,10 @@ export function noteProperty(store: PropertyStore, name: string, value: unknown)
 
 function hasChanged(entry: QZ_UndoDAO): boolean {
   return !(entry instanceof QZ_PropUndo) || !isSame(entry.obj.e2xml.settings.properties[entry.name], entry.val);
+}
+
+function withWritten(entry: QZ_UndoDAO): QZ_UndoDAO {
+  if (!(entry instanceof QZ_PropUndo) || !isMerged(entry.obj, entry.name)) return entry;
+  const { obj, name, val } = entry;
+  return new QZ_PropUndo(obj, name, val, String(obj.e2xml.settings.properties[name]));
 }

@@ -4,10 +4,11 @@ import type { Edit, EditFields, NumberedEdit } from '../../../../contract/rooms/
 import { applyChange } from '../model/apply-change.ts';
 import { loadKinds } from '../model/load-page.ts';
 import { parseMarkup } from '../model/markup.ts';
+import { isMerged, valueAfter, valueAfterCrossing } from '../model/merge.ts';
 import { takePageSize } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { spellOut } from '../model/spell-out.ts';
-import { changeBelowPreview } from '../model/step.ts';
+import { changeBelowPreview, valueBelowPreview } from '../model/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
 import { passOver, tooDeep } from './pass-over.ts';
 import { type Reordering, reorder } from './reorder.ts';
@@ -67,6 +68,7 @@ export class SharedPage {
 
   private async change(change: Change): Promise<void> {
     if (change.type === 'undoChange') await loadKindsOf(change);
+    if (isProperty(change) && this.merge(change)) return;
     const rest = withoutOverwritten(change, (name) => this.isOverwritten(name));
     if (rest && isProperty(rest) && changeBelowPreview(this.page.getComponentByCID(rest.cid), rest.propName, rest.propValue)) return;
     if (rest && rest.type !== 'restackComponents') await applyChange(this.page, rest);
@@ -77,12 +79,27 @@ export class SharedPage {
     this.restack();
   }
 
+  /** In a merged text an older change is not passed over: what this window has done since is done again after it. */
+  private merge(change: Change<'propSingle' | 'propArray' | 'propObject'>): boolean {
+    const { cid, propName } = change;
+    const component = this.page.getComponentByCID(cid);
+    if (!component || !isMerged(component, propName) || this.isOverwritten(cid)) return false;
+    if (typeof change.propValue !== 'string') throw new TypeError(`${propName} is no text`);
+    const own = this.ownProperties().filter((each) => each.cid === cid && each.propName === propName);
+    const value = valueAfterCrossing(change, own, valueBelowPreview(component, propName));
+    if (!changeBelowPreview(component, propName, value)) component.e2xml.setProperty(propName, value);
+    return true;
+  }
+
+  private ownProperties() {
+    return this.own.of(this.page.eid).flatMap((edit) => (edit.cmd === 'changesync' && isProperty(edit.changeobj) ? edit.changeobj : []));
+  }
+
   /** New copies from others lack what this window has written since. */
   private writeAgain(cids: ReadonlySet<string>): void {
-    for (const edit of this.own.of(this.page.eid)) {
-      if (edit.cmd !== 'changesync' || !isProperty(edit.changeobj) || !cids.has(edit.changeobj.cid)) continue;
-      const { cid, propName, propValue } = edit.changeobj;
-      this.page.getComponentByCID(cid)?.e2xml.setProperty(propName, propValue);
+    for (const change of this.ownProperties().filter(({ cid }) => cids.has(cid))) {
+      const store = this.page.getComponentByCID(change.cid)?.e2xml;
+      store?.setProperty(change.propName, valueAfter(change, store.settings.properties[change.propName]));
     }
   }
 

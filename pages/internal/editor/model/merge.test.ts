@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { mergeTexts, valueAfter } from './merge.ts';
+
+const list = (ids: string, texts: Record<string, string> = {}) => [...ids].map((id) => ({ id, text: texts[id] ?? '' }));
+const rows = (ids: string, texts?: Record<string, string>) => ids.split(' ').map((row) => list(row, texts));
+
+test.each<[string, base: unknown, earlier: unknown, later: unknown, merged: unknown]>([
+  ['other keys', { a: 1, b: { c: 1, d: 1 } }, { a: 2, b: { c: 2, d: 1 } }, { a: 1, b: { c: 1 } }, { a: 2, b: { c: 2 } }],
+  ['the same field', { a: 1 }, { a: 2 }, { a: 3 }, { a: 3 }],
+  ['two new items', list('ab'), list('axb'), list('aby'), list('axby')],
+  ['two first items', [], list('x'), list('y'), list('yx')],
+  ['an edit and a move', list('abc'), list('abc', { a: 'A' }), list('bca'), list('bca', { a: 'A' })],
+  ['a new item and a move', list('abcd'), list('abxcd'), list('bcda'), list('bxcda')],
+  ['an edit of what is gone', list('ab'), list('b'), list('ab', { a: 'A' }), list('b')],
+  ['a move of what is gone', list('abc'), list('bc'), list('bca'), list('bc')],
+  ['a new item after one that is gone', list('abc'), list('ac'), list('abxc'), list('acx')],
+  ['a cell, and the first column gone', rows('ab cd'), rows('b d'), rows('ab cd', { d: 'D' }), rows('b d', { d: 'D' })],
+  ['a cell, and its column moved', rows('ab cd'), rows('ab cd', { c: 'C' }), rows('ba dc'), rows('ba dc', { c: 'C' })],
+  ['a cell, and a row above it', rows('ab cd'), rows('ab xy cd'), rows('ab cd', { c: 'C' }), rows('ab xy cd', { c: 'C' })],
+  ['lists without ids', { at: [1, 2] }, { at: [3, 2] }, { at: [1, 4] }, { at: [1, 4] }],
+  ['votes', { voters: ['ada'] }, { voters: ['ada', 'bo'] }, { voters: ['cy'] }, { voters: ['cy', 'bo'] }],
+])('merges %s', (_, ...values) => {
+  const [base, earlier, later, merged] = values.map((value) => JSON.stringify(value)) as [string, string, string, string];
+  expect(mergeTexts(base, later, earlier, ['voters'])).toBe(merged);
+});
+
+test.each(['broken', '{"keys":7}', 'null'])('with the patch %s the whole text holds', (patch) => {
+  const change = { type: 'propSingle', eid: '', cid: '', propName: 'data', propValue: '{"a":2}', patch } as const;
+  expect(valueAfter(change, '{"a":1}')).toBe('{"a":2}');
+});

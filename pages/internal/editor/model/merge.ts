@@ -1,0 +1,85 @@
+import type { Change } from '../../../../contract/rooms/changes.ts';
+import type { Owner } from './PropertyStore.ts';
+import { applyPatch, patchBetween } from './patch.ts';
+import { isSame } from './values.ts';
+
+type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
+
+/** Whether the property is a JSON text that several people may change at once: the kind lists it in `mergedTexts`. */
+export const isMerged = (owner: Owner, name: string): boolean => 'mergedTexts' in owner && owner.mergedTexts?.includes(name) === true;
+
+/** `current` with what was changed from `base` to `changed`; on the same field `changed` wins. So it does where a text is no JSON. */
+export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[]): string {
+  return current === base ? changed : patchedText(current, patchText(base, changed, sets), changed);
+}
+
+/** The keys under which the kind keeps lists of texts that are merged too. */
+export const setsOf = (owner: Owner): readonly string[] | undefined => ('mergedSets' in owner ? owner.mergedSets : undefined);
+
+/** The text that each change was made to, or last applied to. */
+const bases = new WeakMap<PropertyChange, unknown>();
+
+/** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed. */
+export function withPatch(change: PropertyChange, before: unknown, sets?: readonly string[]): PropertyChange {
+  const patch = patchText(before, change.propValue, sets);
+  const record = patch === undefined ? change : { ...change, patch };
+  bases.set(record, before);
+  return record;
+}
+
+/** What a change makes of the present value of its property. */
+export function valueAfter(change: PropertyChange, value: unknown): unknown {
+  bases.set(change, value);
+  const patch = change.type === 'propSingle' ? change.patch : undefined;
+  return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue));
+}
+
+/** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */
+export function valueAfterCrossing(change: PropertyChange, own: readonly PropertyChange[], value: unknown): unknown {
+  const [first] = own;
+  const agreed = first && bases.has(first) ? bases.get(first) : value;
+  return [change, ...own].reduce((value, each) => valueAfter(each, value), agreed);
+}
+
+/** The last texts with their values, which nobody may change: a large document is not parsed again for each small edit. */
+const recent: { readonly text: string; readonly value: unknown }[] = [];
+
+/** Nothing for what is no JSON. */
+export function readJSON(text: unknown): unknown {
+  if (typeof text !== 'string') return undefined;
+  const known = recent.find((each) => each.text === text);
+  if (known) return known.value;
+  try {
+    const value: unknown = JSON.parse(text);
+    writeJSON(value, text);
+    return value;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Whoever has a quicker way to the text hands it in. */
+export function writeJSON(value: unknown, text = JSON.stringify(value)): string {
+  recent.unshift({ text, value });
+  recent.splice(4);
+  return text;
+}
+
+function patchText(before: unknown, after: unknown, sets?: readonly string[]): string | undefined {
+  const [old, now] = [readJSON(before), readJSON(after)];
+  if (old === undefined || now === undefined) return undefined;
+  return JSON.stringify(patchBetween(old, now, sets) ?? { keys: [] });
+}
+
+function patchedText(text: unknown, patch: string | undefined, whole: string): string {
+  const value = readJSON(text);
+  if (value === undefined || patch === undefined) return whole;
+  try {
+    const next = applyPatch(value, JSON.parse(patch));
+    const written = writeJSON(next);
+    // Where nothing has crossed, all windows keep the very same text.
+    return written === whole || isSame(next, readJSON(whole)) ? whole : written;
+  } catch {
+    return whole;
+  }
+}
