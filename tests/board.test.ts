@@ -1,0 +1,91 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { openDashboard } from './harness/open-dashboard.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
+
+const kinds = (board: Page) => board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
+const tool = (board: Page, name: string) => board.getByRole('toolbar', { name: 'Board tools' }).getByRole('button', { name }).click();
+
+test('a new board is drawn on, saves itself, shows on the dashboard and opens as it was left', async () => {
+  const app = await startApplication();
+  const dashboard = await openDashboard(app, await (await app.service()).signUp('ada@example.com'));
+  await dashboard.getByRole('button', { name: 'New board' }).click();
+  let board = await openedBoard(app);
+  await tool(board, 'Stationery');
+  await board.getByRole('button', { name: 'Heading 2' }).click();
+  await write(board, 'What we heard');
+  for (const [color, text] of Object.entries({ Yellow: 'Guest checkout first', Blue: 'Delivery dates matter' })) {
+    await tool(board, 'Stationery');
+    await show(board, 'stationery');
+    await board.getByRole('button', { name: `${color} note` }).click();
+    await write(board, text);
+  }
+  await board.keyboard.press('Control+2');
+  await board.getByRole('searchbox').waitFor();
+  await show(board, 'anything');
+  await board.keyboard.type('rhombus\n');
+  await expect.poll(() => kinds(board)).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_Rhombus']);
+  await board.getByRole('button', { name: 'Advanced settings' }).click();
+  await show(board, 'drawn');
+  await board.keyboard.press('Control+-');
+  await board.mouse.wheel(120, 80);
+
+  await dashboard.getByRole('main').locator('img[src*="/files/"]').waitFor({ timeout: 60_000 });
+  await show(dashboard, 'dashboard');
+  const place = await board.getByText('What we heard').boundingBox();
+  await board.close();
+  await dashboard.getByRole('main').getByRole('button', { name: 'Untitled board', exact: true }).click();
+  board = await openedBoard(app);
+  expect(await kinds(board)).toHaveLength(4);
+  expect(await board.getByText('What we heard').boundingBox()).toMatchObject({ x: expect.closeTo(place?.x ?? 0, -1), y: expect.closeTo(place?.y ?? 0, -1) });
+});
+
+test('a board of this machine is protected, saved and opened again', async () => {
+  const app = await startApplication({ signedIn: true });
+  const [first] = app.pages as [Page];
+  const file = join(app.profileFolder, 'ideas.board');
+  const open = () => app.ask(first, 'openWindow', `mindcove-editorview.html?${new URLSearchParams({ file })}`);
+  app.answer('showSaveDialog', file);
+  await app.ask(first, 'showSaveDialog', {});
+  await app.ask(first, 'createProjectFile', file, 'local', { 'project.xml': '<qzproject></qzproject>', 'category.xml': '<category></category>' });
+  await open();
+  const board = await openedBoard(app);
+  await tool(board, 'Stationery');
+  await board.getByRole('button', { name: 'Green note' }).click();
+  await write(board, 'Secret plan');
+  await board.getByRole('button', { name: 'ideas.board' }).click();
+  await board.getByRole('menuitem', { name: 'Protect with password…' }).click();
+  for (const label of ['Password', 'Password again']) await board.getByLabel(label, { exact: true }).fill('secret');
+  await board.getByRole('button', { name: 'Protect' }).click();
+  await board.getByText('File is encrypted').waitFor();
+  await board.close();
+
+  await open();
+  const again = await app.page('mindcove-editorview');
+  await again.getByRole('textbox').fill('secret');
+  await again.getByRole('button', { name: 'Open file' }).click();
+  await again.getByText('Secret plan').waitFor();
+});
+
+async function openedBoard(app: Application): Promise<Page> {
+  const board = await app.page('mindcove-editorview');
+  await board.waitForFunction(() => qz_main.editorController?.pageloaded);
+  return board;
+}
+
+/** A new note or text is open for writing. */
+async function write(board: Page, text: string): Promise<void> {
+  await board.locator('[contenteditable]:focus').waitFor();
+  await board.keyboard.type(text);
+  await board.keyboard.press('Escape');
+}
+
+/** For those who work on the look. */
+async function show(page: Page, name: string): Promise<void> {
+  for (const colorScheme of ['dark', 'light'] as const) {
+    await page.emulateMedia({ colorScheme });
+    await page.screenshot({ path: join(tmpdir(), 'quazel-board', `${name}-${colorScheme}.png`), animations: 'disabled' });
+  }
+}
