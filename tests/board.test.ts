@@ -29,6 +29,13 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await expect.poll(() => kinds(board)).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_Rhombus']);
   await board.getByRole('button', { name: 'Advanced settings' }).click();
   await show(board, 'drawn');
+  await board.getByRole('button', { name: 'Untitled board' }).click();
+  await show(board, 'menu');
+  await board.getByRole('menuitem', { name: 'Title and background…' }).click();
+  await board.getByLabel('Title').fill('Interviews');
+  await show(board, 'settings');
+  await board.keyboard.press('Enter');
+  await board.getByRole('dialog').waitFor({ state: 'detached' });
   await board.keyboard.press('Control+-');
   await board.mouse.wheel(120, 80);
 
@@ -36,10 +43,13 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await show(dashboard, 'dashboard');
   const place = await board.getByText('What we heard').boundingBox();
   await board.close();
-  await dashboard.getByRole('main').getByRole('button', { name: 'Untitled board', exact: true }).click();
+  await dashboard.getByRole('main').getByRole('button', { name: 'Interviews', exact: true }).click();
   board = await openedBoard(app);
   expect(await kinds(board)).toHaveLength(4);
-  expect(await board.getByText('What we heard').boundingBox()).toMatchObject({ x: expect.closeTo(place?.x ?? 0, -1), y: expect.closeTo(place?.y ?? 0, -1) });
+  expect(await board.getByText('What we heard').boundingBox()).toMatchObject({
+    x: expect.closeTo(place?.x ?? 0, -1),
+    y: expect.closeTo(place?.y ?? 0, -1),
+  });
 });
 
 test('a board of this machine is protected, saved and opened again', async () => {
@@ -49,7 +59,10 @@ test('a board of this machine is protected, saved and opened again', async () =>
   const open = () => app.ask(first, 'openWindow', `mindcove-editorview.html?${new URLSearchParams({ file })}`);
   app.answer('showSaveDialog', file);
   await app.ask(first, 'showSaveDialog', {});
-  await app.ask(first, 'createProjectFile', file, 'local', { 'project.xml': '<qzproject></qzproject>', 'category.xml': '<category></category>' });
+  await app.ask(first, 'createProjectFile', file, 'local', {
+    'project.xml': '<qzproject></qzproject>',
+    'category.xml': '<category></category>',
+  });
   await open();
   const board = await openedBoard(app);
   await tool(board, 'Stationery');

@@ -105,7 +105,12 @@ export class Windows {
   }
 
   private openEmpty(seed: number, user = this.user): Promise<Page> {
-    return this.stage.openWindow({ service: this.service.url, user: JSON.stringify(user), seed: String(seed) });
+    return this.stage.openWindow({
+      service: this.service.url,
+      user: JSON.stringify(user),
+      seed: String(seed),
+      drawingType: this.project.drawingType,
+    });
   }
 
   private async createProject(fields: Partial<NewProject>): Promise<void> {

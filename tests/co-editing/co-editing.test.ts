@@ -18,26 +18,30 @@ const disturbances: ((windows: Windows, page: Page) => unknown)[] = [
   (_windows, page) => page.evaluate(() => hands.main.editorController.saveProject()),
 ];
 
-test('whatever several people do at once, through outages, all windows and the saved project end alike', { timeout: 900_000 }, async () => {
-  const windows = await startWindows();
-  const first = await windows.open(firstSeed);
-  // What one does alone reaches those who come later.
-  await first.evaluate(() => hands.actOften(10));
-  for (let round = 0; round < rounds; round++) {
-    const edits = windows.pages.map((page) => page.evaluate(() => hands.actOften(25)));
-    await disturbances[round % disturbances.length]?.(windows, windows.pages[round % windows.pages.length] as Page);
-    await Promise.all(edits);
+test.for(['wireframe', 'mindcove'])(
+  'whatever several people do at once, through outages, all windows and the saved %s project end alike',
+  { timeout: 900_000 },
+  async (drawingType) => {
+    const windows = await startWindows({ drawingType });
+    const first = await windows.open(firstSeed);
+    // What one does alone reaches those who come later.
+    await first.evaluate(() => hands.actOften(10));
+    for (let round = 0; round < rounds; round++) {
+      const edits = windows.pages.map((page) => page.evaluate(() => hands.actOften(25)));
+      await disturbances[round % disturbances.length]?.(windows, windows.pages[round % windows.pages.length] as Page);
+      await Promise.all(edits);
+      await windows.quiet();
+      const [shown, ...others] = await windows.states();
+      for (const other of others) expect(other, `round ${round}`).toEqual(shown);
+    }
+    await first.evaluate(() => hands.main.editorController.saveProject());
     await windows.quiet();
-    const [shown, ...others] = await windows.states();
-    for (const other of others) expect(other, `round ${round}`).toEqual(shown);
-  }
-  await first.evaluate(() => hands.main.editorController.saveProject());
-  await windows.quiet();
-  const eid = await first.evaluate(() => hands.main.editorController.page?.eid ?? '');
-  const [page, project] = await windows.saved(eid);
-  expect([page?.data, project.data]).toEqual((await windows.states())[0]);
-  expect([page?.unsaved?.edits, project.unsaved?.edits]).toEqual([[], []]);
-});
+    const eid = await first.evaluate(() => hands.main.editorController.page?.eid ?? '');
+    const [page, project] = await windows.saved(eid);
+    expect([page?.data, project.data]).toEqual((await windows.states())[0]);
+    expect([page?.unsaved?.edits, project.unsaved?.edits]).toEqual([[], []]);
+  },
+);
 
 test('of two who write the same at the same moment, the later one holds for both, also when edits arrive twice and in any order', {
   timeout: 200_000,
@@ -183,3 +187,24 @@ async function startWindows(project = {}): Promise<Windows> {
   onTestFinished(() => windows.end());
   return windows;
 }
+
+test('the title, colour, pattern and snapping of a board reach a co-editor', { timeout: 200_000 }, async () => {
+  const windows = await startWindows({ drawingType: 'mindcove' });
+  const [ada, grace] = [await windows.open(1), await windows.open(2)];
+  await ada.evaluate(async () => {
+    const { editorController: editor } = hands.main;
+    const grids = await editor.use('gridController');
+    await editor.setProjectTitle('Retro');
+    grids?.setBackground('#e6f1fb');
+    grids?.saveMesh(true, { meshType: 'line' });
+    grids?.setSnapping('snapgrid', 20);
+  });
+  const seen = () =>
+    grace.evaluate(() => [
+      document.title,
+      document.documentElement.style.getPropertyValue('--qz-board-canvas-bg'),
+      document.querySelector('.board-pattern') !== null,
+      qz_main.gridController?.snapPos,
+    ]);
+  await expect.poll(seen, { timeout: 20_000 }).toEqual(['Quazel - Retro', '#e6f1fb', true, 20]);
+});

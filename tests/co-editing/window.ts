@@ -6,12 +6,13 @@ import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeMan
 import { QZ_PagePool } from '../../pages/internal/editor/model/QZ_PagePool.ts';
 import { ServiceStore } from '../../pages/internal/editor/store/ServiceStore.ts';
 import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
+import { BoardMain } from '../../pages/internal/mindcove/main/BoardMain.ts';
 
 /** An editor window as `editor.ts` opens it, with hands that a test can guide. */
 const given = new URLSearchParams(location.search);
 shared.service.url = given.get('service') ?? '';
 QZ_UserSession.setUser(JSON.parse(given.get('user') ?? '{}'));
-const main = new QZ_Main(wireframing);
+const main = given.get('drawingType') === 'mindcove' ? new BoardMain() : new QZ_Main(wireframing);
 globalThis.qz_main = main;
 const editor = main.editorController;
 const { copy, page: firstPage } = await pageOfSomeKinds(randomNumbers(1));

@@ -17,12 +17,14 @@ export interface PageSize {
 
 /** A project that has no page yet: the editor adds the first one. Without a size its pages grow with their content. */
 export const blankProject = (kind: FileKind, category: string, size?: PageSize): NewProject => ({
-  'project.xml': `<qzproject><settings${sizeAttributes(size)}><mode>${kind === 'flow' ? 'flow' : 'mock'}</mode><fidelity>wire</fidelity></settings></qzproject>`,
+  'project.xml': `<qzproject><settings${sizeAttributes(size)}><mode>${kind === 'flow' ? 'flow' : 'mock'}</mode><fidelity>wire</fidelity></settings>${kind === 'board' ? dots : ''}</qzproject>`,
   'category.xml': categoryXml(category || 'qzofflineallcomps'),
 });
 
 /** The palette of a project. */
 export const categoryXml = (category: string): string => `<category>${htmlEncode(category)}</category>`;
+
+const dots = '<grid type="mesh" meshType="dotted" size="50" lineColor="#cccccc" showInViewer="true"></grid>';
 
 const sizeAttributes = (size?: PageSize) =>
   size ? ` sizeType="custom" origWidth="${size.width}" origHeight="${size.height}" autoResize="false"` : '';

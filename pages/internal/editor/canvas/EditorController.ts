@@ -21,6 +21,7 @@ import { recoveringOperations } from './project/recovering.ts';
 import { savingOperations } from './project/saving.ts';
 import { sectionOperations } from './project/sections.ts';
 import { symbolOperations } from './project/symbols.ts';
+import { titleOperations } from './project/title.ts';
 import { groupEditingOperations } from './selection/group-editing.ts';
 import { guideOperations } from './selection/guiding.ts';
 import { movingOperations } from './selection/moving.ts';
@@ -30,10 +31,12 @@ import { rubberBandOperations } from './selection/rubber-band.ts';
 import { selectionOperations } from './selection/selection.ts';
 import { textEditingOperations } from './text-editing/text-editing.ts';
 import { canvasOperations } from './view/canvas.ts';
+import { frameOperations } from './view/frames.ts';
 import { panelOperations } from './view/panels.ts';
 import { scrollingOperations } from './view/scrolling.ts';
 import { sidePanelOperations } from './view/side-panels.ts';
 import { sightOperations } from './view/sight.ts';
+import { touchPinchOperations } from './view/touch-pinch.ts';
 import { zoomOperations } from './view/zoom.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of the folders beside this. */
@@ -43,6 +46,7 @@ export class EditorController extends withOperations(
   recoveringOperations,
   savingOperations,
   sectionOperations,
+  titleOperations,
   autoSaveOperations,
   leavingOperations,
   addingOperations,
@@ -63,6 +67,8 @@ export class EditorController extends withOperations(
   groupEditingOperations,
   textEditingOperations,
   zoomOperations,
+  touchPinchOperations,
+  frameOperations,
   scrollingOperations,
   sightOperations,
   keyboardOperations,
@@ -83,6 +89,7 @@ export class EditorController extends withOperations(
     this.followPointer();
     this.followContextMenu();
     this.followWheel();
+    this.followFrames();
     this.showFirstPage();
     this.followSides();
     this.followSight();

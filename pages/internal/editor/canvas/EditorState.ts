@@ -12,6 +12,7 @@ import type { ScreenPoint } from './input/run-gesture.ts';
 import type { PickKind } from './modes/picking.ts';
 import type { QZ_Selector } from './selection/QZ_Selector.ts';
 import type { TextEditor } from './text-editing/TextEditor.ts';
+import type { TouchPinch } from './view/touch-pinch.ts';
 
 /** What the topics of the editor share. A value that only one topic reads stays in that topic's file. */
 export class EditorState {
@@ -142,6 +143,7 @@ export class EditorState {
   SCALE = 1;
   /** Where the pointer is over the canvas. */
   currentMousePosition: ScreenPoint | undefined;
+  touchPinch: TouchPinch | null = null;
   /** Free space around the page, in screen pixels. */
   pageAreaPadding = 96;
 

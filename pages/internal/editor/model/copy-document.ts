@@ -37,6 +37,10 @@ export interface Offset {
 export class Copy {
   constructor(private readonly root: Element) {}
 
+  get isOfBoard(): boolean {
+    return this.root.firstElementChild?.localName === 'mindcovecopy';
+  }
+
   /**
    * Adds them on top of the page, `dx` and `dy` away from where they were copied, inside the group `into` when one is given.
    * Returns the new components and groups that lie in no other new group.

@@ -3,6 +3,7 @@ import { type FontChoice, fontFamilyOf, loadFonts } from '../../common/local-fon
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { contentBox } from '../canvas/view/canvas.ts';
 import { whenGlyphsShow } from '../components/base/glyph.ts';
 import { whenHandDrawn } from '../components/base/hand-drawn.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
@@ -46,6 +47,7 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   await editor.viewPage(page);
   editor.SCALE = scaleOf(editor.pageSize);
   editor.resizeEditor();
+  if (editor.projectObj?.drawingType === 'mindcove') showAsBoard(editor, page);
   await loadFonts(page.childComponents.data.map((component) => fontFamilyOf(component as FontChoice)));
   await whenGlyphsShow();
   await whenHandDrawn();
@@ -54,6 +56,16 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   await Promise.allSettled(Array.from(document.images, (image) => image.decode()));
   await new Promise(requestAnimationFrame);
   return shell.takePicture(undefined, { left: 0, top: 0, ...pictureSize });
+}
+
+/** A board has no sheet: its colour fills the picture, and what was drawn lies in the middle. */
+function showAsBoard({ canvas: { holder, pages } }: EditorController, page: QZ_Page): void {
+  const { x, y, width, height } = contentBox(page);
+  const scale = Math.min(1, (pictureSize.width - 2 * margin) / width, (pictureSize.height - 2 * margin) / height);
+  const [left, top] = [pictureSize.width / 2 - (x + width / 2) * scale, pictureSize.height / 2 - (y + height / 2) * scale];
+  holder.classList.add('is-board');
+  holder.style.background = pages.style.background || '#ffffff';
+  Object.assign(pages.style, { scale: String(scale), translate: `${left}px ${top}px`, background: 'none' });
 }
 
 /** A screen shows as a whole; of a long page one sees how it begins. */

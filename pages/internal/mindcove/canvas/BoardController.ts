@@ -2,15 +2,16 @@ import type { Box, Point } from '../../common/utils/geometry.ts';
 import type { MenuItem } from '../../common/widgets/menu.ts';
 import { withOperations } from '../../common/with-operations.ts';
 import { EditorController } from '../../editor/canvas/EditorController.ts';
+import type { KeyTables } from '../../editor/canvas/input/keyboard.ts';
 import { contentBox } from '../../editor/canvas/view/canvas.ts';
 import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
-import { advancedOperations, advancedTools } from './advanced.ts';
 import { flyingOperations } from './flying.ts';
 import { quickAddOperations } from './quick-add.ts';
+import { boardTools, toolbarOperations, wasPinned } from './toolbar.ts';
 import { ViewportState } from './ViewportState.ts';
 
 /** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
-export class BoardController extends withOperations(EditorController, advancedOperations, flyingOperations, quickAddOperations) {
+export class BoardController extends withOperations(EditorController, toolbarOperations, flyingOperations, quickAddOperations) {
   override readonly drawingKeys = { n: 'QZ_Note2', t: 'QZ_Text', r: 'QZ_Rectangle2', o: 'QZ_Circle2', a: 'QZ_Arrowa' };
   override readonly revisionTime = 8000;
   override readonly autoSaveTime = 10_000;
@@ -24,6 +25,7 @@ export class BoardController extends withOperations(EditorController, advancedOp
     generation: 'AI is still generating on this board. If you leave now, the result will be lost.',
   };
 
+  pinQuickToolBar = wasPinned();
   readonly viewportStateController = new ViewportState(this);
 
   override start(): void {
@@ -35,6 +37,19 @@ export class BoardController extends withOperations(EditorController, advancedOp
   /** No timer writes a file of this machine; what is unsaved is put aside as a draft. */
   override autoSaveFunc(): void {
     if (!qz_main.FILEMODE) super.autoSaveFunc();
+  }
+
+  override get pageSize(): { readonly width: number; readonly height: number } {
+    return this.smallestPage;
+  }
+
+  /** The canvas itself has the colour. What is drawn keeps its own in both themes, so a white board is only dimmed in the dark one. */
+  override changeBackgroundColor(): void {
+    const { page, canvas } = this;
+    const color = (page?.overrideBackground ? page.backgroundColor : qz_main.gridController?.backgroundColor) ?? '#ffffff';
+    const isPaper = ['transparent', '#ffffff'].includes(color.toLowerCase()) || !CSS.supports('color', color);
+    canvas.holder.classList.toggle('is-transparent', color === 'transparent');
+    document.documentElement.style.setProperty('--qz-board-canvas-bg', isPaper ? 'light-dark(#f9fafa, #d3d8d6)' : color);
   }
 
   /** All that was drawn; of an empty board its middle. */
@@ -70,10 +85,20 @@ export class BoardController extends withOperations(EditorController, advancedOp
   }
 
   override get quickTools(): unknown {
-    return [super.quickTools, advancedTools(this)];
+    return [super.quickTools, boardTools(this)];
   }
 
   override get selectionMenu(): MenuItem[] {
-    return [...super.selectionMenu, 'line', ...this.advancedItems];
+    return [...super.selectionMenu, 'line', this.pinItem];
+  }
+
+  override get pageMenu(): MenuItem[] {
+    return [...super.pageMenu, 'line', this.pinItem];
+  }
+
+  /** A board has one page: there is none to turn to. */
+  override get keys(): KeyTables {
+    const { editing, ...others } = super.keys;
+    return { ...others, viewing: {}, editing: { ...editing, 'Ctrl+Shift+l': ({ editManager }) => editManager.unLockComponent() } };
   }
 }

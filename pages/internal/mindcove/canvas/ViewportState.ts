@@ -1,7 +1,7 @@
 import type { QZ_Page } from '../../editor/model/QZ_Page.ts';
 import type { BoardController } from './BoardController.ts';
 
-/** The zoom, and the place in the middle of the canvas. */
+/** The zoom, and the place in the top left corner of the canvas. */
 type View = [scale: number, x: number, y: number];
 
 const settleTime = 300;
@@ -16,6 +16,7 @@ export class ViewportState {
   follow(): void {
     const options = { signal: this.editor.lifetime };
     this.editor.canvas.holder.addEventListener('scroll', () => this.saveDebounced(), options);
+    this.editor.lifetime.addEventListener('abort', () => clearTimeout(this.timer));
     addEventListener('pagehide', () => this.save(), options);
   }
 
@@ -25,9 +26,10 @@ export class ViewportState {
   }
 
   save(): void {
-    const { page, editCompPage, viewCenter, SCALE, canvas } = this.editor;
+    const { page, editCompPage, SCALE, canvas } = this.editor;
     if (page !== this.shown || page === editCompPage || !canvas.holder.isConnected) return;
-    localStorage.setItem(this.key, JSON.stringify([SCALE, viewCenter.x, viewCenter.y] satisfies View));
+    const { x, y } = this.editor.areaAround(0);
+    localStorage.setItem(this.key, JSON.stringify([SCALE, x, y] satisfies View));
   }
 
   /** A board that was never seen here shows as a whole. One that is fetched again, as after an outage, stays where it is. */
@@ -43,7 +45,8 @@ export class ViewportState {
     }
     const [scale, x, y] = view;
     editor.zoomTo(scale);
-    editor.centerOn({ x, y });
+    const { width, height } = editor.areaAround(0);
+    editor.centerOn({ x: x + width / 2, y: y + height / 2 });
   }
 
   private get key(): string {

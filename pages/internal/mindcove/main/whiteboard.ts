@@ -2,6 +2,7 @@ import { connectors } from '../../editor/features/connectors/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
 import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
+import { appearance } from '../features/appearance/feature.ts';
 import { library } from '../features/library/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { boardPencil } from '../features/tools/pencil.ts';
@@ -14,6 +15,7 @@ export const whiteboard = defineEditor({
     // In the order of the tool pill
     tools,
     boardPencil,
+    appearance,
     library,
     connectors,
     notices,

@@ -4,6 +4,7 @@ import { copyOffset } from '../../model/copy-offset.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditManager } from './EditManager.ts';
+import { boardPasteOffset } from './paste-place.ts';
 
 /** A copy does not cover what it was made of. */
 const beside: Offset = { dx: copyOffset, dy: copyOffset };
@@ -26,7 +27,7 @@ export const copyingOperations = {
   /** Pastes what was copied last, or the text of a paste event. False when that holds no components. */
   async pasteComponent(inPlace = false, text?: string): Promise<boolean> {
     const copy = await readCopy(text ?? this.copied);
-    if (copy) this.addCopies(copy, [inPlace ? {} : beside]);
+    if (copy) this.addCopies(copy, [inPlace ? {} : (boardPasteOffset(this.editor, copy) ?? beside)]);
     return copy !== null;
   },
 

@@ -15,7 +15,7 @@ export const lockingOperations = {
 
   /** Without a selection, what the open panel shows is unlocked. */
   unLockComponent(): void {
-    const items = this.selected.length > 0 ? this.selected : (this.editor.lastSetting?.items ?? []);
+    const items = this.selected.length > 0 ? this.selected : ((this.editor.lastSetting ?? this.editor.lastQuickSetting)?.items ?? []);
     if (items.length > 0) display_ActionIndicator('Un-Locked selected...');
     this.setLock(items, false);
   },

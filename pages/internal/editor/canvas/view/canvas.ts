@@ -62,7 +62,7 @@ const roomBeside = 100;
 
 /** The box around all components of a page; without any it has no size. */
 export function contentBox({ childComponents }: QZ_Page): Box {
-  let [left, top, right, bottom] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, 0, 0];
+  let [left, top, right, bottom] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
   for (const { x, y, width, height } of childComponents) {
     left = Math.min(left, x);
     top = Math.min(top, y);

@@ -9,6 +9,8 @@ const step = 0.1;
 /** What a unit of the wheel changes. A pinch comes in units of a few, a notch of a mouse wheel in a hundred or more. */
 const [perPinch, perNotch] = [0.01, 0.001];
 
+export const allowedScale = (scale: number): number => Math.min(largest, Math.max(smallest, scale));
+
 /** Zooming and scrolling the canvas. */
 export const zoomOperations = {
   followWheel(): void {
@@ -52,7 +54,7 @@ export const zoomOperations = {
 
   /** What lies `at` a place stays there; when it is left out, what is in the middle of the canvas. */
   zoomTo(scale: number, at?: ScreenPoint): void {
-    const next = Math.min(largest, Math.max(smallest, scale));
+    const next = allowedScale(scale);
     if (next === this.SCALE) return;
     const { holder } = this.canvas;
     const held = at ?? middleOf(holder);
@@ -111,9 +113,12 @@ export const zoomOperations = {
   pinchToZoom(event: WheelEvent): void {
     if (!event.ctrlKey && !event.metaKey) return;
     event.preventDefault();
-    if (!this.pageloaded) return;
-    const factor = Math.abs(event.deltaY) < 50 ? perPinch : perNotch;
-    this.zoomTo(Math.round((this.SCALE - event.deltaY * factor) * 1000) / 1000, event);
+    this.wheelZoomBy(event.deltaY, event);
+  },
+
+  wheelZoomBy(deltaY: number, at?: ScreenPoint): void {
+    const factor = Math.abs(deltaY) < 50 ? perPinch : perNotch;
+    if (this.pageloaded) this.zoomTo(Math.round((this.SCALE - deltaY * factor) * 1000) / 1000, at);
   },
 
   /** Where the view lies when a page opens. */

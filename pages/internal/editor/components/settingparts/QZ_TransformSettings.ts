@@ -29,8 +29,8 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
 
   override controls() {
     const { single } = this;
-    // A line has end points to hold, and a whiteboard is arranged by hand.
-    if (this.components.length === 0 || single?.TRANSFORM || qz_main.IDEAMODE) return [];
+    // A line has end points to hold.
+    if (this.components.length === 0 || single?.TRANSFORM) return [];
     const { HRESIZE, VRESIZE, CANNOT_ROTATE } = single ?? { CANNOT_ROTATE: true };
     const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
     return [

@@ -20,24 +20,28 @@ export function openGridDialog(grids: GridController): Promise<void> {
       grids.saveGrid(gridOf(values));
       redraw();
     };
-    const snap = (type = grids.snapType, step = grids.snapPos) => {
-      grids.setSnapping(type, step);
-      redraw();
-    };
     const type = {
       value: grid?.type === '960' ? 'columns' : (grid?.type ?? 'none'),
       write: (name: string) => change({ type: name === 'columns' ? '960' : name }),
     };
-    const step = { value: grids.snapPos, write: (value: number) => snap(undefined, value) };
     return [
       settingsGroup('Grid', [choice<string>('Grid', type, gridTypes), grid ? gridControls(grid, change) : nothing]),
-      settingsGroup('Snapping', [
-        dropDown('Snapping', { value: grids.snapType, write: snap }, snapTypes),
-        grids.snapToGrid ? numberBox('Step', step, { min: 1, max: 1000, decimals: 0, unit: 'px' }) : nothing,
-        html`<p class="qz-quiet is-wide">${snapHint(grids)}</p>`,
-      ]),
+      settingsGroup('Snapping', snapControls(grids, redraw)),
     ];
   });
+}
+
+export function snapControls(grids: GridController, redraw: () => void): unknown[] {
+  const snap = (type = grids.snapType, step = grids.snapPos) => {
+    grids.setSnapping(type, step);
+    redraw();
+  };
+  const step = { value: grids.snapPos, write: (value: number) => snap(undefined, value) };
+  return [
+    dropDown('Snapping', { value: grids.snapType, write: snap }, snapTypes),
+    grids.snapToGrid ? numberBox('Step', step, { min: 1, max: 1000, decimals: 0, unit: 'px' }) : nothing,
+    html`<p class="qz-quiet is-wide">${snapHint(grids)}</p>`,
+  ];
 }
 
 function gridControls(grid: Grid, change: (changes: object) => void): unknown[] {

@@ -4,6 +4,8 @@ import type { Placement } from '../../../editor/features/palette/placement.ts';
 
 /** Between a block and what stands left of it, in board units. */
 const gap = 150;
+/** Kept free around what is placed. */
+const air = 20;
 
 /** `qz_main.componentList` of a board, which has no edge, and lines blocks up in rows. */
 export class BoardComponentList extends ComponentList {
@@ -23,6 +25,15 @@ export class BoardComponentList extends ComponentList {
       this.findAvailableViewportSpace(start, width, height) ??
       this.findAvailableRightSpace(start, width, height)
     );
+  }
+
+  override findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number): Placement | null {
+    const wider = super.findAvailableViewportSpace(
+      { offsetXPos: offsetXPos - air, offsetYPos: offsetYPos - air },
+      width + 2 * air,
+      height + 2 * air,
+    );
+    return wider && { offsetXPos: wider.offsetXPos + air, offsetYPos: wider.offsetYPos + air };
   }
 
   /** In the row of a component in sight, where the block covers nothing and is in sight too. */

@@ -10,7 +10,12 @@ const noteColors = ['Yellow', 'Orange', 'Red', 'Violet', 'Blue', 'Turquoise', 'G
   (name, index) => [name, notePalette.at(index - 8)] as const,
 );
 
-const heading = (width: number, fontSize: number) => ({ text: 'Heading', fontSize, esize: { width, height: Math.ceil(fontSize * 1.3) } });
+const heading = (width: number, fontSize: number) => ({
+  text: 'Heading',
+  fontSize,
+  fontWeight: 'bold',
+  esize: { width, height: Math.ceil(fontSize * 1.3) },
+});
 
 const textStyles: Record<string, readonly [label: string, name: IconName, values: object]> = {
   h1: ['Heading 1', 'h-1', heading(390, 48)],

@@ -1,10 +1,12 @@
+import { getCookie, setCookie } from '../../common/utils/cookies.ts';
 import { toggleButton, toolButton } from '../../common/widgets/choices.ts';
 import type { MenuItem } from '../../common/widgets/menu.ts';
 import { isLocked } from '../../editor/model/PropertyStore.ts';
 import type { BoardController } from './BoardController.ts';
 
-/** The full properties panel opens on request, and then for every selection until it is put away. */
-export const advancedOperations = {
+/** On a board the quick toolbar does most of the work. It can be pinned as a band across the top, and opens the full panel on request. */
+export const toolbarOperations = {
+  /** The full panel then opens for every selection, until it is put away. */
   get viewAdvancedSetting(): boolean {
     return this.opensFullPanel;
   },
@@ -12,6 +14,7 @@ export const advancedOperations = {
   /** Shows it, or hides it when it shows. */
   showAdvancedSettings(): void {
     this.opensFullPanel = !this.opensFullPanel;
+    this.showQuickSettings = true;
     this.openSetting(this.lastQuickSetting?.items ?? this.selectedItems);
   },
 
@@ -19,17 +22,28 @@ export const advancedOperations = {
     if (this.viewAdvancedSetting) this.showAdvancedSettings();
   },
 
-  get advancedItems(): MenuItem[] {
-    return [{ label: this.viewAdvancedSetting ? 'Hide advanced settings' : 'Advanced settings', run: () => this.showAdvancedSettings() }];
+  /** The choice holds for the next windows too. */
+  togglePinQuickToolBarSetting(): void {
+    this.pinQuickToolBar = !this.pinQuickToolBar;
+    setCookie('pinquicktoolbar', String(this.pinQuickToolBar));
+    this.redraw();
+    this.updateQuickSettings();
+  },
+
+  get pinItem(): MenuItem {
+    return { label: this.pinQuickToolBar ? 'Unpin QuickSettings' : 'Pin QuickSettings', run: () => this.togglePinQuickToolBarSetting() };
   },
 } satisfies ThisType<BoardController>;
 
+export const wasPinned = (): boolean => getCookie('pinquicktoolbar') === 'true';
+
 /** At the end of the quick toolbar. It has the lock too, which the wireframing editor keeps in the full panel. */
-export function advancedTools(editor: BoardController): unknown {
+export function boardTools(editor: BoardController): unknown {
   const locked = editor.lastQuickSetting?.items.filter(isLocked) ?? [];
   const advanced = { value: editor.viewAdvancedSetting, write: () => editor.showAdvancedSettings() };
   return [
     locked.length > 0 ? toolButton('Un-Lock', 'lock-open', () => editor.editManager.setLock(locked, false)) : '',
     toggleButton('Advanced settings', advanced, 'adjustments-horizontal'),
+    editor.pinQuickToolBar ? toolButton('Unpin', 'pinned-off', () => editor.togglePinQuickToolBarSetting()) : '',
   ];
 }

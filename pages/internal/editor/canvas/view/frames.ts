@@ -1,0 +1,45 @@
+import type { EditorController } from '../EditorController.ts';
+import type { ScreenPoint } from '../input/run-gesture.ts';
+import { fromFrame } from './touch-pinch.ts';
+
+/** With Ctrl they save, play and zoom in an editor, and mean something else to the browser. */
+const ownKeys = new Set(['s', 'p', 'o', '+', '=', '-', '0']);
+
+/** A frame that loads again has another document. */
+const guarded = new WeakSet<Document>();
+
+/** Over a component that shows a page of ours in a frame, the wheel, two fingers and the keys do what they do on the canvas. */
+export const frameOperations = {
+  followFrames(): void {
+    const guard = ({ target }: Event) => target instanceof HTMLIFrameElement && this.guardFrame(target);
+    this.canvas.holder.addEventListener('load', guard, { capture: true, signal: this.lifetime });
+    this.listenTouchPinch(window);
+  },
+
+  /** A frame of another origin is out of reach. What the page in a frame takes for itself stays its own. */
+  guardFrame(frame: HTMLIFrameElement): void {
+    const { contentDocument: content, contentWindow: win } = frame;
+    if (!content || !win || guarded.has(content)) return;
+    guarded.add(content);
+    this.listenTouchPinch(win, frame);
+    const isFree = (event: KeyboardEvent | WheelEvent) => (event.ctrlKey || event.metaKey) && !event.defaultPrevented;
+    const turn = (event: WheelEvent) => {
+      if (!isFree(event)) return;
+      event.preventDefault();
+      this.wheelZoomBy(event.deltaY, fromFrame(event, frame));
+    };
+    const options = { passive: false, signal: this.lifetime };
+    win.addEventListener('keydown', (event) => isFree(event) && ownKeys.has(event.key.toLowerCase()) && event.preventDefault(), options);
+    win.addEventListener('wheel', turn, options);
+  },
+
+  /** For `zoomPlus` and `zoomMinus`, when a frame passes a key on: where its pointer is, or its middle when it says 0, 0. */
+  zoomAnchorOfFrame(sourceWin: Window, clientX = 0, clientY = 0): ScreenPoint | undefined {
+    const frame = [...this.canvas.pages.querySelectorAll('iframe')].find(({ contentWindow }) => contentWindow === sourceWin);
+    if (!frame) return undefined;
+    return fromFrame(
+      clientX || clientY ? { clientX, clientY } : { clientX: frame.offsetWidth / 2, clientY: frame.offsetHeight / 2 },
+      frame,
+    );
+  },
+} satisfies ThisType<EditorController>;

@@ -1,0 +1,165 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import '../../../styles/index.css';
+import { setCookie } from '../../common/utils/cookies.ts';
+import { pasteFitsInFrame } from '../../editor/canvas/edit/paste-place.ts';
+import { writeAddress } from '../../editor/canvas/view/address.ts';
+import { QZ_ChangeManager } from '../../editor/model/QZ_ChangeManager.ts';
+import { nextFrame } from '../../editor/testing/canvas-at-hand.ts';
+import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
+
+const near = (value: number) => expect.closeTo(value, -0.7);
+
+beforeEach(async () => {
+  localStorage.clear();
+  setCookie('pinquicktoolbar', 'false');
+  await screen.viewport(1200, 800);
+});
+
+test('a board opens on what was drawn, also at negative places, and later as it was left', async () => {
+  const notes = storedNote('a', -3000, -2000);
+  const { editor, page } = await openTestBoard(notes);
+  expect(editor.viewCenter).toEqual({ x: near(-2910), y: near(-1910) });
+  editor.zoomTo(2);
+  editor.centerOn({ x: -20_000, y: 30_000 });
+  await editor.viewPage(page, true, true);
+  expect(editor.viewCenter).toEqual({ x: near(-20_000), y: near(30_000) });
+  editor.viewportStateController.save();
+  const { editor: again } = await openTestBoard(notes);
+  expect([again.SCALE, again.viewCenter]).toEqual([2, { x: near(-20_000), y: near(30_000) }]);
+});
+
+test.each([
+  ['gone,b', '/items/', false],
+  ['gone', '/items/gone', true],
+])('the address with the items %s', async (items, part, isKept) => {
+  writeAddress({ items });
+  onTestFinished(() => writeAddress({ items: null }));
+  const { editor } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 4000, 0));
+  expect(location.hash.includes(part)).toBe(isKept);
+  await expect.poll(() => Math.abs(editor.viewCenter.x - (isKept ? 2090 : 4090)), { timeout: 5000 }).toBeLessThan(10);
+});
+
+test('two fingers zoom around what lies between them; the page is laid out when one lifts, and a third changes nothing', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  const { holder } = editor.canvas;
+  const touch = (type: string, ...fingers: number[]) => {
+    const touches = fingers.map((clientX, identifier) => new Touch({ identifier, target: holder, clientX, clientY: 400 }));
+    holder.dispatchEvent(new TouchEvent(type, { touches, bubbles: true, cancelable: true }));
+  };
+  const held = editor.canvas.toPage({ clientX: 550, clientY: 400 }, 1);
+  touch('touchstart', 500, 600);
+  touch('touchmove', 500, 700, 900);
+  touch('touchend', 500, 700);
+  await nextFrame();
+  const during = editor.getComponentById('a')?.element.getBoundingClientRect();
+  expect([editor.SCALE, during?.width]).toEqual([1, 360]);
+  touch('touchend', 500);
+  expect([editor.SCALE, editor.canvas.toPage({ clientX: 600, clientY: 400 }, 2)]).toEqual([2, { x: near(held.x), y: near(held.y) }]);
+  expect(editor.getComponentById('a')?.element.getBoundingClientRect().left).toEqual(near(during?.left ?? 0));
+});
+
+test('over a frame the wheel zooms the board by a tenth a notch, and Ctrl+S is not the browser’s', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  const frame = Object.assign(document.createElement('iframe'), { srcdoc: 'Inside' });
+  await new Promise((onload) => editor.canvas.pages.append(Object.assign(frame, { onload })));
+  const isLeft = (event: Event) => frame.contentDocument?.body.dispatchEvent(event);
+  const init = { ctrlKey: true, bubbles: true, cancelable: true };
+  const events = [
+    new WheelEvent('wheel', { ...init, deltaY: 100 }),
+    ...['s', 'b'].map((key) => new KeyboardEvent('keydown', { ...init, key })),
+  ];
+  expect([events.map(isLeft), editor.SCALE]).toEqual([[false, false, true], 0.9]);
+});
+
+test('a copy has the root of boards, and lands beside its original or, far from it, in the view', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
+  editor.selectAll();
+  editor.editManager.copyComponent();
+  expect(editor.editManager.copied).toMatch(/^<mindcovecopy>/);
+  await editor.editManager.pasteComponent();
+  editor.centerOn({ x: 8090, y: 90 });
+  await editor.editManager.pasteComponent();
+  await editor.editManager.pasteComponent(true);
+  expect(page.childComponents.data.map(({ x }) => x)).toEqual([0, 10, near(8000), 0]);
+});
+
+test.each([
+  ['as large as the frame', [{ eid: 'a', x: 5, y: 5, width: 100, height: 50 }], true],
+  [
+    'one unit wider together',
+    [
+      { eid: 'a', x: 0, y: 0, width: 10, height: 10 },
+      { eid: 'b', x: 91, y: 0, width: 10, height: 10 },
+    ],
+    false,
+  ],
+  ['the frame itself', [{ eid: 'frame', x: 0, y: 0, width: 100, height: 50 }], false],
+  ['nothing', [], false],
+])('copies that are %s', (_what, copies, fit) => {
+  expect(pasteFitsInFrame(copies as never, { eid: 'frame', width: 100, height: 50 } as never) !== null).toBe(fit);
+});
+
+test('the full panel opens on request; the pinned toolbar spans the board, also in the next window', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  editor.selectAll();
+  expect(editor.lastSetting).toBeNull();
+  await screen.getByRole('button', { name: 'Advanced settings' }).click();
+  await expect.element(screen.getByRole('complementary', { name: 'Properties' })).toBeVisible();
+  await screen.getByRole('button', { name: 'More', exact: true }).click();
+  await screen.getByRole('menuitem', { name: 'Pin QuickSettings' }).click();
+
+  const { editor: again } = await openTestBoard(storedNote('a', 0, 0));
+  again.selectAll();
+  again.centerOn({ x: 5000, y: 5000 });
+  await nextFrame();
+  const { left, top, width } = again.canvas.holder.getBoundingClientRect();
+  expect(again.lastQuickSetting?.element.getBoundingClientRect()).toMatchObject({ left, top, width });
+  await screen.getByRole('button', { name: 'Unpin' }).click();
+  expect(again.pinQuickToolBar).toBe(false);
+});
+
+test('what is locked is unlocked by its keys without the full panel', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
+  await userEvent.keyboard('{Control>}al{/Control}');
+  expect(editor.selectableItems).toEqual([]);
+  await userEvent.click(editor.canvas.holder);
+  await userEvent.keyboard('{Control>}{Shift>}l{/Shift}{/Control}');
+  expect(editor.selectableItems).toEqual(page.childComponents.data);
+});
+
+test('a board is saved when its window is hidden; no timer writes a file', async () => {
+  const { editor, pages } = await openTestBoard();
+  await editor.createComponent('QZ_Rhombus', 0, 0);
+  qz_main.FILEMODE = true;
+  editor.autoSaveFunc();
+  await editor.saving;
+  expect(pages.board).not.toContain('QZ_Rhombus');
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+  document.dispatchEvent(new Event('visibilitychange'));
+  hidden.mockRestore();
+  await editor.saving;
+  expect([pages.board?.includes('QZ_Rhombus'), QZ_ChangeManager.getCHANGED()]).toEqual([true, false]);
+});
+
+test.each([
+  [14, 'AI is still generating on this board. If you leave now, the result will be lost.'],
+  [15, ''],
+])('an AI job that began %i minutes ago', async (minutes, warning) => {
+  const { editor } = await openTestBoard();
+  editor.genPending.set('a', Date.now() - minutes * 60_000);
+  expect(editor.leaveWarning()).toBe(warning);
+});
+
+test('a block goes right of what is in sight; without room, right of all in its rows', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  const list = await editor.use('componentList');
+  expect(list?.getFinalOffsets(200, 200)).toEqual({ offsetXPos: 330, offsetYPos: 0 });
+  expect(list?.getFinalOffsets(3000, 3000).offsetXPos).toBe(330);
+});
+
+test('a reviewer has neither tools nor the board’s menu', async () => {
+  await openTestBoard('', '', 'Reviewer');
+  await nextFrame();
+  expect([document.querySelector('#qzBoardToolbar'), document.querySelector('button.board-title')]).toEqual([null, null]);
+});

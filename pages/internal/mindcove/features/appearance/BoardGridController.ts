@@ -1,0 +1,113 @@
+import { GridController } from '../../../editor/features/grid/GridController.ts';
+import { gridOf, QZ_MeshGrid } from '../../../editor/features/grid/grids.ts';
+import { attributesOf } from '../../../editor/model/markup.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+
+export type Pattern = 'plain' | 'dotted' | 'line';
+
+/** From far away only every second or fourth line shows, so that they are at least so many screen pixels apart. */
+const closest = 16;
+/** How far the pattern reaches beyond the view, in screen pixels. */
+const reach = 1500;
+
+/** `qz_main.gridController` of a board, whose pattern has no end. */
+export class BoardGridController extends GridController {
+  declare readonly editor: BoardController;
+  backgroundType = 'color';
+  /** Of a window in design mode. */
+  dtype = '';
+  private readonly mesh = Object.assign(document.createElement('div'), { className: 'board-pattern' });
+
+  constructor(editor: BoardController) {
+    super(editor);
+    const follow = () => this.drawPattern();
+    editor.canvas.holder.addEventListener('scroll', follow, { signal: editor.lifetime });
+    addEventListener('resize', follow, { signal: editor.lifetime });
+  }
+
+  protected override attributes(): Record<string, unknown> {
+    const { snapToGrid, snapToComponents, ...others } = super.attributes();
+    return {
+      snapToGrid,
+      snapToComponents,
+      ...(qz_main.DESIGNMODE && { dtype: this.dtype }),
+      ...others,
+      backgroundType: this.backgroundType,
+    };
+  }
+
+  /** A picture is no longer offered as the background: a stored one is dropped. */
+  override setXML(element: Element | null): void {
+    super.setXML(element);
+    const { backgroundtype = 'color' } = element ? attributesOf(element) : {};
+    this.backgroundType = backgroundtype === 'image' ? 'color' : backgroundtype;
+  }
+
+  get gridType(): Pattern {
+    const { grid } = this.editor;
+    return grid?.type === 'mesh' ? grid.meshType : 'plain';
+  }
+
+  selectGridPattern(meshType: Pattern): void {
+    const mesh = { type: 'mesh', meshType, size: meshType === 'dotted' ? 50 : 100, lineColor: '#cccccc', showInViewer: true };
+    this.saveGrid(meshType === 'plain' ? null : gridOf(mesh));
+    void this.editor.saveProject();
+  }
+
+  selectBGColor(color: string): void {
+    this.backgroundType = 'color';
+    this.setBackground(color);
+    this.dropPageColor();
+    void this.editor.saveProject();
+  }
+
+  setTransparent(isTransparent: boolean): void {
+    this.setBackground(isTransparent ? 'transparent' : '#ffffff');
+    this.dropPageColor();
+  }
+
+  override apply(): void {
+    this.editor.changeBackgroundColor();
+    this.drawPattern();
+  }
+
+  override async openGridDialog(): Promise<void> {
+    await (await import('./board-dialog.ts')).openBoardDialog(this);
+  }
+
+  /** A colour that the one page has of its own would hide the board's. */
+  private dropPageColor(): void {
+    const { page } = this.editor;
+    if (!page?.overrideBackground) return;
+    Object.assign(page, { overrideBackground: false, changed: true });
+    qz_main.rtc?.bgSync(this.backgroundColor, page.eid, false, page.backgroundColor, this.backgroundColorGlobalTransparent);
+    this.apply();
+  }
+
+  /** It scrolls with the board, and moves on by whole meshes when the view comes near its edge. */
+  private drawPattern(): void {
+    const { mesh, editor } = this;
+    const { grid, SCALE, canvas } = editor;
+    if (grid?.type !== 'mesh') {
+      mesh.remove();
+      return;
+    }
+    const size = grid.size * SCALE * 2 ** Math.max(0, Math.ceil(Math.log2(closest / (grid.size * SCALE))));
+    const step = Math.ceil(reach / size) * size;
+    const { x, y } = editor.areaAround(0);
+    const before = (place: number) => `${(Math.round((place * SCALE) / step) - 1) * step}px`;
+    const lineColor = `light-dark(${grid.lineColor}, color-mix(in srgb, ${grid.lineColor}, #000 18%))`;
+    Object.assign(mesh.style, {
+      ...{ left: before(x), top: before(y), width: `${innerWidth + 2 * step}px`, height: `${innerHeight + 2 * step}px` },
+      background: Object.assign(new QZ_MeshGrid(), grid, { size, lineColor }).pattern(1),
+    });
+    if (!mesh.isConnected) canvas.area.prepend(mesh);
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    /** The window holds a design project rather than a board. */
+    DESIGNMODE?: boolean;
+  }
+}

@@ -1,0 +1,63 @@
+import { expect, test, vi } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import '../../../../styles/index.css';
+import { QZ_ProjectManager } from '../../../common/managers.ts';
+import { openTestBoard } from '../../testing/openTestBoard.ts';
+
+vi.mock('../../../common/managers.ts', async (original) => ({
+  ...(await original<object>()),
+  QZ_ProjectManager: { rename: vi.fn(), addActivity: async () => {} },
+}));
+
+const stored = (color = '#ffffff', type = 'color') =>
+  `<pageCommon  snapToGrid='false'  snapToComponents='true'  snapPos='5'  backgroundColor='${color}'  backgroundColorTransparent='#ffffff'  backgroundType='${type}'  ></pageCommon>`;
+
+test.each([
+  ['', stored()],
+  ['backgroundColorTransparent="undefined" snapPos="abc"', stored()],
+  ['backgroundType="image" backgroundImage="a.png" backgroundcolor="#112233"', stored('#112233')],
+  [`backgroundType="a'b" backgroundColor="url(x)"`, stored('#ffffff', 'a&apos;b')],
+])('the settings %s are written back sound', async (attributes, xml) => {
+  const { editor } = await openTestBoard('', `<pageCommon ${attributes}></pageCommon>`);
+  expect((await editor.use('gridController'))?.getXML().replace('&#39;', '&apos;')).toBe(xml);
+});
+
+test('colour and pattern are saved as they are picked, and the pattern is wherever the view goes', async () => {
+  const { editor } = await openTestBoard();
+  void (await editor.use('gridController'))?.openGridDialog();
+  await screen.getByRole('button', { name: '#e6f1fb' }).click();
+  await screen.getByRole('button', { name: 'Lines' }).click();
+  await screen.getByRole('button', { name: 'Done' }).click();
+  await editor.saving;
+  expect(editor.projectObj?.data).toMatch(/backgroundColor="#e6f1fb".*<grid [^>]*size="100"/i);
+  expect(getComputedStyle(editor.canvas.holder).backgroundColor).toBe('rgb(230, 241, 251)');
+  editor.centerOn({ x: -30_000, y: 40_000 });
+  const covers = () => {
+    const { left = 1, top = 1, right = 0, bottom = 0 } = document.querySelector('.board-pattern')?.getBoundingClientRect() ?? {};
+    return left <= 0 && top <= 0 && right >= innerWidth && bottom >= innerHeight;
+  };
+  await expect.poll(covers).toBe(true);
+});
+
+test.each([
+  ['   ', 'Project title cannot be empty'],
+  ['x'.repeat(201), 'Project title cannot exceed 200 characters'],
+])('a title that is none is refused %#', async (title, refusal) => {
+  const { editor } = await openTestBoard();
+  const renaming = editor.renameProject(title);
+  await expect.element(screen.getByText(refusal)).toBeVisible();
+  await screen.getByRole('button', { name: 'OK', exact: true }).click();
+  expect([await renaming, editor.projectObj?.title]).toEqual([false, 'Test']);
+});
+
+test.each([
+  ['updated', 'Retro', 1],
+  ['refused', 'Test', 0],
+])('when the service answers “%s” the title is %s', async (answer, title, told) => {
+  const { editor } = await openTestBoard();
+  const [changeSync, callback] = [vi.fn(), vi.fn()];
+  Object.assign(qz_main, { rtc: { changeSync, memberCollection: { data: [] } } });
+  vi.mocked(QZ_ProjectManager.rename).mockResolvedValue(answer as never);
+  await editor.setProjectTitle('Retro', callback);
+  expect([editor.projectObj?.title, changeSync.mock.calls.length, callback.mock.calls.length]).toEqual([title, told, 1]);
+});

@@ -1,0 +1,101 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import '../../../../styles/index.css';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import { openTestBoard } from '../../testing/openTestBoard.ts';
+import { keyChip } from '../../window/tool-pill.ts';
+import { skipComp } from './registry.ts';
+
+const press = (name: string | RegExp) => screen.getByRole('button', { name, exact: true }).last().click();
+const openMenus = () => [...document.querySelectorAll('.board-menu')].map(({ ariaLabel }) => ariaLabel);
+const kinds = () => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME);
+
+beforeEach(async () => {
+  localStorage.clear();
+  await screen.viewport(1200, 800);
+});
+
+test('one menu is open at a time, its button closes it again, and any tool puts the pencil down', async () => {
+  await openTestBoard();
+  await press(/^Click to draw/);
+  await expect.poll(() => qz_main.drawController?.DRAWMODE).toBe(true);
+  await press(/^Stationery/);
+  await press(/^Add anything/);
+  await expect.poll(openMenus).toEqual(['Add anything (Ctrl + 2)']);
+  await press(/^Add anything/);
+  expect([openMenus(), qz_main.drawController?.DRAWMODE]).toEqual([[], false]);
+});
+
+test.each([
+  ['Blue note', { NAME: 'QZ_Note2', fillColors: ['#A9C4FF', '#A9C4FF'] }],
+  ['Heading 1', { NAME: 'QZ_Text', width: 390, fontSize: 48 }],
+  ['Handwriting', { fontType: 'Architects Daughter', isGoogleFontUsed: true }],
+])('“%s” is added as one step, ready to be written in', async (name, values) => {
+  const { editor, page } = await openTestBoard();
+  await userEvent.keyboard('{Control>}6{/Control}');
+  await press(name);
+  await expect.poll(() => editor.editingComponent).toBe(true);
+  editor.stopEditingText();
+  expect(page.childComponents.data[0]).toMatchObject(values);
+  QZ_ChangeManager.execUndo();
+  expect(kinds()).toEqual([]);
+});
+
+test('the last four kinds that were clicked stay at hand; Enter places the first match and is not remembered', async () => {
+  await openTestBoard();
+  for (const [index, name] of ['Circle', 'Ellipse', 'Rhombus', 'Triangle', 'Rectangle', 'Rhombus'].entries()) {
+    await press(/^Add anything/);
+    if (index === 0) await press('Text and shapes');
+    await press(name);
+    await expect.poll(kinds).toHaveLength(index + 1);
+  }
+  await userEvent.keyboard('{Control>}k{/Control}bannr{Enter}');
+  await expect.poll(() => kinds()?.at(-1)).toBe('QZ_Banner');
+  qz_main.topbarController?.add2RecentComp('QZ_ConnectorPath');
+  await press(/^Add anything/);
+  const recent = screen.getByRole('region', { name: 'Recent' }).getByRole('button').elements();
+  expect(recent.map(({ textContent }) => textContent.trim())).toEqual(['Rhombus', 'Rectangle', 'Triangle', 'Ellipse']);
+});
+
+test('a card is dragged to its place, and a shape drawn at one', async () => {
+  const { editor, page } = await openTestBoard();
+  const { holder } = editor.canvas;
+  const { left, top } = holder.getBoundingClientRect();
+  await press(/^Add anything/);
+  await userEvent.dragAndDrop(screen.getByRole('button', { name: 'Callout' }), holder, { targetPosition: { x: 100, y: 100 }, force: true });
+  await expect.poll(kinds).toEqual(['QZ_Callout']);
+  const box = page.childComponents.data[0]?.element.getBoundingClientRect() as DOMRect;
+  expect([box.left + box.width / 2 - left, box.top + box.height / 2 - top]).toEqual([expect.closeTo(100, -1), expect.closeTo(100, -1)]);
+  await press(/^Shapes/);
+  await press('Ellipse');
+  await expect.poll(() => editor.compMode).toBe('QZ_Ellipse2');
+  await userEvent.click(holder, { position: { x: 500, y: 300 } });
+  await expect.poll(kinds).toEqual(['QZ_Callout', 'QZ_Ellipse2']);
+});
+
+test('in play mode the tools add, and select nothing', async () => {
+  const { editor } = await openTestBoard();
+  editor.showPreview();
+  await editor.addIdeaComp('QZ_Note2');
+  expect([kinds(), editor.selectedItems, editor.PLAYMODE]).toEqual([['QZ_Note2'], [], true]);
+});
+
+test.each([
+  [{ o: true }, {}, '', false],
+  [{ o: true }, { FILEMODE: true }, '', true],
+  [{ o: true }, { INTEGRATION_TYPE: 'jira' }, '', true],
+  [{ staff: true }, {}, '', true],
+  [{ staff: true }, {}, '@other.example', true],
+  [{ staff: true }, {}, '@Quazel.example', false],
+])('a kind with %j in a window with %j, the staff being “%s”: left out is %s', (flags, window, suffix, isSkipped) => {
+  globalThis.qz_main = window;
+  QZ_UserSession.setUser({ username: 'ada@quazel.example' } as never);
+  expect(skipComp({ n: 'QZ_Any', l: 'Any', ...flags }, suffix)).toBe(isSkipped);
+});
+
+test.each([
+  ['Ctrl+Shift+P', true, '⇧⌘P'],
+  ['Alt+Ctrl+K', true, '⌥⌘K'],
+  ['Alt+Ctrl+K', false, 'Alt+Ctrl+K'],
+])('the keys %s (on a Mac: %s) read %s', (keys, isMac, chip) => expect(keyChip(keys, isMac)).toBe(chip));
