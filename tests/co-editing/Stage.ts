@@ -24,7 +24,7 @@ export class Stage {
   }
 
   /** An editor window without a project, which will show its page "first", in a browser profile of its own. */
-  async openWindow(given: { service: string; user: string; seed: string }): Promise<Page> {
+  async openWindow(given: { service: string; user: string; seed: string; drawingType?: string }): Promise<Page> {
     const page = await (await this.browser.newContext()).newPage();
     page.on('pageerror', (error) => console.error(`Window ${given.seed}:`, error));
     await page.goto(`http://app.localhost/tests/co-editing/window.html?${new URLSearchParams(given)}#/page/first`);

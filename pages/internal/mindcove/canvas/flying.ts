@@ -17,11 +17,11 @@ export const flyingOperations = {
   },
 
   /** The box comes to the middle; the view zooms out as far as it must, and never in. */
-  flyToBox(box: Box): void {
+  flyToBox(box: Box, behavior: ScrollBehavior = 'smooth'): void {
     const { width, height } = this.areaAround(-this.pageAreaPadding / 2);
     const share = Math.min(1, width / box.width, height / box.height);
     if (share < 1) this.zoomTo(Math.floor(this.SCALE * share * 100) / 100);
-    this.centerOn(middleOf(box), share < 1 ? 'instant' : 'smooth');
+    this.centerOn(middleOf(box), share < 1 ? 'instant' : behavior);
   },
 
   /** What is in sight as a whole stays where it is. */
@@ -34,7 +34,7 @@ export const flyingOperations = {
   /** False when the board has none of them. */
   focusItems(cids: readonly string[]): boolean {
     const found = cids.flatMap((cid) => this.getComponentByCId(cid) ?? []).filter(({ width, height }) => width > 0 && height > 0);
-    if (found.length > 0) this.flyToBox(boxAround(found));
+    if (found.length > 0) this.flyToBox(boxAround(found), 'instant');
     return found.length > 0;
   },
 

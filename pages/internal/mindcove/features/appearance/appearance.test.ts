@@ -16,10 +16,10 @@ test.each([
   ['', stored()],
   ['backgroundColorTransparent="undefined" snapPos="abc"', stored()],
   ['backgroundType="image" backgroundImage="a.png" backgroundcolor="#112233"', stored('#112233')],
-  [`backgroundType="a'b" backgroundColor="url(x)"`, stored('#ffffff', 'a&apos;b')],
+  [`backgroundType="a'b" backgroundColor="url(x)"`, stored('#ffffff', 'a&#039;b')],
 ])('the settings %s are written back sound', async (attributes, xml) => {
   const { editor } = await openTestBoard('', `<pageCommon ${attributes}></pageCommon>`);
-  expect((await editor.use('gridController'))?.getXML().replace('&#39;', '&apos;')).toBe(xml);
+  expect((await editor.use('gridController'))?.getXML()).toBe(xml);
 });
 
 test('colour and pattern are saved as they are picked, and the pattern is wherever the view goes', async () => {
