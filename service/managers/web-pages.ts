@@ -20,6 +20,7 @@ export default {
     'GET /signup': page('signup.html'),
     'GET /address': page('address.html'),
     'GET /password': page('password.html'),
+    'GET /safeurlcheck.jsp': page('safeurlcheck.html'),
     'GET /assets/:name': form(
       { name: z.string().regex(/^[\w-][\w.-]*$/) },
       anybody((service, { name, reply }) => send(service, reply, `assets/${name}`)),

@@ -45,3 +45,12 @@ export function projectShareURL(): string {
 export function getIframeHost(name: 'app' | 'sitemap' | 'styleguide' | 'pairloom' | 'glossmark'): string {
   return QZ_Global[`${name}URL`]().replace(/\/$/, '');
 }
+
+/** What was entered as an address of the web, with "http://" in front where it names no scheme; nothing for any other scheme. */
+export function webAddress(entered: string): string | undefined {
+  const text = entered.trim();
+  // A port is no scheme.
+  const address = /^[a-z][a-z0-9+.-]*:(?!\d+([/?#]|$))/i.test(text) ? text : `http://${text}`;
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  return url && /^https?:$/.test(url.protocol) ? url.href : undefined;
+}

@@ -10,6 +10,10 @@ export const featureOperations = {
     return qz_main[name];
   },
 
+  hasFeature(name: keyof QZ_Main): boolean {
+    return this.features.some(({ controller }) => controller?.name === name);
+  },
+
   /** Those that the user can reach now. */
   get activeFeatures(): readonly Feature[] {
     const { SUGGESTMODE, OFFLINE } = qz_main;

@@ -27,6 +27,7 @@ export interface Feature<Editor = EditorController> {
   readonly viewerClick?: (component: QZ_Component | null, event: MouseEvent) => unknown;
   /** Another page shows, or the window has gone into or out of a mode, or the user has another role. */
   readonly viewChanged?: (editor: Editor) => unknown;
+  readonly selectionChanged?: (editor: Editor) => unknown;
   /** `clearModes` has ended the comment or the documents mode. */
   readonly sideModeEnded?: (mode: 'comment' | 'docs') => unknown;
   /** Runs once the first page is open. */

@@ -1,11 +1,15 @@
 import { EditorController } from '../canvas/EditorController.ts';
 import { connectors } from '../features/connectors/feature.ts';
 import { grid } from '../features/grid/feature.ts';
+import { interactions } from '../features/interactions/feature.ts';
+import { layers } from '../features/layers/feature.ts';
 import { notices } from '../features/notices/feature.ts';
 import { pageSetup } from '../features/page-setup/feature.ts';
 import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
 import { pencil } from '../features/pencil/feature.ts';
+import { preview } from '../features/preview/feature.ts';
+import { specs } from '../features/specs/feature.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { defineEditor } from './EditorSetup.ts';
 
@@ -16,6 +20,10 @@ export const wireframing = defineEditor({
     // In the order of the side rail
     pages,
     palette,
+    layers,
+    interactions,
+    specs,
+    preview,
     notices,
     connectors,
     pencil,

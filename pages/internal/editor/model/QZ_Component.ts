@@ -10,6 +10,15 @@ import { renderGuarded, renderSoon } from './render-queue.ts';
 type Box = { readonly x: number; readonly y: number };
 export type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
 
+/** What the playing of a prototype has changed of a component, on the screen alone. */
+export interface Viewed {
+  readonly isShown?: boolean | undefined;
+  /** How far from its own place it stands. */
+  readonly offset?: Point;
+  /** Of a list, the position of the item that shows as selected. */
+  readonly item?: number;
+}
+
 abstract class Stored {
   /** The persisted properties of the kind with their first values. */
   declare readonly defaults: object;
@@ -94,7 +103,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** It is a path through way points; one that joins two components. */
   declare readonly LINE_PATH?: boolean;
   declare readonly CONNECTOR?: boolean;
+  /** It is there to be clicked in a prototype, and shows nothing else. */
+  declare readonly SHOW_SELECTOR_ONPREVIEW?: boolean;
 
+  /** What the layers panel calls it, where its text does not tell. */
+  getLayerLabel?(): string;
   /** The user is about to place it: it takes what depends on who does so. */
   prepare?(): void;
   /** It is a copy: what has ids within it takes new ones. */
@@ -123,6 +136,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Edits of a generated component cannot be undone, and co-editors never hear of them. */
   GENONLY = false;
   onPage: QZ_Page | null = null;
+  viewed: Viewed | null = null;
   private canvasElement: HTMLElement | null = null;
   /** Where a component lay that is being dragged. */
   private heldFrom: Box | null = null;
@@ -139,6 +153,29 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. */
   followText?(before: Readonly<{ text: string; esize: { width: number; height: number }; iconArray?: object }>): void;
+
+  /** The name that the user has given it. */
+  get compname(): string {
+    return this.e2xml.optionalText('compname');
+  }
+
+  set compname(name: string) {
+    this.e2xml.writeOptionalText('compname', name);
+  }
+
+  /** A link of the older form. */
+  get link(): string {
+    return this.e2xml.optionalText('link');
+  }
+
+  set link(link: string) {
+    this.e2xml.writeOptionalText('link', link);
+  }
+
+  /** Neither it nor a group around it is hidden, unless the prototype says otherwise. */
+  get isShown(): boolean {
+    return this.viewed?.isShown ?? !(this.HIDE || this.onPage?.groupManager.isHidden(this.GROUPID));
+  }
 
   /** Whether two points place the component, as they do lines and arrows. */
   get TRANSFORM(): boolean {
@@ -256,12 +293,13 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     const { x, y, width, height, angle } = this;
     const size = `${width} ${height}`;
     const { style } = element;
-    const rest = this.heldFrom ?? { x, y };
+    const offset = this.viewed?.offset;
+    const rest = this.heldFrom ?? (offset ? { x: x + offset.x, y: y + offset.y } : { x, y });
     // Thousands of transforms would make the browser slow at every frame, however little moves.
     Object.assign(style, { left: `${rest.x}px`, top: `${rest.y}px`, rotate: angle ? `${angle}deg` : '' });
     if (this.heldFrom) style.translate = `${x - rest.x}px ${y - rest.y}px`;
     if (size !== this.drawnSize) {
-      element.hidden = this.HIDE || this.onPage?.groupManager.isHidden(this.GROUPID) === true;
+      element.hidden = !this.isShown;
       style.width = `${width}px`;
       style.height = `${height}px`;
       render(this.draw(), element);

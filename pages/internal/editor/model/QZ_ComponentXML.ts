@@ -44,6 +44,17 @@ export class QZ_ComponentXML extends PropertyStore {
     this.addPropSingle(name, value, undo, share);
   }
 
+  /** A text that only few components store. */
+  optionalText(name: string): string {
+    return String(this.settings.properties[name] ?? '');
+  }
+
+  /** An undo goes back to the empty text: co-editors cannot be told that a property is gone. */
+  writeOptionalText(name: string, text: string): void {
+    this.settings.properties[name] ??= '';
+    this.write(name, text);
+  }
+
   override setProperty(name: string, value: unknown): void {
     super.setProperty(name, value);
     if (name === 'GROUPID') this.component.onPage?.groupManager.regroup();

@@ -1,5 +1,6 @@
 import { removeOffset } from './copy-offset.ts';
 import { writeGroup } from './group-element.ts';
+import { migrateOldLink } from './interactions.ts';
 import { parseMarkup } from './markup.ts';
 import { readPage } from './page-element.ts';
 import type { QZ_Component } from './QZ_Component.ts';
@@ -30,6 +31,7 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
     .dropEmptyGroups()
     .map((group) => writeGroup(group))
     .join('');
+  for (const owner of [...page.childComponents, ...page.groupManager.groups]) migrateOldLink(owner);
   page.loaded = true;
 }
 

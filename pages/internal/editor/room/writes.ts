@@ -63,6 +63,7 @@ function writesOfChange(change: Change): string[] {
   if (change.type === 'removeConnectorPath') return [change.cid];
   if (change.type === 'updateGroup') return groupFields(change).map((name) => `${change.groupId} ${name}`);
   if (change.type === 'lockGroup' || change.type === 'unlockGroup') return [`${change.gid} locked`];
+  if (change.type === 'linkGroup') return [`${change.gid} link`];
   if (change.type === 'updateVisibility') return [`${change.nodeId.replace('qzgrp_', '')} HIDE`];
   if (change.type === 'linkGroup') return [`${change.gid} link`];
   if (change.type === 'updateProjectTitle') return ['title'];

@@ -33,6 +33,8 @@ export const pointerOperations = {
     holder.addEventListener('pointerdown', press, options);
     holder.addEventListener('pointermove', (event) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event)), options);
     holder.addEventListener('click', (event) => this.isViewing && this.viewerClick(event), options);
+    // A link in a text would lead the window itself away.
+    holder.addEventListener('click', (event) => (event.target as Element).closest('a[href]') && event.preventDefault(), options);
     holder.addEventListener('pointerleave', () => hover(null), options);
     holder.addEventListener('dblclick', (event) => this.isHandlingPointer && this.doubleClick(event), options);
   },

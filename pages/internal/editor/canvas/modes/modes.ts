@@ -53,6 +53,9 @@ export const modeOperations = {
     for (const [index, page] of this.loadedPages.entries()) {
       if (this.pageloaded) page.element.inert = index > 0 && this.isEditing && !this.SELECTMODE;
     }
+    const { classList } = this.canvas.holder;
+    classList.toggle('is-viewing', this.VIEWER || this.PLAYMODE);
+    classList.toggle('is-inspecting', this.SPECMODE);
     for (const { viewChanged } of this.features) viewChanged?.(this);
     this.redraw();
   },

@@ -15,10 +15,11 @@ export const findingOperations = {
     return this.page?.getComponentByCID(cid) ?? null;
   },
 
-  /** On the open page first, then on its masters. */
+  /** On the open page first, then on its masters. The `cid` stands in for a link id that this window has not heard of. */
   getComponentByLid(lid: string): QZ_Component | null {
+    if (!lid) return null;
     for (const page of this.loadedPages) {
-      const found = page.childComponents.data.find((component) => component.lid === lid);
+      const found = page.childComponents.data.find((component) => component.lid === lid) ?? page.getComponentByCID(lid);
       if (found) return found;
     }
     return null;

@@ -8,6 +8,7 @@ export const selectionOperations = {
   selectItems(items: readonly Owner[]): void {
     this.frameItems(items);
     this.openSetting(this.selectedItems);
+    for (const { selectionChanged } of this.features) selectionChanged?.(this);
   },
 
   /** Shows what is selected on the canvas; the panels follow when the pointer is released. */
@@ -44,7 +45,7 @@ export const selectionOperations = {
 
   /** The components and groups on the page, bottom first; while a group is edited, those in it. */
   get shownItems(): Owner[] {
-    const shown = (this.page?.childComponents.data ?? []).filter(isShown);
+    const shown = (this.page?.childComponents.data ?? []).filter(({ isShown }) => isShown);
     return [...new Set(shown.flatMap((component) => this.itemOf(component) ?? []))];
   },
 
@@ -98,5 +99,3 @@ export const selectionOperations = {
     return null;
   },
 } satisfies ThisType<EditorController>;
-
-const isShown = ({ HIDE, GROUPID, onPage }: QZ_Component) => !HIDE && !onPage?.groupManager.isHidden(GROUPID);

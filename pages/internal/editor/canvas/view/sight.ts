@@ -28,7 +28,7 @@ export const sightOperations = {
     chosenFor = this.areaAround(margin);
     for (const page of this.loadedPages) {
       for (const component of page.childComponents) {
-        const isNear = areOverlapping(uprightBox(component), chosenFor);
+        const isNear = component.viewed?.offset !== undefined || areOverlapping(uprightBox(component), chosenFor);
         if (isNear === component.isDrawn) continue;
         if (isNear) renderGuarded(component);
         else component.leaveOut();

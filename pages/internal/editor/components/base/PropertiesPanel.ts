@@ -8,6 +8,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { panelParts } from '../settingparts/index.ts';
 import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
+import { kindTitleOf, nameOf } from './layers.ts';
 import { Panel } from './Panel.ts';
 import type { AnyPart } from './SettingsPart.ts';
 import { isOpen } from './sections.ts';
@@ -26,10 +27,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
   protected get title(): string {
     const [item, other] = this.items;
     if (!item || other) return `${this.items.length} elements`;
-    if (isGroup(item)) return item.groupname || 'Group';
-    return (
-      item.kindTitle ?? item.NAME.replace(/^QZ_|\d*(_html|_ID)?$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)
-    );
+    return isGroup(item) ? nameOf(item) : kindTitleOf(item);
   }
 
   /** Further sections of the kind's own, each a `section`; they follow its `controls`. */

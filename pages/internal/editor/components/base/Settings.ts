@@ -2,6 +2,7 @@ import { nothing } from 'lit';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import type { Property } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Drawn } from '../../model/render-queue.ts';
@@ -16,6 +17,8 @@ type EntryOf<List> = List extends readonly (infer Entry)[] ? Entry : NonNullable
 export interface SettingsHolder<C extends QZ_Component> extends Drawn {
   readonly editor: EditorController;
   readonly components: readonly C[];
+  /** What is selected, groups too. */
+  readonly items?: readonly Owner[];
 }
 
 /** Controls that edit properties of components: a panel, a toolbar, or a part of both. */

@@ -44,14 +44,16 @@ export function splitItems(text: string, isInRow = false): string[] {
   return text.split(text.includes('\n') ? /\r?\n/ : '\r');
 }
 
-export function itemsOf(component: Pick<QZ_Component, 'HVALUES'> & Pick<Items, 'text'> & ItemChoices): Item[] {
-  const { iconArray, iconPlace = 'left', selectedIndex, selectedIndexes } = component;
+export function itemsOf(
+  component: Pick<QZ_Component, 'HVALUES'> & Partial<Pick<QZ_Component, 'viewed'>> & Pick<Items, 'text'> & ItemChoices,
+): Item[] {
+  const { iconArray, iconPlace = 'left', selectedIndex, selectedIndexes, viewed } = component;
   return splitItems(component.text, component.HVALUES).map((text, index) => ({
     index,
     text,
     icon: iconArray?.[index] ?? '',
     iconPlace,
-    isSelected: selectedIndexes?.includes(index) ?? index === selectedIndex,
+    isSelected: viewed?.item === undefined ? (selectedIndexes?.includes(index) ?? index === selectedIndex) : index === viewed.item,
   }));
 }
 

@@ -5,6 +5,7 @@ import { QZ_CSSSettings } from './QZ_CSSSettings.ts';
 import { QZ_FontSettings2 } from './QZ_FontSettings2.ts';
 import { QZ_IconAssignSettings } from './QZ_IconAssignSettings.ts';
 import { QZ_IconAssignSettings2 } from './QZ_IconAssignSettings2.ts';
+import { QZ_LinkSettings } from './QZ_LinkSettings.ts';
 import { QZ_ShadowSettings } from './QZ_ShadowSettings.ts';
 
 /** The sections of every full panel, from top to bottom. Each shows where a component has what it edits. */
@@ -15,8 +16,9 @@ export const panelParts = [
   QZ_ShadowSettings,
   QZ_FontSettings2,
   QZ_IconAssignSettings2,
+  QZ_LinkSettings,
   QZ_CSSSettings,
 ];
 
 /** The buttons of every quick toolbar, from left to right. */
-export const toolbarParts = [QZ_BackgroundSettings, QZ_BorderSettings, QZ_FontSettings2, QZ_AITextSettings];
+export const toolbarParts = [QZ_BackgroundSettings, QZ_BorderSettings, QZ_FontSettings2, QZ_LinkSettings, QZ_AITextSettings];

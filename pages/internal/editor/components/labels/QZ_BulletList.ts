@@ -1,0 +1,61 @@
+import './labels.css';
+import {
+  border,
+  colorRow,
+  corners,
+  dropDown,
+  fill,
+  font,
+  frame,
+  html,
+  item,
+  itemIcons,
+  items,
+  itemsOf,
+  PropertiesPanel,
+  pixelRow,
+  QZ_Component,
+  row,
+  selectedItem,
+  tones,
+  withProperties,
+} from '../base/kind.ts';
+import { fitContent } from '../forms/choices/fit-content.ts';
+
+const bulletTypes = { disc: 'Disc', circle: 'Circle', square: 'Square', dash: 'Dash', number: 'Number', none: 'None' };
+const marks: Readonly<Record<string, string>> = { disc: '•', circle: '◦', square: '▪', dash: '–' };
+
+/** One item for each line of the text, each after a bullet or its own icon. */
+export class QZ_BulletList extends withProperties(
+  QZ_Component,
+  fill({ fillType: 'none' }),
+  { ...border({ borderType: 'none' }), ...corners({ borderRadius: 0 }) },
+  font({ fontColor: tones.ink }),
+  { ...items('First item\nSecond item\nThird item'), ...itemIcons(), ...selectedItem(-1) },
+  { selectedItemColor: '#0B7FC2', gap: 8, listPadding: 4, bulletType: 'disc' as keyof typeof bulletTypes },
+  { esize: { width: 160, height: 80 } },
+) {
+  override draw() {
+    const rows = itemsOf(this).map((each) => {
+      const mark = this.bulletType === 'number' ? `${each.index + 1}.` : marks[this.bulletType];
+      const lead = mark && !(each.icon && each.iconPlace === 'left') ? html`<span class="kind-bullet">${mark}</span>` : '';
+      return item(each, { flex: 'none', ...(each.isSelected && { color: this.selectedItemColor }) }, lead);
+    });
+    return frame(this, rows, { flexDirection: 'column', alignItems: 'stretch', gap: `${this.gap}px`, padding: `${this.listPadding}px` });
+  }
+
+  override followText({ esize }: Pick<this, 'esize'>): void {
+    fitContent(this, esize);
+  }
+}
+
+export class QZ_BulletListSettings extends PropertiesPanel<QZ_BulletList> {
+  override controls() {
+    return [
+      row('Bullet', dropDown('Bullet type', this.property('bulletType'), bulletTypes)),
+      pixelRow('Gap', this.property('gap')),
+      pixelRow('Padding', this.property('listPadding')),
+      colorRow('Selected item', this.property('selectedItemColor')),
+    ];
+  }
+}

@@ -1,0 +1,56 @@
+import {
+  assignVisibly,
+  checkBox,
+  customCSS,
+  dropDown,
+  frame,
+  label,
+  PropertiesPanel,
+  QZ_Component,
+  row,
+  text,
+  textIcon,
+  tones,
+  withIcon,
+  withProperties,
+} from '../base/kind.ts';
+import { fitContent } from '../forms/choices/fit-content.ts';
+
+const labelTypes = { heading1: 'Heading 1', heading2: 'Heading 2', heading3: 'Heading 3', normal: 'Normal', small: 'Small' };
+type LabelType = keyof typeof labelTypes;
+const sizes: Readonly<Record<LabelType, number>> = { heading1: 32, heading2: 24, heading3: 18, normal: 14, small: 12 };
+const places = { left: 'start', center: 'center', right: 'end', justify: 'start' };
+
+/** One line of text, with an icon beside it if one is chosen. */
+export class QZ_Label extends withProperties(
+  QZ_Component,
+  text({ text: 'Label', fontColor: tones.ink }),
+  textIcon(),
+  { verticalCenter: true, labelType: 'normal' as LabelType, esize: { width: 120, height: 24 } },
+  customCSS(),
+) {
+  override draw() {
+    const place = { justifyContent: places[this.textAlign], alignItems: this.verticalCenter ? 'center' : 'baseline' };
+    return frame(this, withIcon(this, label(this, { flex: 'initial' })), place);
+  }
+
+  override followText({ esize }: Pick<this, 'esize'>): void {
+    fitContent(this, esize);
+  }
+}
+
+export class QZ_LabelSettings extends PropertiesPanel<QZ_Label> {
+  override controls() {
+    const write = (labelType: LabelType) =>
+      this.edit((each) => {
+        each.labelType = labelType;
+        assignVisibly(each, 'fontSize', sizes[labelType]);
+        assignVisibly(each, 'fontWeight', labelType.startsWith('heading') ? 'bold' : 'normal');
+        fitContent(each, each.esize);
+      });
+    return [
+      row('Type', dropDown('Label type', { value: this.value('labelType'), write }, labelTypes)),
+      checkBox('Centre vertically', this.property('verticalCenter'), { width: 'wide' }),
+    ];
+  }
+}

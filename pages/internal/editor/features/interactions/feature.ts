@@ -1,0 +1,7 @@
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('interactController', async () => (await import('./InteractController.ts')).InteractController);
+
+/** What components, groups and the items of lists do in the prototype. It fills the link section of every panel. */
+export const interactions: Feature = { controller };

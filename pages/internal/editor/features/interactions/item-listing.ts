@@ -1,0 +1,60 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { checkBox, dropDown } from '../../../common/widgets/controls.ts';
+import { type Items, itemsOf } from '../../components/base/items.ts';
+import { getRefactoredText } from '../../components/base/layers.ts';
+import { row } from '../../components/base/rows.ts';
+import { actionsOf, createMigrateAction, eventIds } from '../../model/interactions.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { InteractController } from './InteractController.ts';
+import { eventListing, smallButton } from './listing.ts';
+
+type List = QZ_Component & Items;
+
+const wholeList = 'all';
+
+/** For a list: a link for each item, and below them the actions of one item. */
+export function itemListing(interact: InteractController, list: List): unknown[] {
+  const names = itemsOf(list).map(({ text, index }) => getRefactoredText(text).trim() || `Item ${index + 1}`);
+  // The old link of a list has become an action of the whole.
+  const hasOwn = eventIds.some((event) => actionsOf({ owner: list }, event).length > 0);
+  const options: Record<string, string> = { ...Object.fromEntries(names.entries()), ...(hasOwn && { [wholeList]: 'Whole list' }) };
+  const last = interact.selectedItems.get(list) ?? wholeList;
+  const item = last in options ? last : '0';
+  const choose = (next: string) => {
+    interact.selectedItems.set(list, next);
+    interact.redraw();
+  };
+  const flag = (label: string, name: 'pageSetLink' | 'highlightOnEvent') => {
+    const write = (value: boolean) => interact.change(list, () => Object.assign(list, { [name]: value }));
+    return checkBox(label, { value: list[name], write }, { width: 'wide' });
+  };
+  return [
+    flag('Link each item', 'pageSetLink'),
+    list.pageSetLink ? names.map((name, index) => itemRow(interact, list, name, index)) : nothing,
+    row('Actions of', dropDown('Actions of', { value: item, write: choose }, options)),
+    eventListing(interact, { owner: list, item: item === wholeList ? undefined : item }),
+    flag('Highlight on event', 'highlightOnEvent'),
+  ];
+}
+
+function itemRow(interact: InteractController, list: List, name: string, index: number): TemplateResult {
+  const text = list.linkArray[index];
+  const link = createMigrateAction(text, '');
+  return html`<div class="interact-row is-wide">
+    <button class="interact-name" aria-label="Link of ${name}" @click=${() => interact.linkItem(list, index, link)}>
+      ${icon('link')}<span class="qz-clip">${name}</span><span class="qz-clip qz-quiet">${link && text ? pageLabel(text) : 'Select link'}</span>
+    </button>
+    ${link ? smallButton(`Delete link of ${name}`, 'x', () => interact.setItemLink(list, index, '')) : nothing}
+  </div>`;
+}
+
+/** Where the link of an item leads, in a few words. */
+export function pageLabel(link: string): string {
+  const [, type, target = ''] = link.split(':--:');
+  if (type === 'page') return QZ_PagePool.getPage(target)?.pageName ?? 'Not Found';
+  const parts = target.split('|--::--|');
+  if (type === 'internal') return parts.length === 2 ? `Internal:${parts[1]}` : 'Internal';
+  return target;
+}

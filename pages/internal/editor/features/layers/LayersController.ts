@@ -1,0 +1,183 @@
+import './layers.css';
+import { html, nothing } from 'lit';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { areOverlapping } from '../../../common/utils/geometry.ts';
+import { searchField } from '../../../common/widgets/controls.ts';
+import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { askText } from '../../../common/widgets/questions.ts';
+import { Tree } from '../../../common/widgets/tree.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { getCompText, kindTitleOf, type Layer, layerId, layersOf, nameOf } from '../../components/base/layers.ts';
+import { outerBox } from '../../model/box-around.ts';
+import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { moveLayers } from './move-layers.ts';
+
+/** While something on the page keeps changing, as in a drag, the tree waits so long for it to rest. In milliseconds. */
+const restTime = 120;
+
+/** The layers panel, `qz_main.layersController`: it picks, renames, hides and regroups what lies on the open page. */
+export class LayersController implements Follower {
+  readonly getCompText = getCompText;
+  readonly treeview = new Tree<Layer>({
+    label: 'Layers',
+    tools: (layer) => this.eye(layer),
+    onSelect: (layers, last) => this.choose(layers, last),
+    canDrag: () => this.canEdit,
+    canMove: (_layers, parent) => this.canEdit && (!parent || isGroup(parent.owner)),
+    onMove: (layers, parent) => this.move(layers, parent),
+  });
+  /** The page and its components, while the panel shows. */
+  followed: readonly Drawn[] = [];
+  private search = '';
+  private isFolded = false;
+  private timer = 0;
+
+  constructor(private readonly editor: EditorController) {
+    const { element } = this.treeview;
+    const rename = (layer?: Layer) => layer && void this.rename(layer.owner);
+    element.addEventListener('dblclick', (event) => {
+      if (!(event.target as Element).closest('button, .qz-tree-toggle')) rename(this.treeview.itemAt(event));
+    });
+    element.addEventListener('keydown', ({ key }) => key === 'F2' && rename(this.treeview.selected[0]));
+    followers.add(this);
+    editor.lifetime.addEventListener('abort', () => followers.delete(this));
+  }
+
+  get layersOpen(): boolean {
+    return this.editor.currentNavBarEditorShown === 'qzNavLayersBtn' || this.treeview.element.isConnected;
+  }
+
+  private get canEdit(): boolean {
+    const { isEditing, pageloaded, pageEditorLocked, SELECTMODE } = this.editor;
+    return isEditing && pageloaded && !pageEditorLocked && !SELECTMODE;
+  }
+
+  panelTools(): unknown {
+    const button = (label: string, name: IconName, run: () => void) =>
+      html`<button class="qz-tool is-small" aria-label=${label} @click=${run}>${icon(name)}</button>`;
+    return [
+      this.canEdit ? button('Show all', 'eye', () => this.showAllLayers()) : nothing,
+      button(this.isFolded ? 'Open all groups' : 'Close all groups', this.isFolded ? 'chevrons-down' : 'chevrons-up', () => this.fold()),
+    ];
+  }
+
+  panelContent(): unknown {
+    const { element } = this.treeview;
+    if (!element.isConnected) this.mapComps();
+    if (this.treeview.items.length === 0)
+      return emptyState('No layers yet', { icon: 'stack-2', text: 'What lies on this page is listed here.' });
+    return html`<div class="qz-side-tools">${searchField('Search layers', { value: this.search, write: (text) => this.find(text) })}</div>
+      <div class="layers-tree">${element}</div>`;
+  }
+
+  renderNow(): void {
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(() => this.listLayers(), restTime);
+  }
+
+  /** Builds the tree of the open page anew. */
+  listLayers(): void {
+    const wasEmpty = this.treeview.items.length === 0;
+    if (this.layersOpen) this.mapComps();
+    else this.followed = [];
+    if (wasEmpty !== (this.treeview.items.length === 0)) this.editor.redraw();
+  }
+
+  /** Selects in the tree what the canvas has selected. */
+  selectDefaultComp(): void {
+    if (!this.layersOpen) return;
+    const ids = this.editor.selectedItems.map(layerId);
+    this.treeview.select(ids);
+    if (ids[0] && document.activeElement !== this.treeview.element) this.treeview.reveal(ids[0]);
+  }
+
+  /** Shows every hidden component and group of the open page, in one undo step. */
+  showAllLayers(): void {
+    const { page } = this.editor;
+    if (!page || !this.canEdit) return;
+    const hidden = [...page.childComponents, ...page.groupManager.groups].filter(({ HIDE }) => HIDE);
+    QZ_ChangeManager.edit(hidden, (owner) => Object.assign(owner, { HIDE: false }), { reselect: true });
+    if (hidden.length > 0) qz_main.rtc?.changeSync({ type: 'showAllLayers', repeats: true }, page);
+    this.listLayers();
+  }
+
+  async rename(owner: Owner): Promise<void> {
+    if (!this.canEdit) return;
+    const title = isGroup(owner) ? 'Edit Group Name' : `Edit Comp Name: ${kindTitleOf(owner)}`;
+    const name = await askText(title, { label: 'Name', value: nameOf(owner), action: 'Rename' });
+    if (!name || name === nameOf(owner) || !isPresent(owner) || !this.canEdit) return;
+    QZ_ChangeManager.edit([owner], () => Object.assign(owner, isGroup(owner) ? { groupname: name } : { compname: name }));
+    this.listLayers();
+  }
+
+  /** What the user is dragging stays the same item. */
+  private mapComps(): void {
+    const { page, pageloaded, isEditing, selectedItems } = this.editor;
+    const { treeview } = this;
+    const keep = (layer: Layer): Layer =>
+      Object.assign(treeview.find(layer.id)?.item ?? {}, layer, { children: layer.children?.map(keep) });
+    treeview.items = page && pageloaded ? layersOf(page).map(keep) : [];
+    this.followed = page ? [page, ...page.childComponents] : [];
+    if (isEditing) treeview.select(selectedItems.map(layerId));
+  }
+
+  /** A viewer only sees what is hidden. */
+  private eye({ owner, shide }: Layer): unknown {
+    if (!this.canEdit) return shide ? html`<span class="layers-hidden" title="Hidden">${icon('eye-off')}</span>` : nothing;
+    const toggle = () => {
+      QZ_ChangeManager.edit([owner], () => Object.assign(owner, { HIDE: !owner.HIDE }));
+      this.listLayers();
+    };
+    return html`<button class="qz-tool is-small" aria-label="Hide" aria-pressed=${shide} @click=${toggle}>
+      ${icon(shide ? 'eye-off' : 'eye')}
+    </button>`;
+  }
+
+  /** Only siblings are selected together; for members, their group is opened. */
+  private choose(layers: Layer[], last: Layer): void {
+    const { editor, treeview } = this;
+    const parent = treeview.find(last.id)?.parent;
+    const siblings = layers.filter(({ id }) => treeview.find(id)?.parent === parent);
+    const owners = siblings.map(({ owner }) => owner).filter(isPresent);
+    treeview.select(siblings.map(({ id }) => id));
+    if (editor.isHandlingPointer) {
+      if (!parent) editor.closeGroupEditing([]);
+      else if (editor.currentGroupEdit !== parent.owner.GROUPID) editor.performGroupEditing(parent.owner.GROUPID, true);
+      editor.selectItems(owners);
+    }
+    if (editor.SPECMODE && !isGroup(last.owner)) qz_main.specController?.openSpecSheet(last.owner);
+    const box = outerBox(last.owner);
+    if (owners.includes(last.owner) && !areOverlapping(box, editor.areaAround(0))) editor.showBox(box);
+  }
+
+  private move(layers: Layer[], parent: Layer | undefined): void {
+    const { editor } = this;
+    const owners = (all: Layer[]) => all.map(({ owner }) => owner).filter(isPresent);
+    if (!editor.page) return;
+    editor.closeGroupEditing([]);
+    moveLayers(editor.page, owners(layers), parent?.owner.GROUPID ?? '', owners(parent?.children ?? this.treeview.items));
+    this.listLayers();
+    this.choose(layers, layers[0] as Layer);
+  }
+
+  private find(text: string): void {
+    this.search = text;
+    const words = text.trim().toLowerCase();
+    this.treeview.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
+  }
+
+  private fold(): void {
+    this.isFolded = !this.isFolded;
+    if (this.isFolded) this.treeview.collapseAll();
+    else this.treeview.expandAll();
+    this.editor.redraw();
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    layersController?: LayersController;
+  }
+}

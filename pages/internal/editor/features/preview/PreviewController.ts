@@ -1,0 +1,236 @@
+import './preview.css';
+import { html, nothing } from 'lit';
+import { webAddress } from '../../../common/utils/addresses.ts';
+import type { Box } from '../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { checkBox } from '../../../common/widgets/controls.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { hasItems, itemsOf } from '../../components/base/items.ts';
+import { type Action, type EventId, effectsOf, type Source, targetOf } from '../../model/interactions.ts';
+import { isGroup } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Group } from '../../model/QZ_Group.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { isSameSource, isShown, isUnder, linkBoxes, playedBy, shownBox, sourcesAt } from './links.ts';
+import { Stage } from './Stage.ts';
+
+const flashTime = 500;
+
+/** Plays the prototype, `qz_main.previewController`. */
+export class PreviewController {
+  /** Whether the links flash when a page opens and after a click beside them. */
+  showLinks = true;
+  showAnnotations = true;
+  private readonly stage = new Stage();
+  /** The pages that are being played; others start afresh. */
+  private played: readonly QZ_Page[] | null = null;
+  private hovered: Source[] = [];
+  private highlightViewerLinks: HTMLElement[] = [];
+  private flashTimer = 0;
+  private readonly flashing = new Set<QZ_Component>();
+
+  constructor(private readonly editor: EditorController) {
+    const { holder } = editor.canvas;
+    const options = { signal: editor.lifetime };
+    holder.addEventListener('pointermove', (event) => this.hover(event), options);
+    holder.addEventListener('pointerleave', () => this.hover(), options);
+  }
+
+  /** Of a page that has one, the viewer sees this group alone. */
+  get primaryContainerGroup(): QZ_Group | undefined {
+    return this.editor.page?.groupManager.groups.find(({ primary }) => primary);
+  }
+
+  /** Comments and documents want the clicks for themselves, and who follows a presentation only watches. */
+  private get isPlaying(): boolean {
+    const { isViewing, CURRENTMODE } = this.editor;
+    return isViewing && CURRENTMODE !== 'comment' && CURRENTMODE !== 'docs' && !(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);
+  }
+
+  /** Follows the page and the mode of the window. */
+  toggleLinks(): void {
+    const { loadedPages, pageloaded, isEditing, SPECMODE, RENDER } = this.editor;
+    const pages = pageloaded && !isEditing && !SPECMODE && !RENDER ? loadedPages : null;
+    this.hideLinkHighlights();
+    if (pages === this.played) return;
+    this.played = pages;
+    this.hovered = [];
+    this.stage.reset();
+    this.editor.canvas.holder.classList.remove('is-over-link');
+    this.editor.redraw();
+    if (!pages) return;
+    const primary = this.primaryContainerGroup;
+    for (const component of pages.flatMap(({ childComponents }) => childComponents.data)) {
+      if (this.isOutsidePrimary(component, primary)) this.stage.set(component, { isShown: false });
+      this.selectPageItem(component);
+    }
+    this.toggleAnnotations();
+    if (primary) this.editor.showBox(primary.box);
+    this.showLinkHighlights();
+  }
+
+  /** Floats below the page. */
+  bar(): unknown {
+    if (!this.played || !this.isPlaying) return nothing;
+    const flag = (name: 'showLinks' | 'showAnnotations', then: () => void) => ({
+      value: this[name],
+      write: (value: boolean) => {
+        this[name] = value;
+        then();
+        this.editor.redraw();
+      },
+    });
+    return html`<div class="qz-float preview-bar" role="toolbar" aria-label="Prototype">
+      <div @pointerenter=${() => this.showLinkHighlights(true)} @pointerleave=${() => this.hideLinkHighlights()}>
+        ${checkBox(
+          'Flash links',
+          flag('showLinks', () => this.showLinkHighlights()),
+        )}
+      </div>
+      ${checkBox(
+        'Annotations',
+        flag('showAnnotations', () => this.toggleAnnotations()),
+      )}
+    </div>`;
+  }
+
+  click(event: MouseEvent): void {
+    if (!this.isPlaying) return;
+    const source = sourcesAt(this.editor, event).find((each) => playedBy(each, 'qz_event_mouseclick').length > 0);
+    const anchor = (event.target as Element).closest('.qzWFCompCls a[href]');
+    if (source) {
+      event.stopPropagation();
+      this.highlightItem(source);
+      void this.openLink(source, 'qz_event_mouseclick');
+    } else if (anchor) openAddress(anchor.getAttribute('href') ?? '');
+    else this.showLinkHighlights();
+  }
+
+  /** Plays the actions in their order. Those after a change of page find what lies on the new page, or on a master that stays. */
+  async openLink(source: Source, event: EventId): Promise<void> {
+    for (const action of playedBy(source, event)) {
+      if (!this.isPlaying) return;
+      if (action.type === 'pagelink') await this.goTo(action.pageid ?? '');
+      else this.play(action);
+    }
+  }
+
+  /** Paints where the links are: for a moment, or with `noauto` until `hideLinkHighlights`. */
+  showLinkHighlights(noauto = false): void {
+    this.hideLinkHighlights();
+    if (!this.isPlaying || qz_main.REVISION || !(noauto || this.showLinks)) return;
+    this.highlightViewerLinks = linkBoxes(this.editor).map((box) => this.mark(box, 'is-link'));
+    if (!noauto) this.flashTimer = window.setTimeout(() => this.hideLinkHighlights(), flashTime);
+  }
+
+  hideLinkHighlights(): void {
+    clearTimeout(this.flashTimer);
+    for (const mark of this.highlightViewerLinks.splice(0)) mark.remove();
+  }
+
+  /** Annotations, and the connectors that are joined to them, follow the switch. */
+  toggleAnnotations(): void {
+    const primary = this.primaryContainerGroup;
+    for (const page of this.played ?? []) {
+      const annotations = page.childComponents.data.filter(({ ANNOTATION }) => ANNOTATION);
+      for (const component of annotations.flatMap((annotation) => [annotation, ...page.connections.joinedTo(annotation.cid)])) {
+        this.stage.set(component, { isShown: this.showAnnotations && !this.isOutsidePrimary(component, primary) ? undefined : false });
+      }
+    }
+  }
+
+  private play(action: Action): void {
+    const { editor, stage } = this;
+    const { type } = action;
+    if (type === 'weblink') openAddress(String(action.weburl ?? ''));
+    if (type === 'complink') this.scrollTo(editor.getComponentByLid(action.compid ?? ''));
+    const target = targetOf(action, editor.loadedPages);
+    const replacement = targetOf(action, editor.loadedPages, 'replace');
+    if (!target) return;
+    if (type === 'showcomp') stage.showHide(target, 'show', effectsOf(action));
+    if (type === 'hidecomp') stage.showHide(target, 'hide', effectsOf(action));
+    if (type === 'togglecomp') stage.showHide(target, 'toggle', effectsOf(action));
+    if (type === 'replacecomp' && replacement) stage.replace(target, replacement, effectsOf(action));
+  }
+
+  private async goTo(eid: string): Promise<void> {
+    const page = QZ_PagePool.getPage(eid);
+    if (page && !page.folder) await this.editor.viewPage(page);
+    else display_ActionIndicator('The linked page no longer exists');
+  }
+
+  /** Brings it into view and flashes it, once however often it is asked meanwhile. */
+  private scrollTo(component: QZ_Component | null): void {
+    if (!component) return;
+    const box = shownBox(component);
+    this.editor.showBox(box);
+    if (this.flashing.has(component)) return;
+    this.flashing.add(component);
+    const mark = this.mark(box, 'is-target');
+    const backgroundColor = [0, 0.8, 0.8, 0.5].map((alpha) => `rgba(68, 68, 68, ${alpha})`);
+    mark.animate({ backgroundColor }, 3 * flashTime).onfinish = () => {
+      mark.remove();
+      this.flashing.delete(component);
+    };
+  }
+
+  private hover(event?: MouseEvent): void {
+    const { editor, hovered: before } = this;
+    if (!this.isPlaying) return;
+    const under = event ? sourcesAt(editor, event) : [];
+    // What has hidden or replaced itself under the pointer has not been left yet.
+    const gone = before.filter(({ owner }) => event && !isShown(owner) && isUnder(editor, owner, event));
+    const now = [...under, ...gone];
+    this.hovered = now;
+    const without = (sources: Source[], others: Source[]) => sources.filter((one) => !others.some((other) => isSameSource(one, other)));
+    for (const source of without(before, now)) void this.openLink(source, 'qz_event_mouseout');
+    for (const source of without(now, before)) {
+      if (playedBy(source, 'qz_event_mousehover').length > 0) this.highlightItem(source);
+      void this.openLink(source, 'qz_event_mousehover');
+    }
+    const isOverLink = under.some((source) => playedBy(source, 'qz_event_mouseclick').length > 0);
+    editor.canvas.holder.classList.toggle('is-over-link', isOverLink);
+  }
+
+  private highlightItem({ owner, item }: Source): void {
+    if (item !== undefined && !isGroup(owner) && hasItems(owner) && owner.highlightOnEvent) this.stage.set(owner, { item: Number(item) });
+  }
+
+  /** Of a list, the item that leads to the page on show is the selected one. */
+  private selectPageItem(owner: QZ_Component): void {
+    if (!hasItems(owner)) return;
+    const leadsHere = ({ type, pageid }: Action) => type === 'pagelink' && pageid === this.editor.page?.eid;
+    const item = itemsOf(owner).findLastIndex(({ index }) =>
+      playedBy({ owner, item: String(index) }, 'qz_event_mouseclick').some(leadsHere),
+    );
+    if (item >= 0) this.stage.set(owner, { item });
+  }
+
+  private isOutsidePrimary(component: QZ_Component, primary: QZ_Group | undefined): boolean {
+    return primary !== undefined && component.onPage === this.editor.page && !primary.manager.isCompInGroup(component, primary.GROUPID);
+  }
+
+  private mark({ x, y, width, height }: Box, look: string): HTMLElement {
+    const mark = Object.assign(document.createElement('i'), { className: `preview-mark ${look}` });
+    Object.assign(mark.style, { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px` });
+    this.editor.canvas.pages.append(mark);
+    return mark;
+  }
+}
+
+/** A stored address may come from anybody: only one of the web is opened, and the user sees it first. */
+function openAddress(stored: string): void {
+  const address = webAddress(stored);
+  if (address) void qz_main.openURL?.(address, true);
+  else display_ActionIndicator('Only http and https addresses can be opened');
+}
+
+declare global {
+  interface QZ_Main {
+    previewController?: PreviewController;
+    /** A presentation runs, and this window presents it. */
+    PRESENTER_MODE?: boolean;
+    PRESENTER_OWNER?: boolean;
+  }
+}

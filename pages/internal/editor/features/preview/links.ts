@@ -1,0 +1,78 @@
+import type { Box } from '../../../common/utils/geometry.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { hasItems } from '../../components/base/items.ts';
+import { outerBox } from '../../model/box-around.ts';
+import {
+  type Action,
+  actionsOf,
+  createMigrateAction,
+  type EventId,
+  eventIds,
+  hasInteractions,
+  type Source,
+} from '../../model/interactions.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+
+/** What an event plays. A click on an item of a list also follows the item's own link. */
+export function playedBy(source: Source, event: EventId): Action[] {
+  const { owner, item } = source;
+  const actions = hasInteractions(owner) ? actionsOf(source, event) : [];
+  if (event !== 'qz_event_mouseclick' || item === undefined || !linksItems(owner)) return actions;
+  const link = createMigrateAction(owner.linkArray[item], '');
+  return link ? [...actions, link] : actions;
+}
+
+/** What has actions under the pointer, from the top: an item before its list, a member before its group, last the groups whose gaps it is in. */
+export function sourcesAt(editor: EditorController, event: MouseEvent): Source[] {
+  const items = document.elementsFromPoint(event.clientX, event.clientY).map((element) => element.closest<HTMLElement>('[data-item]'));
+  const hit = editor.loadedComponentsAt(event).flatMap((owner): Source[] => {
+    const item = items.find((element) => owner.element.contains(element))?.dataset.item;
+    const groups = owner.onPage?.groupManager.withParents(owner.GROUPID) ?? [];
+    return [...(item === undefined ? [] : [{ owner, item }]), { owner }, ...groups.map((group) => ({ owner: group }))];
+  });
+  const groups = editor.loadedPages.flatMap(({ groupManager }) => groupManager.groups).filter(hasInteractions);
+  const around = groups.filter((group) => isShown(group) && isUnder(editor, group, event)).map((owner) => ({ owner }));
+  return [...hit, ...around].filter((source, index, all) => all.findIndex((other) => isSameSource(other, source)) === index).filter(isLink);
+}
+
+export const isSameSource = (one: Source, other: Source): boolean => one.owner === other.owner && one.item === other.item;
+
+/** Where the links of the shown pages are, in page units. */
+export function linkBoxes(editor: EditorController): Box[] {
+  const owners = editor.loadedPages.flatMap((page) => [...page.childComponents, ...page.groupManager.groups]);
+  return owners
+    .filter((owner) => (hasInteractions(owner) || linksItems(owner)) && isShown(owner))
+    .flatMap((owner) => {
+      if (isLink({ owner })) return shownBox(owner);
+      const items = isGroup(owner) ? [] : [...owner.element.querySelectorAll<HTMLElement>('[data-item]')];
+      return items.filter(({ dataset }) => isLink({ owner, item: dataset.item })).map((element) => pageBox(editor, element));
+    });
+}
+
+export const membersOf = (owner: Owner): QZ_Component[] => (isGroup(owner) ? owner.components : [owner]);
+
+export const isShown = (owner: Owner): boolean => membersOf(owner).some((component) => component.isShown);
+
+/** Where it is seen: what replaces something stands in its place. */
+export function shownBox(owner: Owner): Box {
+  const { x, y, width, height } = outerBox(owner);
+  const { offset = { x: 0, y: 0 } } = membersOf(owner)[0]?.viewed ?? {};
+  return { x: x + offset.x, y: y + offset.y, width, height };
+}
+
+export function isUnder(editor: EditorController, owner: Owner, event: MouseEvent): boolean {
+  const { x, y } = editor.canvas.toPage(event, editor.SCALE);
+  const box = shownBox(owner);
+  return x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
+}
+
+const isLink = (source: Source) => eventIds.some((event) => playedBy(source, event).length > 0);
+
+const linksItems = (owner: Owner): owner is QZ_Component & { linkArray: Readonly<Record<string, string>> } =>
+  !isGroup(owner) && hasItems(owner) && owner.pageSetLink;
+
+function pageBox({ canvas, SCALE }: EditorController, element: Element): Box {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return { ...canvas.toPage({ clientX: left, clientY: top }, SCALE), width: width / SCALE, height: height / SCALE };
+}

@@ -1,0 +1,156 @@
+import './specs.css';
+import { html, nothing, render } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { fontFamilyOf } from '../../../common/local-fonts.ts';
+import { panelSection, toolButton } from '../../../common/widgets/controls.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
+import { getCompText } from '../../components/base/layers.ts';
+import { isOpen } from '../../components/base/sections.ts';
+import { isGroup } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { type Drawn, type Follower, followers, renderSoon } from '../../model/render-queue.ts';
+import { colorsOf } from './colors.ts';
+import { colorPart, fact, fontPart, textPart, transformPart } from './parts.ts';
+import { type Pictured, QZ_ImageContentSpecs } from './QZ_ImageContentSpecs.ts';
+import { fontOf, getContent, getCSSCode } from './sheet.ts';
+
+/** Spec mode, `qz_main.specController`: the sheet of the component that was clicked, or else the colours and fonts of the page. */
+export class SpecController implements Follower {
+  readonly element = Object.assign(document.createElement('div'), { id: 'qzComponentSpecs', className: 'editor-settings' });
+  currentComponent: QZ_Component | null = null;
+  private frame: QZ_Selector | null = null;
+  private image: QZ_ImageContentSpecs | null = null;
+  private mode: AbortController | null = null;
+
+  constructor(private readonly editor: EditorController) {}
+
+  /** A co-editor may change or delete what the sheet shows. */
+  get followed(): Drawn[] {
+    return [...this.editor.loadedPages, ...(this.currentComponent ? [this.currentComponent] : [])];
+  }
+
+  setMode(): void {
+    const { editor } = this;
+    if (this.mode) return;
+    this.mode = new AbortController();
+    const signal = AbortSignal.any([this.mode.signal, editor.lifetime]);
+    const [selected, other] = editor.selectedItems;
+    editor.putToolsDown();
+    editor.SPECMODE = true;
+    editor.followChoosing(signal, false, (item) => (item && !isGroup(item) ? this.openSpecSheet(item) : this.showBrandGuide()));
+    followers.add(this);
+    // The zoom gives the page another size.
+    const size = new ResizeObserver(() => this.frame?.draw(editor.SCALE));
+    size.observe(editor.canvas.area);
+    signal.addEventListener('abort', () => {
+      size.disconnect();
+      followers.delete(this);
+    });
+    editor.tellView();
+    if (selected && !other && !isGroup(selected)) this.openSpecSheet(selected);
+  }
+
+  unsetMode(): void {
+    if (!this.mode) return;
+    this.mode.abort();
+    this.mode = null;
+    this.show(null);
+    this.editor.SPECMODE = false;
+    this.editor.tellView();
+  }
+
+  openSpecSheet(component: QZ_Component): void {
+    if (this.mode && component !== this.currentComponent) this.show(component);
+  }
+
+  showBrandGuide(): void {
+    this.show(null);
+  }
+
+  /** From a sheet to the style guide, and from there out of the mode. */
+  stepBack(): void {
+    if (this.currentComponent) this.showBrandGuide();
+    else this.unsetMode();
+  }
+
+  followPage(): void {
+    if (this.mode) this.renderNow();
+  }
+
+  renderNow(): void {
+    const { editor, currentComponent: component } = this;
+    if (component && !editor.loadedPages.some((page) => page === component.onPage)) {
+      this.show(null);
+      return;
+    }
+    this.frame?.draw(editor.SCALE);
+    render(component ? this.sheet(component) : this.styleGuide(), this.element);
+  }
+
+  private show(component: (QZ_Component & Pictured) | null): void {
+    this.currentComponent = component;
+    this.frame?.element.remove();
+    this.frame = component && new QZ_Selector([component]);
+    this.frame?.element.classList.add('is-choosing');
+    if (this.frame) this.editor.canvas.frames.append(this.frame.element);
+    this.image = component?.imageID ? new QZ_ImageContentSpecs(component, () => renderSoon(this)) : null;
+    this.renderNow();
+    this.element.querySelector('.qz-scroll')?.scrollTo({ top: 0 });
+  }
+
+  private sheet(component: QZ_Component): unknown {
+    const { editor, image } = this;
+    const colors = [...colorsOf(component), ...(image?.palette ?? [])];
+    const [font, content] = [fontOf(component), getContent(component)];
+    const areOpen = editor.toggleSettingSectionState;
+    const toggle = () => {
+      editor.toggleSettingSections();
+      this.renderNow();
+    };
+    return html`<button id="qzSpecBackBtn" class="specs-back" @click=${() => this.showBrandGuide()}>
+        ${icon('chevron-left')}Back to Style Guide
+      </button>
+      <header class="qz-side-head">
+        <h2 class="qz-heading qz-grow qz-clip">${getCompText(component)}</h2>
+        ${toolButton(areOpen ? 'Close all sections' : 'Open all sections', areOpen ? 'chevrons-up' : 'chevrons-down', toggle)}
+      </header>
+      <div class="qz-scroll specs-sheet">
+        ${this.section('Position and size', 'TransformSpecs', transformPart(component))}
+        ${this.section('Image', 'ImageContentSpecs', image?.content())}
+        ${this.section('Colours', 'ColorSpecs', colors.length > 0 && colorPart(colors))}
+        ${this.section('Font', 'FontSpecs', font && fontPart(font))}
+        ${this.section('Text', 'TextContentSpecs', content !== undefined && textPart('text', content))}
+        ${this.section('CSS', 'CodeSpecs', textPart('CSS', getCSSCode(component), 'is-code'))}
+      </div>`;
+  }
+
+  /** What the components on the page use, the most frequent first. */
+  private styleGuide(): unknown {
+    const components = this.editor.loadedPages.flatMap(({ childComponents }) => childComponents.data).filter(({ isShown }) => isShown);
+    const colors = counted(components.flatMap(colorsOf).map(({ value }) => value.toUpperCase()));
+    const fonts = counted(components.flatMap((each) => fontOf(each) ?? []).map((font) => `${fontFamilyOf(font)} ${font.fontSize}px`));
+    return html`<header class="qz-side-head"><h2 class="qz-heading qz-grow">Style Guide</h2></header>
+      <div class="qz-scroll specs-sheet">
+        <p class="qz-quiet specs-hint">Click a component to see its position, size, colours, font and CSS.</p>
+        ${this.section('Colours', 'ColorSpecs', colors.length > 0 && colorPart(colors))}
+        ${this.section('Fonts', 'FontSpecs', fonts.length > 0 && fonts.map(({ style, value }) => fact(style, value)))}
+      </div>`;
+  }
+
+  private section(title: string, NAME: string, content: unknown): unknown {
+    return content ? panelSection(title, isOpen(this.editor, NAME), content) : nothing;
+  }
+}
+
+function counted(values: string[]): { style: string; value: string }[] {
+  const counts = new Map<string, number>();
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
+  return [...counts].sort(([, one], [, other]) => other - one).map(([value, count]) => ({ style: `${count}×`, value }));
+}
+
+declare global {
+  interface QZ_Main {
+    specController?: SpecController;
+  }
+}

@@ -1,0 +1,65 @@
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+
+export interface ColorEntry {
+  /** The label. */
+  readonly style: string;
+  /** As the component stores it. */
+  readonly value: string;
+}
+
+type Values = Readonly<Record<string, unknown>>;
+type Rule = (values: Values) => ColorEntry[];
+
+const first = (value: unknown): unknown => (Array.isArray(value) ? value[0] : value);
+const entry = (style: string, value: unknown): ColorEntry[] => (typeof value === 'string' && value ? [{ style, value }] : []);
+
+const single =
+  (style: string, name: string): Rule =>
+  (values) =>
+    entry(style, values[name]);
+
+/** The first colour of a fill unless there is none, and the second one of a gradient. */
+const pair =
+  (style: string, prefix: string): Rule =>
+  ({ [`${prefix}Type`]: type, [`${prefix}Colors`]: colors }) => {
+    if (type === 'none' || !Array.isArray(colors)) return [];
+    return [...entry(style, colors[0]), ...(/^(linear-|radial)/.test(String(type)) ? entry(`${style} 2`, colors[1]) : [])];
+  };
+
+const background = pair('Background', 'fill');
+const border: Rule = ({ borderType, borderColor, borderColors }) =>
+  first(borderType) === 'none' ? [] : entry('Border', first(borderColors) ?? borderColor);
+const header = single('Header', 'headerColor');
+const selected = pair('Selected Button', 'selectedFill');
+const progress = pair('Progress Bar', 'progress');
+const font = single('Font', 'fontColor');
+const selectedFont = single('Selected Font', 'selectedFontColor');
+const headerFont = single('Header Font', 'headerFontColor');
+const button = single('Button', 'buttonColor');
+const rows = [single('Row Color 1', 'fillColor'), single('Row Color 2', 'fillColor2'), font, headerFont];
+
+/** A sheet lists those of these that its kind has. */
+const usual: readonly Rule[] = [
+  ...[background, pair('Header', 'headerFill'), border, header, single('Week', 'weekColor'), single('Icon', 'iconColor')],
+  ...[pair('Selected Button', 'button'), selected, progress, single('Line', 'arrowColor'), font],
+  ...[single('Selected Font', 'selectedItemColor'), selectedFont, single('Week Font', 'weekFontColor'), headerFont],
+  ...[button, single('Button Bg', 'buttonBackground')],
+];
+
+/** The kinds whose lists are shorter, or in another order. */
+const own: readonly (readonly [kinds: RegExp, rules: readonly Rule[]])[] = [
+  [/^QZ_(Section|Rectangle2|Circle2|Ellipse2)$/, [background, border]],
+  [/^QZ_(Captcha|CheckBox|RadioButton|SearchBox(_html)?|Spinner|Icon(Button)?(_html)?)$/, [background, border, font]],
+  [/^QZ_BrowserFrame$/, [background, border, header, button, font]],
+  [/^QZ_SlideshowNav$/, [background, border, selected]],
+  [/^QZ_NavBar(_html)?$/, [border, selected, font, selectedFont]],
+  [/^QZ_ProgressBar2$/, [background, border, progress]],
+  [/^QZ_DataGrid$/, [pair('Header', 'headerFill'), border, ...rows]],
+  [/^QZ_SketchDataGrid$/, [single('Header', 'headerFillColor'), single('Border', 'borderColor'), ...rows]],
+];
+
+/** The colours that a component uses. */
+export function colorsOf({ NAME, e2xml }: QZ_Component): ColorEntry[] {
+  const [, rules = usual] = own.find(([kinds]) => kinds.test(NAME)) ?? [];
+  return rules.flatMap((rule) => rule(e2xml.settings.properties));
+}

@@ -1,0 +1,46 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { fontFamilyOf } from '../../../common/local-fonts.ts';
+import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { type Font, look } from '../../components/base/properties.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { ColorEntry } from './colors.ts';
+
+export function transformPart({ x, y, width, height, angle }: QZ_Component): unknown[] {
+  const sides = Object.entries({ X: x, Y: y, W: width, H: height }).map(([name, length]) => fact(name, `${Math.round(length)}px`, ''));
+  return [sides, angle ? fact('Rotation', `${angle}°`) : nothing];
+}
+
+export const colorPart = (colors: readonly ColorEntry[]): unknown[] =>
+  colors.map(({ style, value }) =>
+    fact(style, value, 'is-wide', html`<i class="specs-swatch" style=${look({ backgroundColor: value })}></i>`),
+  );
+
+export const fontPart = (font: Font): unknown[] => [
+  fact('Family', fontFamilyOf(font)),
+  fact('Size', `${font.fontSize}px`),
+  fact('Weight', font.fontWeight),
+  fact('Style', font.fontStyle),
+  fact('Decoration', font.textDecoration),
+];
+
+/** A text to read and to copy. It is never markup. */
+export const textPart = (name: string, text: string, look = ''): TemplateResult =>
+  html`<div class="specs-text is-wide ${look}">
+    <pre>${text}</pre>
+    <button class="qz-tool is-small" aria-label="Copy ${name}" @click=${() => copy(text)}>${icon('copy')}</button>
+  </div>`;
+
+/** A click copies the value. */
+export const fact = (name: string, value: string, width = 'is-wide', lead: unknown = nothing): TemplateResult =>
+  html`<button class="specs-fact ${width}" title="Copy" @click=${() => copy(value)}>
+    <span class="qz-quiet qz-clip">${name}</span>${lead}<span class="qz-clip">${value}</span>
+  </button>`;
+
+function copy(text: string): Promise<void> {
+  return copyToClipBoard4(text).then(
+    () => display_ActionIndicator('Copied to clipboard'),
+    () => display_ActionIndicator('This could not be copied'),
+  );
+}

@@ -1,0 +1,88 @@
+import { fontFamilyOf } from '../../../common/local-fonts.ts';
+import { htmlDecode } from '../../../common/utils/escaping.ts';
+import { lookOf } from '../../components/base/box.ts';
+import { customLook } from '../../components/base/custom-css.ts';
+import { getRefactoredText, writtenText } from '../../components/base/layers.ts';
+import type { Font } from '../../components/base/properties.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+
+/** What some kinds have that their sheets show. */
+type Inspected = QZ_Component & {
+  readonly fontClass?: string;
+  readonly monthNames?: readonly string[];
+  readonly month?: number;
+  readonly year?: number;
+  readonly layoutJSON?: { readonly gridLayout?: readonly (readonly { readonly text?: string }[])[] };
+};
+
+/** Shapes have no font and no text in their sheet while nothing is written in them, and indicators never. */
+const shapes = /^QZ_(Section|Rectangle2?|Circle2?|Ellipse2?|Triangle2?|Rhombus)$/;
+const indicators = /^QZ_(ProgressBar2?|SlideshowNav)$/;
+
+const isWordless = (component: QZ_Component) =>
+  indicators.test(component.NAME) || (shapes.test(component.NAME) && writtenText(component).trim() === '');
+
+export const fontOf = (component: QZ_Component): Font | undefined =>
+  'fontType' in component && !isWordless(component) ? (component as unknown as Font) : undefined;
+
+/** The text content as it is read; nothing for a sheet without that part. A table has tabs between its cells, so that it pastes as one. */
+export function getContent(component: Inspected): string | undefined {
+  const { NAME, fontClass, monthNames, month = 1, year, layoutJSON } = component;
+  if (isWordless(component)) return undefined;
+  if (NAME === 'QZ_AdvancedDataGrid') {
+    return (layoutJSON?.gridLayout ?? []).map((cells) => `${cells.map(({ text = '' }) => htmlDecode(text)).join('\t')}\n`).join('');
+  }
+  if (fontClass !== undefined) return getRefactoredText(`Icon Class: ${fontClass}`);
+  if (monthNames) return `${monthNames[month - 1] ?? ''} ${year}`;
+  return 'text' in component ? writtenText(component).replaceAll('\r', '\n') : undefined;
+}
+
+/** Those that every rule begins with, in this order. A styled table has no others. */
+const leading =
+  'left top width height color font-family font-size font-weight font-style text-decoration text-align border border-radius'.split(' ');
+const needless = new Set(['box-shadow: none', 'background: none', 'letter-spacing: 0px', 'padding: 0px']);
+
+/** One CSS rule for the component, a declaration in each line: what its aspects draw it with. */
+export function getCSSCode(component: QZ_Component): string {
+  const { NAME, x, y, width, height, angle } = component;
+  const isTable = NAME === 'QZ_AdvancedDataGrid';
+  const pixels = (length: number) => `${Math.round(length) || 0}px`;
+  const drawn = Object.entries(Object.assign({}, ...lookOf(component))).map(([name, value]) => [kebab(name), value]);
+  const all: Record<string, unknown> = {
+    ...{ left: pixels(x), top: pixels(y), width: pixels(width), height: pixels(height) },
+    ...Object.fromEntries(drawn),
+    ...(angle && { transform: `rotate(${angle}deg)` }),
+    ...(isTable && { 'text-align': 'center', 'font-family': fontFamilyOf(component as never) }),
+  };
+  joinSides(all);
+  Object.assign(all, customLook(component));
+  const names = new Set(isTable ? leading : [...leading, ...Object.keys(all)]);
+  // A stored value that is no CSS, or more than one value, is left out.
+  const lines = [...names]
+    .flatMap((name) => (isValid(name, all[name]) ? `${name}: ${all[name]}` : []))
+    .filter((line) => !needless.has(line));
+  return `.${selectorOf(NAME)} {\n${lines.map((line) => `  ${line};\n`).join('')}}`;
+}
+
+/** Generations and variants of a kind share their name. */
+const selectorOf = (NAME: string) => NAME.replace(/^QZ_|(?<=Window)s10$|\d*(_html)?$/g, '').replace(/^(?![a-z])|[^\w-]/gi, '_');
+
+const kebab = (name: string) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+
+const isValid = (name: string, value: unknown) =>
+  value !== undefined && !/[{}]|\/\*/.test(String(value)) && CSS.supports(name, String(value).replace(/ !important$/, ''));
+
+/** Four sides that are alike are written as one. */
+function joinSides(all: Record<string, unknown>): void {
+  const sides = ['border-width', 'border-style', 'border-color'];
+  for (const name of [...sides, 'border-radius']) {
+    const [one, ...others] = String(all[name]).split(/ (?![^(]*\))/);
+    if (all[name] !== undefined && others.every((other) => other === one)) all[name] = one;
+  }
+  const values = sides.map((name) => all[name]);
+  if (values.every((value) => value !== undefined && !/ (?![^(]*\))/.test(String(value)))) {
+    all.border = values.join(' ');
+    for (const name of sides) delete all[name];
+  }
+  if (String(all.border).includes(' none ')) all.border = 'none';
+}
