@@ -65,7 +65,6 @@ function writesOfChange(change: Change): string[] {
   if (change.type === 'lockGroup' || change.type === 'unlockGroup') return [`${change.gid} locked`];
   if (change.type === 'linkGroup') return [`${change.gid} link`];
   if (change.type === 'updateVisibility') return [`${change.nodeId.replace('qzgrp_', '')} HIDE`];
-  if (change.type === 'linkGroup') return [`${change.gid} link`];
   if (change.type === 'updateProjectTitle') return ['title'];
   if (change.type !== 'undoChange') return [];
   const groups = (JSON.parse(change.components) as CopiedItem[]).filter((item) => 'GROUP' in item);
