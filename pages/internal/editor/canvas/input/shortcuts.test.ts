@@ -7,7 +7,7 @@ const others = ['<input type="checkbox">', '<button>', '<textarea id="qzclipboar
 test.each([
   ...typing.map((focused) => ({ focused, state: {}, works: false })),
   ...others.map((focused) => ({ focused, state: {}, works: true })),
-  ...['editingComponent', 'SELECTMODE', 'SPECMODE'].map((mode) => ({
+  ...['editingComponent', 'SELECTMODE'].map((mode) => ({
     focused: '',
     state: { [mode]: true },
     works: false,

@@ -1,14 +1,12 @@
 import './layers.css';
 import { html, nothing } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
-import { areOverlapping } from '../../../common/utils/geometry.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { askText } from '../../../common/widgets/questions.ts';
 import { Tree } from '../../../common/widgets/tree.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { getCompText, kindTitleOf, type Layer, layerId, layersOf, nameOf } from '../../components/base/layers.ts';
-import { outerBox } from '../../model/box-around.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
@@ -148,8 +146,7 @@ export class LayersController implements Follower {
       editor.selectItems(owners);
     }
     if (editor.SPECMODE && !isGroup(last.owner)) qz_main.specController?.openSpecSheet(last.owner);
-    const box = outerBox(last.owner);
-    if (owners.includes(last.owner) && !areOverlapping(box, editor.areaAround(0))) editor.showBox(box);
+    if (owners.includes(last.owner)) editor.scrollToComponent(last.owner);
   }
 
   private move(layers: Layer[], parent: Layer | undefined): void {
