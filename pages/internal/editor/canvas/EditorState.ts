@@ -157,7 +157,10 @@ export class EditorState {
   /** The bar that floats beside the selection. */
   lastQuickSetting: QuickToolbar | null = null;
   /** Whether the sections of a panel are open, by the panel's name. */
-  readonly rememberToggleSettings = new Map<string, 'show' | 'hide'>([['LinkSettings', 'hide'], ['CSSSettings', 'hide']]);
+  readonly rememberToggleSettings = new Map<string, 'show' | 'hide'>([
+    ['LinkSettings', 'hide'],
+    ['CSSSettings', 'hide'],
+  ]);
   /** What the pointer is moving, resizing or turning, or pulls a connector from. */
   draggedComponents: readonly QZ_Component[] = [];
   /** Whether sections that are not remembered are open. */
