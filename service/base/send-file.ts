@@ -31,3 +31,9 @@ function readRange(header: string | undefined, size: number): { start: number; e
   if (first) return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 };
   return last ? { start: Math.max(size - Number(last), 0), end: size - 1 } : undefined;
 }
+
+/** Answers what is the same for everybody and changes only with the service, such as an icon or a font. */
+export function sendPublic(reply: FastifyReply, type: string, content: string | Uint8Array | undefined): FastifyReply {
+  if (content === undefined) throw new Refusal('There is no such file.', 404);
+  return reply.headers({ 'Cache-Control': 'public, max-age=86400', 'X-Content-Type-Options': 'nosniff' }).type(type).send(content);
+}

@@ -14,3 +14,6 @@ export const QZ_LogSharedManager =
 export const QZ_DerezManager = remote<import('../../../contract/managers/QZ_DerezManager.ts').QZ_DerezManager>('QZ_DerezManager');
 export const QZ_PackManager = remote<import('../../../contract/managers/QZ_PackManager.ts').QZ_PackManager>('QZ_PackManager');
 export const QZ_ProjectManager = remote<import('../../../contract/managers/QZ_ProjectManager.ts').QZ_ProjectManager>('QZ_ProjectManager');
+export const QZ_FontManager = remote<import('../../../contract/managers/QZ_FontManager.ts').QZ_FontManager>('QZ_FontManager');
+export const QZ_ImageManager = remote<import('../../../contract/managers/QZ_ImageManager.ts').QZ_ImageManager>('QZ_ImageManager');
+export const QZ_WireframeStoreManager = remote<import('../../../contract/managers/QZ_WireframeStoreManager.ts').QZ_WireframeStoreManager>('QZ_WireframeStoreManager');

@@ -1,35 +1,56 @@
-import sheet from '@tabler/icons-webfont/dist/tabler-icons.min.css?raw';
-import { html, render } from 'lit';
-import { searchField } from '../../../common/widgets/controls.ts';
-import { closePopovers, openPopover } from '../../../common/widgets/popover.ts';
-import { glyph } from '../base/glyph.ts';
+import { html, nothing, render } from 'lit';
+import { searchArtwork } from '../../../../../contract/artwork.ts';
+import { dropDown, searchField } from '../../../common/widgets/controls.ts';
+import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
+import { TileGrid, type TileGroup } from '../../../common/widgets/TileGrid.ts';
+import { glyph, glyphName } from '../base/glyph.ts';
+import glyphs from './glyphs.json';
 
-const names = Array.from(sheet.matchAll(/\.ti-([a-z0-9-]+):before/g), ([, name]) => name as string);
 const common = `home search user users settings mail phone lock eye heart star bell calendar clock map-pin shopping-cart credit-card camera
   photo file folder link share download upload pencil trash filter menu-2 dots check x plus minus chevron-up chevron-down chevron-left
-  chevron-right arrow-left arrow-right info-circle alert-triangle`.split(/\s+/);
-const mostShown = 210;
+  chevron-right arrow-left arrow-right info-circle alert-triangle`;
+
+const size = [36, 36] as const;
+const groups = Object.entries({ Common: common, ...glyphs }).map(([title, names]) => ({
+  ...{ title, size },
+  items: names.split(/\s+/).map((name) => ({ name, l: name.replaceAll('-', ' ') })),
+}));
+type Glyph = (typeof groups)[number]['items'][number];
+
+const icons = groups.slice(1).flatMap(({ items }) => items);
+const categories = { all: 'All categories', ...Object.fromEntries(groups.map(({ title }) => [title, title])) } as Record<string, string>;
 
 /** Offers the icons of the icon font beside `anchor`; `take` gets the class names of the chosen one. */
-export function chooseIcon(anchor: HTMLElement, take: (classes: string) => void): void {
-  const element = Object.assign(document.createElement('div'), {
-    className: 'qz-popover editor-icons',
-    role: 'dialog',
-    ariaLabel: 'Icons',
-  });
-  const button = (name: string) => {
-    const press = () => {
-      closePopovers(element.parentElement ?? undefined);
+export function chooseIcon(anchor: HTMLElement, take: (classes: string) => unknown, current = ''): void {
+  const element = Object.assign(document.createElement('div'), { className: 'qz-popover qz-tiles-popover', role: 'dialog', ariaLabel: 'Icons' });
+  const grid = new TileGrid<Glyph>({
+    label: 'Icons of the font',
+    name: ({ l }) => l,
+    face: ({ name }) => glyph(`ti-${name}`, 20),
+    isCurrent: ({ name }) => name === glyphName(current),
+    take({ name }) {
+      closePopover(anchor);
       take(`ti ti-${name}`);
-    };
-    return html`<button class="qz-tool" aria-label=${name.replaceAll('-', ' ')} @click=${press}>${glyph(`ti-${name}`, 18)}</button>`;
+    },
+  });
+  // A search goes through all categories, and a category shows all its icons.
+  const show = (category: string, search: string) => {
+    const shown = listed(category, search.trim());
+    render(
+      html`<div class="qz-side-tools" @keydown=${grid.followSearch}>
+          ${searchField('Search icons', { value: search, write: (text) => show('all', text) })}
+          ${dropDown('Category', { value: category, write: (name) => show(name, '') }, categories)}
+        </div>
+        ${shown[0]?.items.length ? nothing : html`<p class="qz-tiles-note">No icon has this name.</p>`}${grid.element}`,
+      element,
+    );
+    grid.show(shown);
   };
-  const show = (search: string) => {
-    const word = search.trim().toLowerCase().replace(/\s+/g, '-');
-    const found = word ? names.filter((name) => name.includes(word)).sort((one, other) => one.length - other.length) : common;
-    const grid = found.length > 0 ? html`<div>${found.slice(0, mostShown).map(button)}</div>` : html`<p>No icon has this name.</p>`;
-    render([searchField('Search icons', { value: search, write: show }), grid], element);
-  };
-  show('');
+  show('all', '');
   if (openPopover(anchor, element)) element.querySelector('input')?.focus();
+}
+
+function listed(category: string, search: string): TileGroup<Glyph>[] {
+  if (search) return [{ size, items: searchArtwork(icons, search) }];
+  return category === 'all' ? groups : groups.filter(({ title }) => title === category).map(({ items }) => ({ size, items }));
 }

@@ -1,0 +1,79 @@
+export type ArtworkKind = 'shapes' | 'icons' | 'illustrations';
+
+/** One picture of a pack, as the service lists it. */
+export interface ArtworkEntry {
+  id: string;
+  /** The file name, the label and the category. */
+  n: string;
+  l: string;
+  c: string;
+  tags: string;
+  /** The pack. */
+  setid: string;
+}
+
+export interface ArtworkPack {
+  /** The id, which is also the name of its folder. */
+  readonly n: string;
+  readonly l: string;
+  /** The file that stands for the pack. */
+  readonly cover: string;
+  /** Its shapes carry a caption below them. */
+  readonly c?: boolean;
+  /** Drawn in black alone. */
+  readonly isPlain?: boolean;
+}
+
+/** The packs of each library; the first shows when none is chosen. */
+export const artworkPacks = {
+  shapes: [
+    { n: 'general', l: 'Flowchart and basics', cover: 'decision.svg' },
+    { n: 'uml-general', l: 'UML', cover: 'class.svg' },
+    { n: 'weblayouts', l: 'Web layouts', cover: 'landing_page.svg', c: true },
+    { n: 'mobilelayouts', l: 'Mobile layouts', cover: 'feed.svg', c: true },
+  ],
+  icons: [
+    { n: 'default', l: 'Tabler', cover: 'home.svg', isPlain: true },
+    { n: 'tabler-filled', l: 'Tabler filled', cover: 'home.svg', isPlain: true },
+    { n: 'phosphor', l: 'Phosphor', cover: 'house.svg', isPlain: true },
+    { n: 'phosphor-light', l: 'Phosphor light', cover: 'house.svg', isPlain: true },
+    { n: 'phosphor-bold', l: 'Phosphor bold', cover: 'house.svg', isPlain: true },
+    { n: 'phosphor-fill', l: 'Phosphor filled', cover: 'house.svg', isPlain: true },
+    { n: 'phosphor-duotone', l: 'Phosphor duotone', cover: 'house.svg', isPlain: true },
+    { n: 'flat-color', l: 'Flat colour', cover: 'home.svg' },
+  ],
+  illustrations: [
+    { n: 'iradesign', l: 'People', cover: 'afro-smile.svg' },
+    { n: 'emoji', l: 'Emoji and things', cover: 'rocket.svg' },
+  ],
+} as const satisfies Record<ArtworkKind, readonly ArtworkPack[]>;
+
+export const artworkFolders = { shapes: 'shapes', icons: 'svg', illustrations: 'illustrations' } as const;
+
+/** What components store of a picture. */
+export const assetPath = (kind: ArtworkKind, pack: string, file: string): string => `/${artworkFolders[kind]}/${pack}/${file}`;
+
+/** Whether the pack of a shape, named by its path or address, has its captions below the picture. */
+export function isShapeCaption(path: string): boolean {
+  const packs: readonly ArtworkPack[] = artworkPacks.shapes;
+  return packs.find(({ n }) => n === path.split('/').at(-2))?.c ?? false;
+}
+
+/** The entries in which every word of the text occurs: first those that are called so, then those that only have it as a tag. */
+export function searchArtwork<Entry extends { l: string | null; tags?: string | null }>(entries: readonly Entry[], text: string): Entry[] {
+  const words = text.toLowerCase().split(/[\s_-]+/);
+  const found = entries.flatMap((entry) => {
+    const label = entry.l?.toLowerCase() ?? '';
+    if (words.every((word) => label.includes(word))) return { entry, rank: label.length + (label.startsWith(words[0] ?? '') ? 0 : 100) };
+    const all = `${label} ${entry.tags?.toLowerCase() ?? ''}`;
+    return words.every((word) => all.includes(word)) ? { entry, rank: 1000 } : [];
+  });
+  return found.sort((one, other) => one.rank - other.rank).map(({ entry }) => entry);
+}
+
+/** Which themes suit a kind of component: those of a filled box, those of bare letters, or none. */
+export function themeFamilyOf(type: string): 'box' | 'letters' | undefined {
+  if (/^QZ_(Text|Label|BulletList|Link|CheckBox|RadioButton)(Group|List)?\d*(_html)?$/.test(type)) return 'letters';
+  const boxes = /Button|Rectangle|Circle|Ellipse|Triangle|Rhombus|^QZ_Icon|Input|TextArea|Drop[dD]own|Search|Panel|Box|Chip|Tag|Badge|Alert|Tooltip/;
+  return boxes.test(type) ? 'box' : undefined;
+}

@@ -1,0 +1,61 @@
+import { assetURL } from '../../../common/records/asset-addresses.ts';
+import { fetchFromService } from '../../../common/remote.ts';
+import { sanitizeSvgData } from '../../../common/utils/sanitise.ts';
+import { type Paints, readPaints } from './recolouring.ts';
+
+/** A vector picture as it was fetched. */
+export interface SvgFile {
+  readonly width: number;
+  readonly height: number;
+  readonly paints: Paints;
+  /** A harmless element with ids of its own, which fills its parent. */
+  create(): SVGSVGElement;
+}
+
+export const noSvg = 'This file is no SVG picture.';
+
+const requests = new Map<string, Promise<SvgFile>>();
+const files = new Map<string, SvgFile>();
+
+/** The address of a stored path of the libraries, such as "/svg/default/home.svg"; a whole address stays. */
+export const svgAddress = (path: string): string => (/^\/(?!\/)/.test(path) ? assetURL.cdn(path.slice(1)) : path);
+
+/** Each file is fetched and examined once. Rejects with a sentence for the user, and then the next call tries again. */
+export function loadSvg(path: string): Promise<SvgFile> {
+  const request = requests.get(path) ?? fetchSvg(path);
+  requests.set(path, request);
+  request.catch(() => requests.delete(path));
+  return request;
+}
+
+/** A file that has arrived. */
+export const loadedSvg = (path: string): SvgFile | undefined => files.get(path);
+
+/** Resolves when the files that were asked for so far have arrived, or failed. */
+export const whenSvgsLoaded = (): Promise<unknown> => Promise.allSettled(requests.values());
+
+async function fetchSvg(path: string): Promise<SvgFile> {
+  const response = await fetchFromService(svgAddress(path)).catch(() => undefined);
+  if (!response?.ok) throw new Error('This picture could not be fetched.');
+  const file = readSvg(await response.text());
+  files.set(path, file);
+  return file;
+}
+
+function readSvg(text: string): SvgFile {
+  const source = new DOMParser().parseFromString(text, 'image/svg+xml');
+  const root = source.documentElement;
+  if (!(root instanceof SVGSVGElement) || source.querySelector('parsererror')) throw new Error(noSvg);
+  const length = (name: string) => Number(root.getAttribute(name)?.replace(/px$/, ''));
+  const width = length('width') || root.viewBox.baseVal?.width || 100;
+  const height = length('height') || root.viewBox.baseVal?.height || 100;
+  const create = () => {
+    const holder = Object.assign(document.createElement('div'), { innerHTML: sanitizeSvgData(text) });
+    const svg = holder.querySelector('svg');
+    if (!svg) throw new Error(noSvg);
+    if (!svg.hasAttribute('viewBox')) svg.setAttribute('viewBox', `0 0 ${width} ${height}`);
+    Object.assign(svg.style, { display: 'block', position: 'static', width: '100%', height: '100%', color: '#000000' });
+    return svg;
+  };
+  return { width, height, paints: readPaints(create()), create };
+}

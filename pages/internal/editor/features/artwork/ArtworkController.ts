@@ -1,0 +1,112 @@
+import { html, nothing } from 'lit';
+import { type ArtworkKind, isShapeCaption } from '../../../../../contract/artwork.ts';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { tellProblem } from '../../../common/problems.ts';
+import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';
+import { loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
+import { openIconPicker } from '../../components/settingparts/icon-box.ts';
+import { parseMarkup, writeAttributes } from '../../model/markup.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { Library } from './Library.ts';
+import { Packs, refineCaptionName } from './Packs.ts';
+
+const kinds = { shapes: 'QZ_SVGShape', icons: 'QZ_SVGIcon', illustrations: 'QZ_Illustration' };
+
+/** The elements of the project XML that name the pack last shown. */
+const sections: Partial<Record<ArtworkKind, string>> = { shapes: 'svgShapePackSettings', illustrations: 'svgIllustrationPackSettings' };
+
+/** Shows the libraries at the side or in a pop-up, and puts their pictures on the page. */
+export class ArtworkController {
+  readonly packs = new Packs();
+  private readonly panels: Partial<Record<ArtworkKind, Library>> = {};
+
+  constructor(private readonly editor: EditorController) {}
+
+  panel(kind: ArtworkKind): Library {
+    this.panels[kind] ??= new Library(kind, this.packs, this.activePack(kind), {
+      take: (path, title) => this.add(kind, path, title),
+      packChosen: (pack) => this.keepActivePack(kind, pack),
+    });
+    return this.panels[kind];
+  }
+
+  panelTools(kind: ArtworkKind): unknown {
+    const button = (label: string, name: IconName, press: (event: Event) => unknown) =>
+      html`<button class="qz-tool is-small" aria-label=${label} @click=${press}>${icon(name)}</button>`;
+    const chooseGlyph = ({ currentTarget }: Event) =>
+      openIconPicker(currentTarget as HTMLElement, { value: '', write: (classes) => this.addFontIcon(classes) });
+    return [
+      kind === 'icons' ? button('Add a font icon', 'typography', chooseGlyph) : nothing,
+      button('Open or close all groups', 'fold', () => this.panel(kind).grid.toggleGroups()),
+    ];
+  }
+
+  /** Offers a library beside `anchor`, for whatever shows one of its pictures. Nothing is added to the page. */
+  pick(anchor: HTMLElement, kind: ArtworkKind, take: (path: string, file: SvgFile) => unknown): void {
+    const { element } = new Library(kind, this.packs, this.panels[kind]?.pack ?? this.activePack(kind), {
+      take(path) {
+        closePopover(anchor);
+        return loadSvg(path).then((file) => take(path, file), tellProblem);
+      },
+    });
+    Object.assign(element, { className: 'qz-popover qz-tiles-popover', role: 'dialog', ariaLabel: `Choose from the ${kind}` });
+    if (openPopover(anchor, element)) element.querySelector('input')?.focus();
+  }
+
+  /** Adds a picture by its stored path, where the user sees it; null when it cannot be had, which the user is told. */
+  async add(kind: ArtworkKind, path: string, title = ''): Promise<VectorPicture | null> {
+    const { editor } = this;
+    const { page } = editor;
+    const [file, component, palette] = await Promise.all([
+      loadSvg(path).catch(tellProblem),
+      editor.newComponent(kinds[kind]) as Promise<VectorPicture | null>,
+      editor.use('componentList'),
+    ]);
+    if (!file || !component || editor.page !== page || !editor.isEditing) return null;
+    if (kind === 'shapes') {
+      const hasCaption = isShapeCaption(path);
+      const text = hasCaption ? refineCaptionName(title) : '';
+      Object.assign(component, { text, maintainSize: hasCaption, esize: { width: file.width, height: file.height } });
+    }
+    component.showPicture(path, file);
+    const add = (x: number, y: number) => editor.placeComponent(component, { x, y });
+    if (palette) palette.place({ components: [component], add });
+    else this.placeNearCorner(component);
+    focusCanvas(document.body);
+    return component;
+  }
+
+  async addFontIcon(fontClass: string): Promise<void> {
+    const component = await this.editor.newComponent('QZ_Icon');
+    if (component) this.placeNearCorner(Object.assign(component, { fontClass }));
+  }
+
+  /** A hundred units into what the user sees of the page. */
+  private placeNearCorner(component: QZ_Component): void {
+    const { canvas, SCALE } = this.editor;
+    const { left, top } = canvas.holder.getBoundingClientRect();
+    const corner = canvas.toPage({ clientX: left, clientY: top }, SCALE);
+    const [x = 0, y = 0] = [corner.x, corner.y].map((place) => Math.round(Math.max(0, place)) + 100);
+    this.editor.placeComponent(component, { x, y });
+  }
+
+  private activePack(kind: ArtworkKind): string {
+    const xml = this.editor.projectSections.get(sections[kind]?.toLowerCase() ?? '') ?? '';
+    return parseMarkup(xml).firstElementChild?.getAttribute('activepack') ?? '';
+  }
+
+  /** Looking around changes no project: the pack goes with the next save. */
+  private keepActivePack(kind: ArtworkKind, activepack: string): void {
+    const name = sections[kind];
+    if (name) this.editor.keepSection(name.toLowerCase(), `<${name}${writeAttributes({ activepack })}></${name}>`);
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    artworkController?: ArtworkController;
+  }
+}

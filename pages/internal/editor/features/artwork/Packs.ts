@@ -1,0 +1,65 @@
+import type { ArtworkEntry, ArtworkKind } from '../../../../../contract/artwork.ts';
+import { QZ_ImageManager } from '../../../common/managers.ts';
+
+/** Of each pack, in a search of all. */
+const mostFound = 60;
+
+/** What the service has listed. A pack is fetched once for a window, whoever shows it. */
+export class Packs {
+  private readonly lists = new Map<string, Promise<ArtworkEntry[]>>();
+
+  list(kind: ArtworkKind, pack: string): Promise<ArtworkEntry[]> {
+    const key = `${kind}/${pack}`;
+    const list = this.lists.get(key) ?? fetchPack(kind, pack);
+    this.lists.set(key, list);
+    list.catch(() => this.lists.delete(key));
+    return list;
+  }
+
+  searchAll(kind: ArtworkKind, text: string): Promise<ArtworkEntry[]> {
+    return QZ_ImageManager.listArtwork(text, kind, true, mostFound);
+  }
+}
+
+/** Only the answer to a search has to name the packs. */
+async function fetchPack(kind: ArtworkKind, pack: string): Promise<ArtworkEntry[]> {
+  const entries = await QZ_ImageManager.listArtwork(pack, kind);
+  for (const entry of entries) entry.setid = pack;
+  return entries;
+}
+
+/** The title of a picture as its caption. */
+export function refineCaptionName(title: string): string {
+  const words = title.replace('_', ' ').replace('light-bg', ' ').replace('dark-bg', ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
+/** How a request to draw with the shapes of a pack begins. */
+export function getShapeAIPlaceholder(pack: string): string {
+  if (pack === 'cloud-isometric') return 'Generate 3D isometric diagram for';
+  const subject = subjects.get(pack);
+  return subject ? `Generate ${subject} for ` : 'Generate diagram for...';
+}
+
+const subjects = new Map(
+  Object.entries({
+    bioicons: 'bio science diagram',
+    circuits: 'circuit diagram',
+    pandid: 'P&ID diagram',
+    aws6: 'AWS architecture',
+    azure: 'Azure architecture',
+    'google-cloud': 'Google Cloud architecture',
+    'oracle-cloud': 'Oracle cloud architecture',
+    cisco: 'Cisco network architecture',
+    'uml-general': 'UML diagram',
+    'uml-sketchy': 'sketchy UML diagram',
+    kubernetes: 'Kubernetes architecture',
+    sap: 'SAP architecture',
+    sapbtp: 'SAP BTP architecture',
+    sketchy: 'sketchy diagram',
+    general3d: '3D flowchart',
+    weblayouts: 'web layout diagram',
+    mobilelayouts: 'mobile layout diagram',
+    general: 'diagram',
+  }),
+);

@@ -1,0 +1,84 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ArtworkKind, artworkPacks } from '../../../contract/artwork.ts';
+import { once, packageFile, readJSON } from '../../base/packages.ts';
+import { mobileLayouts, webLayouts } from './layouts.ts';
+import { type Picture, svg } from './Picture.ts';
+import { generalShapes, umlShapes } from './shapes.ts';
+
+/** Where the pictures of each pack come from. A new pack also gets its line in `contract/artwork.ts` and in `LICENSES.md`. */
+export const sources: Record<(typeof artworkPacks)[ArtworkKind][number]['n'], () => Picture[] | Promise<Picture[]>> = {
+  general: () => generalShapes,
+  'uml-general': () => umlShapes,
+  weblayouts: () => webLayouts,
+  mobilelayouts: () => mobileLayouts,
+  default: () => tabler('outline'),
+  'tabler-filled': () => tabler('filled'),
+  phosphor: () => phosphor(''),
+  'phosphor-light': () => phosphor('-light'),
+  'phosphor-bold': () => phosphor('-bold'),
+  'phosphor-fill': () => phosphor('-fill'),
+  'phosphor-duotone': () => phosphor('-duotone'),
+  'flat-color': () => iconSet('flat-color-icons'),
+  iradesign: people,
+  emoji,
+};
+
+type TablerIcon = { name: string; category: string; tags: unknown[]; styles: object };
+
+async function tabler(style: 'outline' | 'filled'): Promise<Picture[]> {
+  const root = join(packageFile('@tabler/icons/outline/home.svg'), '../../..');
+  const icons = Object.values(await readJSON<Record<string, TablerIcon>>(join(root, 'icons.json')));
+  const pictures = icons
+    .filter(({ styles }) => style in styles)
+    .map(({ name, category, tags }) => ({
+      ...{ name, category: category || 'Other', tags: tags.join(' ') },
+      draw: () => readFile(join(root, 'icons', style, `${name}.svg`), 'utf8'),
+    }));
+  const place = ({ category }: { category: string }) => (category === 'System' ? '' : category);
+  return pictures.sort((one, other) => place(one).localeCompare(place(other)));
+}
+
+type IconSet = { width: number; height: number; icons: Record<string, { body: string; width?: number; height?: number; hidden?: boolean }> };
+
+const iconSet = once(async (set): Promise<Picture[]> => {
+  const { icons, ...usual } = await readJSON<IconSet>(packageFile(`@iconify-json/${set}/icons.json`));
+  return Object.entries(icons).flatMap(([name, { body, width = usual.width, height = usual.height, hidden }]) =>
+    hidden ? [] : { name, draw: () => svg(width, height, body) },
+  );
+});
+
+async function phosphor(ending: string): Promise<Picture[]> {
+  const weight = /(-(?:thin|light|bold|fill|duotone))?$/;
+  const all = (await iconSet('ph')).filter(({ name }) => name.match(weight)?.[0] === ending);
+  return all.map((picture) => ({ ...picture, name: picture.name.replace(weight, '') }));
+}
+
+/** Skin tones are left out: every colour of an illustration can be replaced. */
+async function emoji(): Promise<Picture[]> {
+  const { categories } = await readJSON<{ categories: Record<string, string[]> }>(packageFile('@iconify-json/fluent-emoji-flat/metadata.json'));
+  const pictures = new Map((await iconSet('fluent-emoji-flat')).map((picture) => [picture.name, picture]));
+  const isTone = (name: string) => /-(light|medium|dark)$/.test(name) && pictures.has(name.replace(/-(medium-)?(light|medium|dark)$/, ''));
+  return Object.entries(categories).flatMap(([category, names]) =>
+    names.flatMap((name) => {
+      const picture = pictures.get(name);
+      return picture && !isTone(name) ? { ...picture, category } : [];
+    }),
+  );
+}
+
+const moods = { smile: 'Smiling', calm: 'Calm', explaining: 'Explaining', smileBig: 'Laughing', concerned: 'Concerned' };
+
+/** Every head in some moods; the name decides on the colours, so a picture is always the same. */
+async function people(): Promise<Picture[]> {
+  const [{ createAvatar }, style] = await Promise.all([import('@dicebear/core'), import('@dicebear/open-peeps')]);
+  const heads = (style.schema.properties?.head as { default: string[] } | undefined)?.default ?? [];
+  return Object.entries(moods).flatMap(([face, category]) =>
+    heads.map((head) => {
+      const name = `${head}-${face}`;
+      const options = { seed: name, head: [head as never], face: [face as never], maskProbability: 0, size: 240 };
+      const label = `${category}, ${head.replace(/[A-Z]|\d+/g, (start) => ` ${start.toLowerCase()}`)}`;
+      return { name, label, category, tags: 'person avatar user portrait', draw: () => createAvatar(style, options).toString() };
+    }),
+  );
+}

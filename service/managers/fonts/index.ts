@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+import { QZ_FontManager } from '../../../contract/managers/QZ_FontManager.ts';
+import { projectId, text } from '../../../contract/shapes.ts';
+import { directoryPath, facesPath, largestFont, noFont } from '../../../contract/web-fonts.ts';
+import { answer, anybody, form, inProject, type Manager, upload } from '../../base/manager.ts';
+import { sendPublic } from '../../base/send-file.ts';
+import { Refusal } from '../../Refusal.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { OutsideDirectory } from './OutsideDirectory.ts';
+import { listShelf, readShelfFile, shelfFaces } from './shelf.ts';
+
+/** The directory of web fonts, and the fonts that users upload to a project. */
+export default {
+  calls: {
+    QZ_FontManager: answer(QZ_FontManager, {
+      deleteCustomFont: inProject('Editor', ({ service }, project, { font }) =>
+        service.files.deleteFolder(`${projectFolder(project)}/fonts/${font.id}`),
+      ),
+    }),
+  },
+
+  paths: {
+    [`GET /${directoryPath}`]: form(
+      {},
+      anybody(async (service) => ({ items: (await service.use(OutsideDirectory).list()) ?? (await listShelf()) })),
+    ),
+
+    [`GET /${facesPath}`]: form(
+      { family: text },
+      anybody(async (service, { family }) => ({
+        faces: (await shelfFaces(family, `${service.url}webfonts/files/`)) ?? (await service.use(OutsideDirectory).faces(family)),
+      })),
+    ),
+
+    'GET /webfonts/files/:font/:file': form(
+      { font: text, file: text },
+      anybody(async (_service, { font, file, reply }) => sendPublic(reply, 'font/woff2', await readShelfFile(font, file))),
+    ),
+
+    /** Answers the id of the font, under which it lies in the project's folder. */
+    'POST /uploadfont': upload(
+      { project: projectId },
+      inProject('Editor', ({ service, user }, project, { file }) => {
+        if (!file.type.startsWith('font/')) throw new Refusal(noFont);
+        const id = randomUUID();
+        service.files.keep(`${projectFolder(project)}/fonts/${id}/font`, file, user);
+        return id;
+      }),
+      largestFont,
+    ),
+  },
+} satisfies Manager;

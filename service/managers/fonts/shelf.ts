@@ -1,0 +1,46 @@
+import { readFile } from 'node:fs/promises';
+import type { WebFace, WebFamily } from '../../../contract/web-fonts.ts';
+import { once, packageFile, readJSON } from '../../base/packages.ts';
+
+/** The families that the service has itself, the most popular first. Each is a package, and has its line in `LICENSES.md`. */
+const families = `Roboto, Open Sans, Montserrat, Poppins, Lato, Oswald, Raleway, Nunito, DM Sans, Playfair Display, Rubik, Ubuntu,
+  Merriweather, Work Sans, Lora, Manrope, Quicksand, Fira Sans, IBM Plex Sans, Bebas Neue, Space Grotesk, JetBrains Mono,
+  Dancing Script, Pacifico, Caveat`.split(/,\s+/);
+
+const fonts = new Map(families.map((family) => [family, family.toLowerCase().replaceAll(' ', '-')]));
+
+export const listShelf = (): Promise<WebFamily[]> =>
+  Promise.all(
+    Array.from(fonts, async ([family, font]) => {
+      const { weights, styles } = await describe(font);
+      const upright = weights.map((weight) => (weight === 400 ? 'regular' : String(weight)));
+      const slanted = styles.includes('italic') ? upright.map((name) => `${name.replace('regular', '')}italic`) : [];
+      return { family, variants: [...upright, ...slanted] };
+    }),
+  );
+
+/** The faces that components can ask for: regular and bold, upright and italic. Nothing for a family that is not here. */
+export async function shelfFaces(family: string, address: string): Promise<WebFace[] | undefined> {
+  const font = fonts.get(family);
+  if (!font) return undefined;
+  const { weights, styles } = await describe(font);
+  const sheets = weights.filter((weight) => weight === 400 || weight === 700).flatMap((weight) => styles.map((style) => ({ weight, style })));
+  const faces = sheets.map(async ({ weight, style }) => {
+    const css = await readFile(packageFile(`@fontsource/${font}/${weight}${style === 'italic' ? '-italic' : ''}.css`), 'utf8');
+    return Array.from(css.matchAll(/files\/([\w-]+\.woff2)[^;]*;\s*(?:unicode-range: ([^;]+))?/g), ([, file, unicodeRange]) => {
+      return { url: `${address}${font}/${file}`, weight: String(weight), style, unicodeRange };
+    });
+  });
+  return (await Promise.all(faces)).flat();
+}
+
+export async function readShelfFile(font: string, file: string): Promise<Uint8Array | undefined> {
+  if (![...fonts.values()].includes(font) || !/^[\w-]+\.woff2$/.test(file)) return undefined;
+  try {
+    return await readFile(packageFile(`@fontsource/${font}/files/${file}`));
+  } catch {
+    return undefined;
+  }
+}
+
+const describe = once((font) => readJSON<{ weights: number[]; styles: string[] }>(packageFile(`@fontsource/${font}/metadata.json`)));
