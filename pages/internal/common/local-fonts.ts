@@ -38,9 +38,31 @@ export interface FontChoice {
   readonly isGoogleFontUsed?: boolean;
 }
 
-/** The family that texts are drawn in. A built-in font that this version lacks gives way to the default. */
+/** The family that texts are drawn in. A font that this version or this project lacks gives way to the default. */
 export function fontFamilyOf({ fontType = '', isGoogleFontUsed }: FontChoice): string {
-  return isGoogleFontUsed ? fontType : (families.get(builtInFontId(fontType)) ?? 'Source Sans Pro');
+  return isGoogleFontUsed || uploaded.has(fontType) ? fontType : (families.get(builtInFontId(fontType)) ?? 'Source Sans Pro');
+}
+
+export const isKnownFont = ({ fontType = '', isGoogleFontUsed = false }: FontChoice): boolean =>
+  isGoogleFontUsed || uploaded.has(fontType) || families.has(builtInFontId(fontType));
+
+/** A family as CSS names it. */
+export const quotedFamily = (family: string): string => `"${family.replace(/["\\\n\r\f]/g, '')}"`;
+
+/** How the file of each uploaded font is fetched, by its family. */
+const uploaded = new Map<string, () => Promise<ArrayBuffer>>();
+const uploadedFaces = new Map<string, FontFace>();
+
+/** Its file is fetched when a text needs it. */
+export function addCustomFamily(family: string, fetchFile: () => Promise<ArrayBuffer>): void {
+  removeCustomFamily(family);
+  uploaded.set(family, fetchFile);
+}
+
+export function removeCustomFamily(family: string): void {
+  const face = uploadedFaces.get(family);
+  if (face) document.fonts.delete(face);
+  for (const known of [uploaded, uploadedFaces, requested]) known.delete(family);
 }
 
 const idsByName = new Map([...Array.from(families, ([id, name]) => [name, id] as const), ['SourceSans Pro', defaultFont]]);
@@ -67,7 +89,7 @@ export async function loadFonts(names: readonly string[]): Promise<boolean> {
 export function whenSheetReady(family: string): Promise<boolean> {
   const known = requested.get(family);
   if (known) return known;
-  const loading = Promise.all(sheets[family]?.() ?? []).then(
+  const loading = loadFamily(family).then(
     () => true,
     () => false,
   );
@@ -76,10 +98,21 @@ export function whenSheetReady(family: string): Promise<boolean> {
   return answer;
 }
 
+async function loadFamily(family: string): Promise<unknown> {
+  const fetchFile = uploaded.get(family);
+  if (fetchFile) {
+    const face = await new FontFace(quotedFamily(family).slice(1, -1), await fetchFile()).load();
+    uploadedFaces.set(family, face);
+    return document.fonts.add(face);
+  }
+  if (idsByName.has(family)) return Promise.all(sheets[family]?.() ?? []);
+  return (await import('./web-fonts.ts')).addWebFamily(family);
+}
+
 /** Resolves when the regular and bold faces are there, or cannot be had in time. */
 export async function whenFontsUsable(names: readonly string[]): Promise<void> {
   if (names.length === 0) return;
-  const quoted = names.map((family) => `"${family.replaceAll('"', '')}"`);
+  const quoted = names.map(quotedFamily);
   const faces = quoted.flatMap((name) => [document.fonts.load(`1em ${name}`), document.fonts.load(`700 1em ${name}`)]);
   await Promise.race([Promise.allSettled(faces), wait(faceTime)]);
 }

@@ -16,4 +16,5 @@ export const QZ_PackManager = remote<import('../../../contract/managers/QZ_PackM
 export const QZ_ProjectManager = remote<import('../../../contract/managers/QZ_ProjectManager.ts').QZ_ProjectManager>('QZ_ProjectManager');
 export const QZ_FontManager = remote<import('../../../contract/managers/QZ_FontManager.ts').QZ_FontManager>('QZ_FontManager');
 export const QZ_ImageManager = remote<import('../../../contract/managers/QZ_ImageManager.ts').QZ_ImageManager>('QZ_ImageManager');
-export const QZ_WireframeStoreManager = remote<import('../../../contract/managers/QZ_WireframeStoreManager.ts').QZ_WireframeStoreManager>('QZ_WireframeStoreManager');
+export const QZ_WireframeStoreManager =
+  remote<import('../../../contract/managers/QZ_WireframeStoreManager.ts').QZ_WireframeStoreManager>('QZ_WireframeStoreManager');

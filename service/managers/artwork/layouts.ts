@@ -61,7 +61,8 @@ function blocks(rows: string[], width: number, height: number): string[] {
 }
 
 function block(letter: string, x: number, y: number, width: number, height: number): string {
-  const times = (count: number, draw: (index: number) => string) => Array.from({ length: Math.floor(count) }, (_, index) => draw(index)).join('');
+  const times = (count: number, draw: (index: number) => string) =>
+    Array.from({ length: Math.floor(count) }, (_, index) => draw(index)).join('');
   if ('pq'.includes(letter)) return rect(x, y, width, height, '#d0eedf');
   if ('fg'.includes(letter)) return rect(x, y, width, height, '#e5e9e7');
   if ('tu'.includes(letter)) return times(height / 5.5, (line) => rect(x, y + 2 + line * 5.5, width * (line % 2 ? 0.7 : 1), 2, '#aeb6b2'));

@@ -39,7 +39,11 @@ async function tabler(style: 'outline' | 'filled'): Promise<Picture[]> {
   return pictures.sort((one, other) => place(one).localeCompare(place(other)));
 }
 
-type IconSet = { width: number; height: number; icons: Record<string, { body: string; width?: number; height?: number; hidden?: boolean }> };
+type IconSet = {
+  width: number;
+  height: number;
+  icons: Record<string, { body: string; width?: number; height?: number; hidden?: boolean }>;
+};
 
 const iconSet = once(async (set): Promise<Picture[]> => {
   const { icons, ...usual } = await readJSON<IconSet>(packageFile(`@iconify-json/${set}/icons.json`));
@@ -56,7 +60,9 @@ async function phosphor(ending: string): Promise<Picture[]> {
 
 /** Skin tones are left out: every colour of an illustration can be replaced. */
 async function emoji(): Promise<Picture[]> {
-  const { categories } = await readJSON<{ categories: Record<string, string[]> }>(packageFile('@iconify-json/fluent-emoji-flat/metadata.json'));
+  const { categories } = await readJSON<{ categories: Record<string, string[]> }>(
+    packageFile('@iconify-json/fluent-emoji-flat/metadata.json'),
+  );
   const pictures = new Map((await iconSet('fluent-emoji-flat')).map((picture) => [picture.name, picture]));
   const isTone = (name: string) => /-(light|medium|dark)$/.test(name) && pictures.has(name.replace(/-(medium-)?(light|medium|dark)$/, ''));
   return Object.entries(categories).flatMap(([category, names]) =>

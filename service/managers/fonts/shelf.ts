@@ -24,7 +24,9 @@ export async function shelfFaces(family: string, address: string): Promise<WebFa
   const font = fonts.get(family);
   if (!font) return undefined;
   const { weights, styles } = await describe(font);
-  const sheets = weights.filter((weight) => weight === 400 || weight === 700).flatMap((weight) => styles.map((style) => ({ weight, style })));
+  const sheets = weights
+    .filter((weight) => weight === 400 || weight === 700)
+    .flatMap((weight) => styles.map((style) => ({ weight, style })));
   const faces = sheets.map(async ({ weight, style }) => {
     const css = await readFile(packageFile(`@fontsource/${font}/${weight}${style === 'italic' ? '-italic' : ''}.css`), 'utf8');
     return Array.from(css.matchAll(/files\/([\w-]+\.woff2)[^;]*;\s*(?:unicode-range: ([^;]+))?/g), ([, file, unicodeRange]) => {

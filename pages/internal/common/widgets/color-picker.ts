@@ -16,8 +16,8 @@ import { focusFirst } from './slider.ts';
 /** The favourite colours that every picker offers; who keeps them fills this in. */
 export const favouriteColors: {
   colors: readonly string[];
-  add?: (color: string) => void;
-  manage?: () => void;
+  add?: (color: string) => unknown;
+  manage?: () => unknown;
 } = { colors: [] };
 
 export const commonColors = [
@@ -107,11 +107,6 @@ class ColorPicker {
       preview: (value: number) => opacity.preview?.(value / 100),
       write: (value: number) => opacity.write(value / 100),
     };
-    const { colors, add, manage } = favouriteColors;
-    const addFavourite = () => {
-      add?.(hex);
-      this.draw();
-    };
     render(
       html`
         ${this.plane()} ${range('Hue', this.part('h'), 360, `${Math.round(color.h)}°`, 'is-hue')} ${range('Opacity', opacity, 1, `${percent.value}%`, 'is-alpha', opaque)}
@@ -124,13 +119,26 @@ class ColorPicker {
               @focus=${edits(hexField, colorNotation)} /></label
           >${numberBox('Opacity in per cent', percent, { icon: 'droplet-half-2', max: 100, decimals: 0 })}
           ${'EyeDropper' in window ? toolButton('Pick from the screen', 'color-picker', this.pickFromScreen) : nothing}
-          ${add ? toolButton('Add to the favourites', 'star', addFavourite) : nothing}
         </div>
-        ${colors.length ? this.swatches('Favourites', colors, manage && toolButton('Manage the favourites', 'settings', manage)) : nothing}
+        ${this.favourites()}
         ${this.swatches('Colours', this.palette)} ${recentColors().length ? this.swatches('Recent', recentColors()) : nothing}
       `,
       this.element,
     );
+  }
+
+  private favourites(): unknown {
+    const { colors, add, manage } = favouriteColors;
+    if (!add && colors.length === 0) return nothing;
+    const addThis = async () => {
+      await add?.(this.hex);
+      this.draw();
+    };
+    const actions = html`<span class="qz-line">
+      ${add && html`<button type="button" @click=${addThis}>Add</button>`}
+      ${manage && colors.length > 0 ? html`<button type="button" @click=${() => manage()}>Manage</button>` : nothing}
+    </span>`;
+    return this.swatches('Favourites', colors, actions);
   }
 
   /** Saturation to the right, brightness to the top. */

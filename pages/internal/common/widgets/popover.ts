@@ -62,6 +62,9 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSig
   return signal;
 }
 
+/** Closes what is open beside this anchor. */
+export const closePopover = (anchor: HTMLElement): void => open.get(anchor)?.close();
+
 /** Closes menus and other popovers, all or those inside an element. */
 export function closePopovers(inside: Element = document.body): void {
   for (const { element, close } of [...open.values()]) if (element !== inside && inside.contains(element)) close();

@@ -44,8 +44,6 @@ export const featureOperations = {
 declare global {
   /** What the canvas asks of features that are not built yet. Whoever builds one takes its line away, and declares it beside its class. */
   interface QZ_Main {
-    fontController?: { addUsedFont(fontType: string, isGoogleFont: boolean): void };
-
     hvoController?: { readonly thinking: boolean; readonly streamingReply: boolean };
 
     imageController?: { readonly fileUploadInProgress: boolean };

@@ -1,5 +1,8 @@
 import { EditorController } from '../canvas/EditorController.ts';
+import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
+import { colours } from '../features/colours/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
+import { fonts } from '../features/fonts/feature.ts';
 import { grid } from '../features/grid/feature.ts';
 import { interactions } from '../features/interactions/feature.ts';
 import { layers } from '../features/layers/feature.ts';
@@ -10,6 +13,7 @@ import { palette } from '../features/palette/feature.ts';
 import { pencil } from '../features/pencil/feature.ts';
 import { preview } from '../features/preview/feature.ts';
 import { specs } from '../features/specs/feature.ts';
+import { themes } from '../features/themes/feature.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { defineEditor } from './EditorSetup.ts';
 
@@ -24,6 +28,12 @@ export const wireframing = defineEditor({
     interactions,
     specs,
     preview,
+    shapes,
+    icons,
+    illustrations,
+    themes,
+    fonts,
+    colours,
     notices,
     connectors,
     pencil,

@@ -6,6 +6,7 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { contentBox } from '../canvas/view/canvas.ts';
 import { whenGlyphsShow } from '../components/base/glyph.ts';
 import { whenHandDrawn } from '../components/base/hand-drawn.ts';
+import { whenSvgsLoaded } from '../components/base/svg-file.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import { wireframing } from '../main/wireframing.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -36,6 +37,8 @@ async function takePictures({ project, company, pages }: PictureRequest): Promis
   await editor.openProject(store);
   // It knows the colour of the pages.
   await editor.use('gridController');
+  // It knows the fonts that were uploaded.
+  await editor.use('fontController');
   for (const eid of pages) {
     const page = QZ_PagePool.getPage(eid);
     if (page) await store.savePicture(eid, await takePicture(editor, page));
@@ -49,6 +52,7 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   editor.resizeEditor();
   if (editor.projectObj?.drawingType === 'mindcove') showAsBoard(editor, page);
   await loadFonts(page.childComponents.data.map((component) => fontFamilyOf(component as FontChoice)));
+  await whenSvgsLoaded();
   await whenGlyphsShow();
   await whenHandDrawn();
   await editor.whenLoaded();

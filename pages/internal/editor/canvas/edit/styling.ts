@@ -3,6 +3,7 @@ import { assignVisibly } from '../../components/base/assign-visibly.ts';
 import { border, fill, font, shadow, sideBorder } from '../../components/base/properties.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** One colour in some kinds, a list of them in others. */
@@ -31,14 +32,17 @@ export const stylingOperations = {
   /** Each component takes the styles that its kind has, in the form that its kind has them. */
   pasteStyles(): void {
     const values = this.copyStylesComp?.e2xml.settings.properties ?? {};
-    QZ_ChangeManager.edit(this.editor.getSelectedComponents(), (component) => {
-      for (const name of styles) {
-        const value = inFormOf(Reflect.get(component.defaults, name), values[name] ?? values[twins[name] ?? name]);
-        if (value !== undefined) assignVisibly(component, name, value);
-      }
-    });
+    QZ_ChangeManager.edit(this.editor.getSelectedComponents(), (component) => assignStyles(component, values));
   },
 } satisfies ThisType<EditManager>;
+
+/** Of these stored values, the component takes those that make its look. */
+export function assignStyles(component: QZ_Component, values: Readonly<Record<string, unknown>>): void {
+  for (const name of styles) {
+    const value = inFormOf(Reflect.get(component.defaults, name), values[name] ?? values[twins[name] ?? name]);
+    if (value !== undefined) assignVisibly(component, name, value);
+  }
+}
 
 /** One value goes to all places of a list, and a list gives its first. Nothing where the two mean different things. */
 function inFormOf(form: unknown, value: unknown): unknown {

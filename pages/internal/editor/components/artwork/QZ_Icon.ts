@@ -30,7 +30,11 @@ export class QZ_Icon extends withProperties(QZ_Component, fill({ fillType: 'none
   override draw() {
     const weight = Number(this.iconThickness) || 400;
     const own = {
-      ...{ justifyContent: 'center', color: this.fontColor, '--icon-font': weight < 400 ? `tabler-icons-${weight < 300 ? 200 : 300}` : 'tabler-icons' },
+      ...{
+        justifyContent: 'center',
+        color: this.fontColor,
+        '--icon-font': weight < 400 ? `tabler-icons-${weight < 300 ? 200 : 300}` : 'tabler-icons',
+      },
       '-webkit-text-stroke-width': weight > 500 ? `${this.fontSize / 32}px` : undefined,
     };
     return frame(this, fontGlyph(this.fontClass, Math.max(1, this.fontSize)), own);
@@ -47,7 +51,11 @@ export class QZ_IconSettings extends PropertiesPanel<QZ_Icon> {
     // The box grows with a glyph that it would cut off.
     const resize = (fontSize: number) => (icon: QZ_Icon) =>
       Object.assign(icon, { fontSize, esize: { width: Math.max(icon.width, fontSize), height: Math.max(icon.height, fontSize) } });
-    const size = { value: this.value('fontSize'), write: (to: number) => this.edit(resize(to)), preview: (to: number) => this.preview(resize(to)) };
+    const size = {
+      value: this.value('fontSize'),
+      write: (to: number) => this.edit(resize(to)),
+      preview: (to: number) => this.preview(resize(to)),
+    };
     return [
       iconBox('Icon', this.property('fontClass'), { isNeeded: true }),
       numberBox('Icon size', size, { icon: null, min: 1, max: 999, decimals: 0, unit: 'px' }),

@@ -14,6 +14,13 @@ export function glyph(classes: string | undefined, size?: number, color?: string
   if (Object.hasOwn(drawn, name) && !name.endsWith('-filled')) {
     return html`<svg class="kind-glyph" viewBox="0 0 24 24" style=${style}><path d=${drawn[name as keyof typeof drawn]} /></svg>`;
   }
+  return ofFont(name, style);
+}
+
+/** The same, always from the font, whose weight and stroke then count. */
+export const fontGlyph = (classes: string, size: number): unknown => ofFont(glyphName(classes), look({ fontSize: `${size}px` }));
+
+function ofFont(name: string, style: unknown): unknown {
   fontSheet ??= import('@tabler/icons-webfont/dist/tabler-icons.min.css');
   return html`<i class="kind-glyph ti ti-${name}" style=${style}></i>`;
 }

@@ -1,3 +1,4 @@
+import { colord } from 'colord';
 import { html, type TemplateResult } from 'lit';
 import { colorBox, dropDown, gradientBox, numberBox, type Property } from '../../../common/widgets/controls.ts';
 import type { Fill } from './properties.ts';
@@ -36,6 +37,19 @@ export const inPercent = ({ value, write, preview }: Property<number>): Property
   write: (percent) => write(percent / 100),
   preview: (percent) => preview?.(percent / 100),
 });
+
+/** Three numbers, as in "255,0,0", as a colour. */
+export function asColor({ value, write, preview }: Property<string>): Property<string> {
+  const numbers = (color: string) => {
+    const { r, g, b } = colord(color).toRgb();
+    return `${r},${g},${b}`;
+  };
+  return {
+    value: colord(`rgb(${value})`).toHex().toUpperCase(),
+    write: (color) => write(numbers(color)),
+    preview: (color) => preview?.(numbers(color)),
+  };
+}
 
 const fillTypes = {
   solid: 'Solid',

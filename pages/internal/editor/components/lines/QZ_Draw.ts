@@ -1,4 +1,3 @@
-import { colord } from 'colord';
 import { getCorner, type Point } from '../../../common/utils/geometry.ts';
 import {
   checkBox,
@@ -9,7 +8,6 @@ import {
   look,
   numberBox,
   PropertiesPanel,
-  type Property,
   QuickToolbar,
   QZ_Component,
   shadow,
@@ -19,7 +17,7 @@ import {
   wholeBox,
   withProperties,
 } from '../base/kind.ts';
-import { inPercent } from '../base/rows.ts';
+import { asColor, inPercent } from '../base/rows.ts';
 
 const picture = {
   /** The drawing as a picture. */
@@ -107,16 +105,4 @@ export class QZ_DrawQuickSettings extends QuickToolbar<QZ_Draw> {
       toolButton('Revert to original size', 'restore', () => this.edit((drawing) => drawing.revertToOriginalSize())),
     ];
   }
-}
-
-function asColor({ value, write, preview }: Property<string>): Property<string> {
-  const numbers = (color: string) => {
-    const { r, g, b } = colord(color).toRgb();
-    return `${r},${g},${b}`;
-  };
-  return {
-    value: colord(`rgb(${value})`).toHex().toUpperCase(),
-    write: (color) => write(numbers(color)),
-    preview: (color) => preview?.(numbers(color)),
-  };
 }

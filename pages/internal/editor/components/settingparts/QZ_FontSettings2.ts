@@ -1,9 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
-import { fontFamilyOf, listedFonts, whenSheetReady } from '../../../common/local-fonts.ts';
+import { fontFamilyOf } from '../../../common/local-fonts.ts';
 import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
-import { assignVisibly } from '../base/assign-visibly.ts';
 import type { Font, Spacing, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
@@ -44,15 +42,12 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   private familyButton(): TemplateResult {
     const families = new Set(this.written.map(fontFamilyOf));
     const [family] = families.size > 1 ? ['Mixed'] : families;
-    const open = ({ currentTarget }: Event) => {
-      const fonts = listedFonts.map((fontType) => {
-        const name = fontFamilyOf({ fontType });
-        void whenSheetReady(name);
-        return { label: name, font: name, checked: name === family, run: () => this.setBuiltInFont(fontType) };
-      });
-      openMenu(currentTarget as HTMLElement, fonts);
+    const open = async ({ currentTarget }: Event) => {
+      const fonts = await this.editor.use('fontController');
+      const isQuick = this.settingsHolder === (this.editor.lastQuickSetting as unknown);
+      fonts?.[isQuick ? 'openMenu' : 'openPanel'](currentTarget as HTMLElement, this.written);
     };
-    return html`<button class="qz-field is-wide" id="qzFontFamily_${this.eid}" aria-label="Font family" aria-haspopup="menu" @click=${open}>
+    return html`<button class="qz-field is-wide" id="qzFontFamily_${this.eid}" aria-label="Font family" aria-haspopup="dialog" @click=${open}>
       <span class="qz-grow qz-clip">${family}</span>${icon('chevron-right')}
     </button>`;
   }
@@ -60,16 +55,6 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   /** The selected components that have a font. */
   private get written() {
     return this.components.filter((component) => 'fontType' in component);
-  }
-
-  private setBuiltInFont(fontType: string): void {
-    const { written } = this;
-    this.edit((component) => {
-      if (!written.includes(component)) return;
-      assignVisibly(component, 'fontType', fontType);
-      component.isGoogleFontUsed = false;
-    });
-    for (const component of written) this.editor.addFont(component);
   }
 
   private toggle<Value extends string>(

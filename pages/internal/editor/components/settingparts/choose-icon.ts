@@ -22,7 +22,11 @@ const categories = { all: 'All categories', ...Object.fromEntries(groups.map(({ 
 
 /** Offers the icons of the icon font beside `anchor`; `take` gets the class names of the chosen one. */
 export function chooseIcon(anchor: HTMLElement, take: (classes: string) => unknown, current = ''): void {
-  const element = Object.assign(document.createElement('div'), { className: 'qz-popover qz-tiles-popover', role: 'dialog', ariaLabel: 'Icons' });
+  const element = Object.assign(document.createElement('div'), {
+    className: 'qz-popover qz-tiles-popover',
+    role: 'dialog',
+    ariaLabel: 'Icons',
+  });
   const grid = new TileGrid<Glyph>({
     label: 'Icons of the font',
     name: ({ l }) => l,

@@ -4,14 +4,14 @@ import { type Property, toolButton } from '../../../common/widgets/controls.ts';
 import { glyph, glyphName } from '../base/glyph.ts';
 import type { Icon } from '../base/properties.ts';
 
-/** Shows an icon by its name, and lets the user choose another one or none. */
-export function iconBox(label: string, property: Property<string>): TemplateResult {
+/** Shows an icon by its name, and lets the user choose another one or, unless it `isNeeded`, none. */
+export function iconBox(label: string, property: Property<string>, { isNeeded = false } = {}): TemplateResult {
   const name = glyphName(property.value);
   return html`<div class="qz-line is-wide">
     <button class="qz-field qz-grow" aria-label=${label} title=${label} aria-haspopup="dialog" @click=${choose(property)}>
       ${glyph(property.value)}<span class="qz-grow qz-clip">${name.replaceAll('-', ' ') || 'Choose an icon'}</span>
     </button>
-    ${removeButton(label, property)}
+    ${isNeeded ? '' : removeButton(label, property)}
   </div>`;
 }
 
@@ -23,6 +23,11 @@ export function iconButton(label: string, property: Property<string>): TemplateR
     </button>`;
 }
 
+/** The picker loads when it is first opened. */
+export async function openIconPicker(anchor: HTMLElement, { value, write }: Property<string>): Promise<void> {
+  (await import('./choose-icon.ts')).chooseIcon(anchor, write, value);
+}
+
 /** On which side of their text icons stand. */
 export const iconSides = { left: 'Icon left', right: 'Icon right' } satisfies Record<NonNullable<Icon['iconPlace']>, string>;
 
@@ -30,8 +35,6 @@ const removeButton = (label: string, { value, write }: Property<string>) =>
   value ? toolButton(`Remove: ${label}`, 'x', () => write('')) : '';
 
 const choose =
-  ({ write }: Property<string>) =>
-  async ({ currentTarget }: Event) => {
-    const { chooseIcon } = await import('./choose-icon.ts');
-    chooseIcon(currentTarget as HTMLElement, write);
-  };
+  (property: Property<string>) =>
+  ({ currentTarget }: Event) =>
+    openIconPicker(currentTarget as HTMLElement, property);

@@ -7,6 +7,7 @@ import { QZ_IconAssignSettings } from './QZ_IconAssignSettings.ts';
 import { QZ_IconAssignSettings2 } from './QZ_IconAssignSettings2.ts';
 import { QZ_LinkSettings } from './QZ_LinkSettings.ts';
 import { QZ_ShadowSettings } from './QZ_ShadowSettings.ts';
+import { QZ_ThemeSettings } from './QZ_ThemeSettings.ts';
 
 /** The sections of every full panel, from top to bottom. Each shows where a component has what it edits. */
 export const panelParts = [
@@ -17,6 +18,7 @@ export const panelParts = [
   QZ_FontSettings2,
   QZ_IconAssignSettings2,
   QZ_LinkSettings,
+  QZ_ThemeSettings,
   QZ_CSSSettings,
 ];
 

@@ -24,6 +24,8 @@ interface Listener {
   packChosen?(pack: string): void;
 }
 
+type State = 'fetching' | 'empty' | 'shown' | Error;
+
 /** The service is asked when the user has stopped typing for so many milliseconds. */
 const typingPause = 400;
 
@@ -35,7 +37,6 @@ export class Library {
   private readonly offered: readonly ArtworkPack[];
   private search = '';
   private searchesAll = false;
-  private state: 'fetching' | 'empty' | 'shown' | Error = 'fetching';
   /** Counts the lists that were asked for: only the last one shows, however late the others come. */
   private request = 0;
 
@@ -50,7 +51,10 @@ export class Library {
     this.grid = new TileGrid({
       label: `The ${kind}`,
       name: ({ l }) => refineCaptionName(l),
-      face: ({ setid, n, l }) => [this.picture(setid, n), kind === 'shapes' ? html`<span class="qz-clip">${refineCaptionName(l)}</span>` : ''],
+      face: ({ setid, n, l }) => [
+        this.picture(setid, n),
+        kind === 'shapes' ? html`<span class="qz-clip">${refineCaptionName(l)}</span>` : '',
+      ],
       take: ({ setid, n, l }) => listener.take(assetPath(kind, setid, n), l),
     });
     void this.list();
@@ -69,7 +73,9 @@ export class Library {
     this.show('fetching');
     if (isOfAll) await new Promise((resolve) => setTimeout(resolve, pause));
     if (request !== this.request) return;
-    const found = await (isOfAll ? this.packs.searchAll(this.kind, text) : this.packs.list(this.kind, this.pack)).catch((error: Error) => error);
+    const found = await (isOfAll ? this.packs.searchAll(this.kind, text) : this.packs.list(this.kind, this.pack)).catch(
+      (error: Error) => error,
+    );
     if (request !== this.request) return;
     if (found instanceof Error) return this.show(found);
     const groups = isOfAll ? this.byPack(found) : text ? [this.group(searchArtwork(found, text))] : this.byCategory(found);
@@ -81,29 +87,28 @@ export class Library {
   }
 
   private byCategory(entries: readonly ArtworkEntry[]): TileGroup<ArtworkEntry>[] {
-    return Array.from(
-      Map.groupBy(entries, ({ c }) => c),
-      ([category, items]) => this.group(items, category || undefined),
-    );
+    return groupsOf(entries, 'c').map(([category, items]) => this.group(items, category || undefined));
   }
 
   private byPack(entries: readonly ArtworkEntry[]): TileGroup<ArtworkEntry>[] {
-    return Array.from(
-      Map.groupBy(entries, ({ setid }) => setid),
-      ([pack, items]) => {
-        const title = this.offered.find(({ n }) => n === pack)?.l ?? pack;
-        const open = () => this.showPack(pack);
-        const action = html`<button class="qz-tool is-small" aria-label="Open ${title}" @click=${open}>${icon('arrow-right')}</button>`;
-        return { ...this.group(items, title), action };
-      },
-    );
+    return groupsOf(entries, 'setid').map(([pack, items]) => {
+      const title = this.offered.find(({ n }) => n === pack)?.l ?? pack;
+      const open = () => this.showPack(pack);
+      const action = html`<button class="qz-tool is-small" aria-label="Open ${title}" @click=${open}>${icon('arrow-right')}</button>`;
+      return { ...this.group(items, title), action };
+    });
   }
 
-  private show(state: Library['state'], groups: readonly TileGroup<ArtworkEntry>[] = []): void {
-    this.state = state;
+  private show(state: State, groups: readonly TileGroup<ArtworkEntry>[] = []): void {
     const { n, l, cover } = this.packOf(this.pack);
-    const find = (search: string) => Object.assign(this, { search }).list(typingPause);
-    const widen = (searchesAll: boolean) => Object.assign(this, { searchesAll }).list();
+    const find = (search: string) => {
+      this.search = search;
+      void this.list(typingPause);
+    };
+    const widen = (searchesAll: boolean) => {
+      this.searchesAll = searchesAll;
+      void this.list();
+    };
     render(
       html`<div class="qz-side-tools" @keydown=${this.grid.followSearch}>
           <button class="qz-field artwork-pack" aria-label="Pack" aria-haspopup="dialog" @click=${this.choosePack}>
@@ -112,25 +117,30 @@ export class Library {
           ${searchField(`Search ${this.kind}`, { value: this.search, write: find })}
           ${checkBox('Search all packs', { value: this.searchesAll, write: widen })}
         </div>
-        ${this.note()}${this.grid.element}`,
+        ${this.note(state)}${this.grid.element}`,
       this.element,
     );
     this.grid.element.dataset.kind = this.kind;
     this.grid.show(groups);
   }
 
-  private note(): unknown {
-    const { state, search } = this;
+  private note(state: State): unknown {
+    const { search } = this;
     if (state === 'shown') return nothing;
     if (state === 'fetching') return html`<div class="qz-tiles-note">${skeleton()}</div>`;
-    if (state === 'empty') return html`<p class="qz-tiles-note">${search.trim() ? `Nothing is called “${search.trim()}”.` : 'This pack is empty.'}</p>`;
+    if (state === 'empty')
+      return html`<p class="qz-tiles-note">${search.trim() ? `Nothing is called “${search.trim()}”.` : 'This pack is empty.'}</p>`;
     const again = html`<button class="qz-btn" @click=${() => this.list()}>Try again</button>`;
     return emptyState(`The ${this.kind} could not be fetched`, { icon: 'wifi-off', text: problemText(state), actions: again });
   }
 
   private readonly choosePack = ({ currentTarget }: Event): void => {
     const anchor = currentTarget as HTMLElement;
-    const element = Object.assign(document.createElement('div'), { className: 'qz-popover artwork-packs', role: 'dialog', ariaLabel: 'Packs' });
+    const element = Object.assign(document.createElement('div'), {
+      className: 'qz-popover artwork-packs',
+      role: 'dialog',
+      ariaLabel: 'Packs',
+    });
     const row = ({ n, l, cover }: ArtworkPack) => {
       const choose = () => {
         closePopover(anchor);
@@ -159,3 +169,12 @@ export class Library {
 }
 
 const tileSizes = { shapes: [72, 84], icons: [42, 44], illustrations: [72, 76] } as const;
+
+function groupsOf(entries: readonly ArtworkEntry[], field: 'c' | 'setid'): [string, ArtworkEntry[]][] {
+  const groups = new Map<string, ArtworkEntry[]>();
+  for (const entry of entries) {
+    if (!groups.has(entry[field])) groups.set(entry[field], []);
+    groups.get(entry[field])?.push(entry);
+  }
+  return [...groups];
+}

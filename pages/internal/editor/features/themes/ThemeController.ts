@@ -31,7 +31,8 @@ export class ThemeController {
     const grid = new TileGrid<ThemeItem>({
       label: 'Themes of this kind',
       name: ({ name }) => name,
-      face: ({ id, name }) => html`<img alt="" src=${assetURL.cdn(`dbcomponents/thumbnails/${id}.png`)} /><span class="qz-clip">${name}</span>`,
+      face: ({ id, name }) =>
+        html`<img alt="" src=${assetURL.cdn(`dbcomponents/thumbnails/${id}.png`)} /><span class="qz-clip">${name}</span>`,
       take: ({ id }) => {
         closePopover(anchor);
         return this.applyTheme(id).catch(tellProblem);
@@ -66,7 +67,8 @@ export class ThemeController {
     if (!targets) return;
     const project = projectObj && { id: projectObj.id, company: projectObj.company };
     const data =
-      this.cachedThemeComponents.get(id) ?? (await QZ_WireframeStoreManager.loadDBComponent(id, project, qz_main.FILEMODE ?? false, false))?.data;
+      this.cachedThemeComponents.get(id) ??
+      (await QZ_WireframeStoreManager.loadDBComponent(id, project, qz_main.FILEMODE ?? false, false))?.data;
     if (!data) return;
     this.cachedThemeComponents.set(id, data);
     if (this.editor.page === page) importThemeComponent(data, targets);

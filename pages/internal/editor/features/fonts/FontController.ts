@@ -1,0 +1,225 @@
+import { largestFont, noFont, type WebFamily } from '../../../../../contract/web-fonts.ts';
+import {
+  addCustomFamily,
+  builtInFontId,
+  defaultFont,
+  type FontChoice,
+  isKnownFont,
+  removeCustomFamily,
+} from '../../../common/local-fonts.ts';
+import { QZ_FontManager } from '../../../common/managers.ts';
+import { problemText } from '../../../common/problems.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { assetURL } from '../../../common/records/asset-addresses.ts';
+import { QZ_CustomFont } from '../../../common/records/fonts.ts';
+import { fetchFromService, uploadFile } from '../../../common/remote.ts';
+import { fetchWebFamilies } from '../../../common/web-fonts.ts';
+import { confirm } from '../../../common/widgets/questions.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { assignVisibly } from '../../components/base/assign-visibly.ts';
+import { growToText } from '../../components/base/fitting-size.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { services } from '../../model/services.ts';
+import { type FontTab, readFontXML, writeCustomFont, writeFontXML } from './collection.ts';
+import { FontPanel, openFontMenu } from './FontPanel.ts';
+
+export type Font = Required<FontChoice>;
+
+/** The fonts of a project: those in use, those that were uploaded, and the directory of web fonts. */
+export class FontController {
+  currentFontType: FontTab = 'BuiltIn';
+  /** By their `fontType`, in the order of their first use. */
+  private readonly usedFonts = new Map<string, Font>([[defaultFont, { fontType: defaultFont, isGoogleFontUsed: false }]]);
+  /** By the name of their file, which is their family too. */
+  readonly customFonts = new Map<string, QZ_CustomFont>();
+  /** Missing until it is fetched. */
+  directory: readonly WebFamily[] | undefined;
+  private readonly variants = new Map<string, string>();
+  private panel: FontPanel | undefined;
+
+  constructor(readonly editor: EditorController) {
+    this.currentFontType = readFontXML(this.stored).tab;
+    for (const component of this.allComponents) {
+      const { fontType, isGoogleFontUsed = false } = component as FontChoice;
+      if (fontType) this.addUsedFont(fontType, isGoogleFontUsed);
+    }
+    this.readCollection();
+  }
+
+  /** Without those that are gone. */
+  get used(): Font[] {
+    return [...this.usedFonts.values()].filter(isKnownFont);
+  }
+
+  addUsedFont(name: string, isGoogleFontUsed: boolean): void {
+    const fontType = isGoogleFontUsed ? name : builtInFontId(name);
+    if (!this.usedFonts.has(fontType)) this.usedFonts.set(fontType, { fontType, isGoogleFontUsed });
+  }
+
+  /** Lets the user choose the font of these components. */
+  openPanel(anchor: HTMLElement, targets: readonly QZ_Component[], chosen?: () => void): void {
+    const [current, other] = new Set(targets.map((target) => (target as FontChoice).fontType));
+    this.panel = new FontPanel(this, other ? undefined : current, (font) => {
+      this.applyFont(font, targets);
+      chosen?.();
+    });
+    this.panel.open(anchor);
+  }
+
+  /** The short way of the quick toolbar. */
+  openMenu(anchor: HTMLElement, targets: readonly QZ_Component[]): void {
+    openFontMenu(this, anchor, targets);
+  }
+
+  /** One undo step. */
+  applyFont({ fontType, isGoogleFontUsed }: Font, targets: readonly QZ_Component[]): void {
+    const written = targets.filter((target) => 'fontType' in target);
+    this.editor.stopEditingText();
+    QZ_ChangeManager.edit(written, (component) => {
+      assignVisibly(component, 'fontType', fontType);
+      Object.assign(component, { isGoogleFontUsed });
+      growToText(component);
+    });
+    for (const component of written) this.editor.addFont(component);
+    if (isGoogleFontUsed) this.share();
+  }
+
+  /** It goes with the next save. */
+  showTab(tab: FontTab): void {
+    this.currentFontType = tab;
+    this.keep();
+  }
+
+  async fetchDirectory(): Promise<void> {
+    this.directory ??= await fetchWebFamilies();
+  }
+
+  /** Takes in what the project holds; fonts that this window knows already stay. */
+  readCollection(): void {
+    const { customFonts, webFamilies } = readFontXML(this.stored);
+    for (const font of customFonts) this.register(font);
+    for (const [family, variants] of webFamilies) {
+      this.variants.set(family, variants);
+      this.addUsedFont(family, true);
+    }
+  }
+
+  /** Also uploaded fonts that no open page uses: they may stand on another one. */
+  getFontXML(): string {
+    const families = this.used.filter(({ isGoogleFontUsed }) => isGoogleFontUsed);
+    const webFamilies = new Map(families.map(({ fontType }) => [fontType, this.getGoogleFontVariants(fontType).join(',')]));
+    return writeFontXML({ tab: this.currentFontType, customFonts: [...this.customFonts.values()], webFamilies });
+  }
+
+  getCustomFontXML(name: string): string {
+    const font = this.customFonts.get(name);
+    return font ? writeCustomFont(font) : '';
+  }
+
+  getGoogleFontVariants(name: string): string[] {
+    const stored = this.variants.get(name);
+    return stored ? stored.split(',') : (this.directory?.find(({ family }) => family === name)?.variants ?? []);
+  }
+
+  /** This user brings a font into the project, by an upload or with pasted components. */
+  addCustomFontHandler(font: QZ_CustomFont): void {
+    if (this.register(font)) this.share();
+  }
+
+  /** A co-editor has done so. */
+  takeCustomFont(font: QZ_CustomFont): void {
+    if (this.register(font)) this.keep();
+  }
+
+  /** Rejects with a sentence for the user. */
+  async upload(file: File): Promise<void> {
+    const { id: projectid = '', company: clientid = '' } = this.editor.projectObj ?? {};
+    if (this.customFonts.has(file.name)) throw new Error('The project already has a font of this name.');
+    if (file.size > largestFont) throw new Error('A font file may have 10 MB at most.');
+    await new FontFace('probe', await file.arrayBuffer()).load().catch(() => Promise.reject(new Error(noFont)));
+    const id = await uploadFile('uploadfont', { project: projectid ?? '' }, file);
+    const known = { id, projectid, clientid, filename: file.name, filetype: file.type, filesize: file.size };
+    const font = Object.assign(new QZ_CustomFont(), known, { creator: QZ_UserSession.getUser().username });
+    this.addCustomFontHandler(font);
+    qz_main.rtc?.customFontSync('addcustomfont', font, false);
+  }
+
+  async deleteCustomFontHandler(name: string): Promise<void> {
+    const detail = 'Note: Components using this font will revert to default on reopening project.';
+    const question = `Do you want to permanently delete this custom font '${name}'?`;
+    if (!services().INTEGRATION && !(await confirm(question, { detail, action: 'Delete', danger: true }))) return;
+    const font = this.customFonts.get(name);
+    if (!font) return;
+    this.unregister(name);
+    this.share();
+    qz_main.rtc?.customFontSync('deletecustomfont', font, false);
+    // The file of a font that came from another project is still needed there.
+    const own = { ...font, id: font.id ?? '', projectid: this.editor.projectObj?.id ?? '' };
+    await QZ_FontManager.deleteCustomFont(QZ_UserSession.getUser(), own).catch((error) => console.warn(problemText(error)));
+  }
+
+  /** A co-editor has deleted it. */
+  dropCustomFont(name: string): void {
+    this.unregister(name);
+    this.keep();
+  }
+
+  /** False when nothing changes. A font of this project is not displaced by another one of its name. */
+  private register(font: QZ_CustomFont): boolean {
+    const { filename, id } = font;
+    const known = this.customFonts.get(filename ?? '');
+    if (typeof filename !== 'string' || !/^[\w-]+$/.test(id ?? '')) return false;
+    if (known && (known.id === id || known.projectid === this.editor.projectObj?.id)) return false;
+    this.customFonts.set(filename, font);
+    addCustomFamily(filename, () => this.fetchFile(font));
+    this.redrawWith(filename);
+    return true;
+  }
+
+  private unregister(name: string): void {
+    this.customFonts.delete(name);
+    this.usedFonts.delete(name);
+    removeCustomFamily(name);
+    this.redrawWith(name);
+  }
+
+  /** The copy of a project has the files of the original in its own folder. */
+  private async fetchFile({ id, projectid, clientid }: QZ_CustomFont): Promise<ArrayBuffer> {
+    const { id: project, company } = this.editor.projectObj ?? {};
+    const folderOf = (...names: unknown[]) => names.map((name) => encodeURIComponent(String(name))).join('/projects/');
+    for (const folder of new Set([folderOf(company, project), folderOf(clientid, projectid)])) {
+      const response = await fetchFromService(assetURL.cdn(`company/${folder}/fonts/${id}/font`));
+      if (response.ok) return response.arrayBuffer();
+    }
+    throw new Error('The file of this font is gone');
+  }
+
+  private redrawWith(name: string): void {
+    for (const component of this.allComponents) if ((component as FontChoice).fontType === name) component.render();
+    this.panel?.renderNow();
+  }
+
+  private get allComponents(): QZ_Component[] {
+    return QZ_PagePool.getPages().data.flatMap(({ childComponents }) => childComponents.data);
+  }
+
+  private get stored(): string {
+    return this.editor.projectSections.get('qzfontcollection') ?? '';
+  }
+
+  private share(): void {
+    this.editor.changeSection('qzfontcollection', this.getFontXML());
+  }
+
+  private keep(): void {
+    this.editor.keepSection('qzfontcollection', this.getFontXML());
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    fontController?: FontController;
+  }
+}
