@@ -13,6 +13,7 @@ import { palette } from '../features/palette/feature.ts';
 import { pencil } from '../features/pencil/feature.ts';
 import { preview } from '../features/preview/feature.ts';
 import { specs } from '../features/specs/feature.ts';
+import { styleGuide } from '../features/style-guide/feature.ts';
 import { themes } from '../features/themes/feature.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { defineEditor } from './EditorSetup.ts';
@@ -34,6 +35,7 @@ export const wireframing = defineEditor({
     themes,
     fonts,
     colours,
+    styleGuide,
     notices,
     connectors,
     pencil,

@@ -6,7 +6,6 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { contentBox } from '../canvas/view/canvas.ts';
 import { whenGlyphsShow } from '../components/base/glyph.ts';
 import { whenHandDrawn } from '../components/base/hand-drawn.ts';
-import { whenSvgsLoaded } from '../components/base/svg-file.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import { wireframing } from '../main/wireframing.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -52,7 +51,6 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   editor.resizeEditor();
   if (editor.projectObj?.drawingType === 'mindcove') showAsBoard(editor, page);
   await loadFonts(page.childComponents.data.map((component) => fontFamilyOf(component as FontChoice)));
-  await whenSvgsLoaded();
   await whenGlyphsShow();
   await whenHandDrawn();
   await editor.whenLoaded();

@@ -1,5 +1,8 @@
+import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
+import { fonts } from '../../editor/features/fonts/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
+import { themes } from '../../editor/features/themes/feature.ts';
 import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
 import { appearance } from '../features/appearance/feature.ts';
@@ -18,6 +21,9 @@ export const whiteboard = defineEditor({
     appearance,
     library,
     connectors,
+    themes,
+    fonts,
+    colours,
     notices,
   ],
 });

@@ -48,7 +48,10 @@ export abstract class VectorPicture extends withProperties(QZ_Component, { opaci
     this.asked = asked;
     void loadSvg(path)
       .catch(({ message }: Error) => Object.assign(asked, { problem: message }))
-      .then(() => this.render());
+      .then(() => {
+        this.render();
+        globalThis.qz_main?.editorController?.checkLoaded();
+      });
     return undefined;
   }
 

@@ -31,9 +31,6 @@ export function loadSvg(path: string): Promise<SvgFile> {
 /** A file that has arrived. */
 export const loadedSvg = (path: string): SvgFile | undefined => files.get(path);
 
-/** Resolves when the files that were asked for so far have arrived, or failed. */
-export const whenSvgsLoaded = (): Promise<unknown> => Promise.allSettled(requests.values());
-
 async function fetchSvg(path: string): Promise<SvgFile> {
   const response = await fetchFromService(svgAddress(path)).catch(() => undefined);
   if (!response?.ok) throw new Error('This picture could not be fetched.');

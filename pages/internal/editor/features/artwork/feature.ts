@@ -7,9 +7,10 @@ const controller = new Lazy('artworkController', async () => (await import('./Ar
 
 const library = (kind: ArtworkKind, id: string, title: string, icon: IconName): Feature => ({
   controller,
+  notOffline: true,
   panel: {
     ...{ id, title, icon },
-    isOffered: (editor) => editor.isEditing && !qz_main.OFFLINE,
+    isOffered: (editor) => editor.isEditing,
     tools: controller.draw((artwork) => artwork.panelTools(kind)),
     content: controller.draw((artwork) => artwork.panel(kind).element),
   },

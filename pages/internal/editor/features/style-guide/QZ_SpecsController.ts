@@ -1,0 +1,182 @@
+import './style-guide.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import { type ArtworkKind, artworkFolders } from '../../../../../contract/artwork.ts';
+import { icon } from '../../../common/icons.ts';
+import { quotedFamily } from '../../../common/local-fonts.ts';
+import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { openColorPicker } from '../../../common/widgets/color-picker.ts';
+import { panelSection } from '../../../common/widgets/controls.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
+import { alert } from '../../../common/widgets/questions.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';
+import { assignVisibly } from '../../components/base/assign-visibly.ts';
+import { look } from '../../components/base/properties.ts';
+import { isOpen } from '../../components/base/sections.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import {
+  analyse,
+  colorsOf,
+  fontOf,
+  getImageThumbnailUrl,
+  pictureOf,
+  type StyleGuideData,
+  toGuideColor,
+  type UsedPicture,
+} from './analysis.ts';
+import { exportFormats, getCSSFontFamily, getFontDisplayName } from './exports.ts';
+
+/** How many items a section shows at first. */
+const limits = { Colours: 10, Fonts: 5, Images: 6, Icons: 12 };
+type Section = keyof typeof limits;
+
+/** Sums up what the open page uses. Everybody can copy and export that; who may edit replaces an item wherever it stands. */
+export class QZ_SpecsController {
+  private readonly showsAll = new Set<Section>();
+
+  constructor(private readonly editor: EditorController) {}
+
+  analyzePage(): StyleGuideData {
+    return analyse(this.components);
+  }
+
+  render(): TemplateResult {
+    const { colors, fonts, images, icons } = this.analyzePage();
+    const formats = Object.entries(exportFormats).map(([format, { label }]) => ({ label, run: () => this.exportStyleGuide(format) }));
+    const offer = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, formats);
+    return html`<header class="qz-side-head">
+        <h2 class="qz-heading qz-grow">Style Guide</h2>
+        <button class="qz-btn" aria-haspopup="menu" @click=${offer}>${icon('download')}Export</button>
+      </header>
+      <div class="qz-scroll style-guide">
+        <p class="qz-quiet">Click a component to see its position, size, colours, font and CSS.</p>
+        ${this.section('Colours', colors, ({ hex, count }) => this.color(hex, count))}
+        ${this.section('Fonts', fonts, ({ fontType, count }) => this.font(fontType, count))}
+        ${this.section('Images', images, (picture) => this.picture(picture))}
+        ${this.section('Icons', icons, (picture) => this.picture(picture))}
+      </div>`;
+  }
+
+  exportStyleGuide(format: string): void {
+    if (!Object.hasOwn(exportFormats, format)) return;
+    const { file, write } = exportFormats[format as keyof typeof exportFormats];
+    const address = URL.createObjectURL(new Blob([write(this.analyzePage())], { type: 'text/plain' }));
+    download(address, file);
+    URL.revokeObjectURL(address);
+    display_ActionIndicator(`Exported as ${format.toUpperCase()}`);
+  }
+
+  private get components(): QZ_Component[] {
+    return this.editor.page?.childComponents.data ?? [];
+  }
+
+  private get canReplace(): boolean {
+    return this.editor.EDITOR && !this.editor.pageEditorLocked;
+  }
+
+  private redraw(): void {
+    qz_main.specController?.renderNow();
+  }
+
+  private section<Item>(title: Section, items: readonly Item[], draw: (item: Item) => unknown): unknown {
+    if (items.length === 0) return nothing;
+    const showsAll = this.showsAll.has(title);
+    const toggle = () => {
+      if (!this.showsAll.delete(title)) this.showsAll.add(title);
+      this.redraw();
+    };
+    const hidden = items.length - limits[title];
+    return panelSection(title, isOpen(this.editor, `StyleGuide ${title}`), [
+      html`<div class="is-wide" data-items=${title}>${(showsAll ? items : items.slice(0, limits[title])).map(draw)}</div>`,
+      hidden > 0 ? html`<button class="qz-btn is-wide" @click=${toggle}>${showsAll ? 'Show less' : `+ ${hidden} more`}</button>` : nothing,
+    ]);
+  }
+
+  private color(hex: string, count: number): TemplateResult {
+    const replace = ({ currentTarget }: Event) => this.replaceColor(currentTarget as HTMLElement, hex);
+    const button = html`<button class="qz-tool" aria-label="Replace ${hex} everywhere" @click=${replace}>${icon('replace')}</button>`;
+    return html`<div class="qz-line">
+      <button class="qz-row" data-color=${hex} @click=${() => copy(hex)}>
+        <i class="qz-swatch" style="--color: ${hex}"></i>${hex}<span class="qz-count">${count}</span>
+      </button>
+      ${this.canReplace ? button : nothing}
+    </div>`;
+  }
+
+  /** The places are those that had the colour when the picker opened, however often another one is tried. */
+  private replaceColor(anchor: HTMLElement, hex: string): void {
+    const places = this.components.flatMap((component) =>
+      colorsOf(component)
+        .filter(({ shown }) => shown.includes(hex))
+        .map(({ name }) => ({ component, name, old: Reflect.get(component, name) as unknown })),
+    );
+    const assign = (color: string) => () => {
+      const swap = (value: unknown) => (toGuideColor(value) === hex ? color : value);
+      for (const { component, name, old } of places) assignVisibly(component, name, Array.isArray(old) ? old.map(swap) : swap(old));
+    };
+    const write = (color: string) => {
+      QZ_ChangeManager.edit([color], assign(color));
+      this.redraw();
+    };
+    const preview = (color: string) => QZ_ChangeManager.preview(this.components.slice(0, 1), assign(color));
+    openColorPicker(anchor, `Replace ${hex}`, { value: hex, write, preview });
+  }
+
+  private font(fontType: string, count: number): TemplateResult {
+    const name = getFontDisplayName(fontType);
+    const press = async ({ currentTarget }: Event) => {
+      const fonts = this.canReplace && (await this.editor.use('fontController'));
+      const targets = this.components.filter((component) => fontOf(component) === fontType);
+      if (fonts) fonts.openPanel(currentTarget as HTMLElement, targets, () => this.redraw());
+      else await copy(name);
+    };
+    const face = look({ fontFamily: `${quotedFamily(getCSSFontFamily(fontType))}, sans-serif` });
+    return html`<button class="qz-row" data-font=${fontType} title=${this.canReplace ? 'Replace everywhere' : 'Copy the name'} @click=${press}>
+      <span class="qz-clip style-guide-font" style=${face}>${name}</span><span class="qz-count">${count}</span>
+    </button>`;
+  }
+
+  private picture({ imageID, url }: UsedPicture): TemplateResult {
+    const name = imageID.slice(imageID.lastIndexOf('/') + 1);
+    const kind = (Object.keys(artworkFolders) as ArtworkKind[]).find((each) => imageID.startsWith(`/${artworkFolders[each]}/`));
+    const replaces = kind && this.canReplace;
+    const press = ({ currentTarget }: Event) =>
+      replaces ? this.replaceArtwork(currentTarget as HTMLElement, kind, imageID) : open(url, name);
+    return html`<button data-image=${imageID} data-theme="light" data-tooltip aria-label="${replaces ? 'Replace' : 'Open'} ${name}" @click=${press}>
+      <img alt="" src=${getImageThumbnailUrl({ imageID })} />
+    </button>`;
+  }
+
+  private async replaceArtwork(anchor: HTMLElement, kind: ArtworkKind, old: string): Promise<void> {
+    if (qz_main.OFFLINE) return alert(`${kind === 'icons' ? 'Icons' : 'Illustrations'} are not available in file mode`);
+    const targets = this.components.filter(
+      (component): component is VectorPicture => 'showPicture' in component && pictureOf(component) === old,
+    );
+    (await this.editor.use('artworkController'))?.pick(anchor, kind, (path, file) => {
+      QZ_ChangeManager.edit(targets, (picture) => picture.showPicture(path, file));
+      this.redraw();
+    });
+  }
+}
+
+const copy = (text: string) =>
+  copyToClipBoard4(text).then(
+    () => display_ActionIndicator(`Copied: ${text}`),
+    () => console.error('Copy failed'),
+  );
+
+/** A picture of a project file is saved; any other opens in a window. */
+function open(url: string, name: string): void {
+  if (qz_main.FILEMODE && url.startsWith(`${qz_main.fileProjDir}/`)) download(url, name);
+  else if (/^https?:/.test(url)) window.open(url, '_blank', 'noopener');
+}
+
+const download = (href: string, name: string) => Object.assign(document.createElement('a'), { href, download: name }).click();
+
+declare global {
+  interface QZ_Main {
+    specsController?: QZ_SpecsController;
+  }
+}

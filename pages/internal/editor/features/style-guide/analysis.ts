@@ -1,0 +1,99 @@
+import { builtInFontId, type FontChoice } from '../../../common/local-fonts.ts';
+import { productionBucket, QZ_Global } from '../../../common/QZ_Global.ts';
+import { assetURL } from '../../../common/records/asset-addresses.ts';
+import { svgAddress } from '../../components/base/svg-file.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+
+export interface UsedPicture {
+  readonly imageID: string;
+  readonly url: string;
+}
+
+/** What a page uses; colours and fonts with the most frequent first. */
+export interface StyleGuideData {
+  readonly colors: readonly { readonly hex: string; readonly count: number }[];
+  readonly fonts: readonly { readonly fontType: string; readonly count: number }[];
+  readonly images: readonly UsedPicture[];
+  readonly icons: readonly UsedPicture[];
+}
+
+type Values = Readonly<Record<string, unknown>>;
+
+export function analyse(components: readonly QZ_Component[]): StyleGuideData {
+  const colors = components.flatMap((component) => colorsOf(component).flatMap(({ shown }) => shown));
+  const ids = [...new Set(components.flatMap((component) => pictureOf(component) || []))];
+  const isIcon = (id: string) => id.startsWith('/svg/');
+  return {
+    colors: counted(colors).map(([hex, count]) => ({ hex, count })),
+    fonts: counted(components.flatMap((component) => fontOf(component) || [])).map(([fontType, count]) => ({ fontType, count })),
+    images: ids.filter((id) => !isIcon(id)).map((imageID) => ({ imageID, url: getImageUrl({ imageID }) })),
+    icons: ids.filter(isIcon).map((imageID) => ({ imageID, url: svgAddress(imageID) })),
+  };
+}
+
+/** The properties of a component that hold colours, each with those of them that can be seen, as "#RRGGBB". */
+export function colorsOf({ e2xml }: QZ_Component): { name: string; shown: string[] }[] {
+  const values: Values = e2xml.settings.properties;
+  return Object.keys(values)
+    .filter((name) => /colou?r/i.test(name))
+    .map((name) => ({ name, shown: [...new Set(shownOf(name, values).flatMap((color) => toGuideColor(color) ?? []))] }));
+}
+
+function shownOf(name: string, values: Values): unknown[] {
+  const all = [values[name]].flat();
+  const type = values[name.replace(/Colors?$/, 'Type')];
+  if (type === 'none' || (name.startsWith('border') && values.borderShow === false) || (name === 'fontColor' && values.text === ''))
+    return [];
+  return type === 'solid' ? all.slice(0, 1) : all;
+}
+
+/** Nothing for a colour that is see-through or not written in hexadecimal. */
+export function toGuideColor(value: unknown): string | undefined {
+  const text = String(value).trim().toUpperCase();
+  const hex = text.length === 4 ? text.replace(/[^#]/g, '$&$&') : text;
+  return /^#[0-9A-F]{6}$/.test(hex) ? hex : undefined;
+}
+
+/** Empty for a component that shows no letters. */
+export function fontOf(component: QZ_Component): string {
+  const { fontType = '', isGoogleFontUsed, text } = component as FontChoice & { text?: string };
+  if (text === '') return '';
+  return isGoogleFontUsed ? fontType : builtInFontId(fontType);
+}
+
+export function pictureOf(component: QZ_Component): string {
+  const { SVGUrl, imageID } = component as { SVGUrl?: string; imageID?: string };
+  return SVGUrl || imageID || '';
+}
+
+const isAddress = (id: string) => id.startsWith('http') || id.includes('lattico/store/');
+const isOfAssetHost = (id: string) => id.includes(productionBucket) || id.includes(new URL(QZ_Global.getS3CdnURL()).host);
+
+export function getImageUrl({ imageID: id }: { readonly imageID?: string }, folder = 'images'): string {
+  if (!id || isAddress(id) || isOfAssetHost(id)) return id ?? '';
+  if (id.startsWith('/')) return svgAddress(id);
+  if (qz_main.FILEMODE) return `${qz_main.fileProjDir}/images/${id}`;
+  if (id.startsWith('images/')) return id;
+  const project = qz_main.editorController?.projectObj;
+  return project ? assetURL.cdn(`company/${project.company}/projects/${project.id}/${folder}/${id}`) : '';
+}
+
+/** Vector pictures and those of a project file have no thumbnails. */
+export function getImageThumbnailUrl({
+  imageID: id = '',
+  illustration,
+}: {
+  readonly imageID?: string;
+  readonly illustration?: boolean;
+}): string {
+  if (isAddress(id) || (!illustration && isOfAssetHost(id))) return insertThumbnailInUrl(id);
+  return getImageUrl({ imageID: id }, illustration || id.includes('.svg') ? 'images' : 'images/thumbnails');
+}
+
+export const insertThumbnailInUrl = (url: string): string => (url.includes('.svg') ? url : url.replace(/\/[^/]*$/, '/thumbnails$&'));
+
+function counted(values: readonly string[]): [string, number][] {
+  const counts = new Map<string, number>();
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
+  return [...counts].sort(([, one], [, other]) => other - one);
+}
