@@ -12,7 +12,7 @@ export class QZ_ThemeSettings extends SettingsPart<Pick<QZ_Component, 'esize'>> 
 
   override get isNeeded() {
     const [type, other] = new Set(this.components.map(({ NAME }) => NAME));
-    return type !== undefined && !other && themeFamilyOf(type) !== undefined && this.editor.offers('themeController');
+    return type !== undefined && !other && themeFamilyOf(type) !== undefined && this.editor.hasFeature('themeController');
   }
 
   override controls() {

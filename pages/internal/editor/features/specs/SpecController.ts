@@ -1,7 +1,6 @@
 import './specs.css';
 import { html, nothing, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
-import { fontFamilyOf } from '../../../common/local-fonts.ts';
 import { panelSection, toolButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
@@ -11,11 +10,11 @@ import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type Drawn, type Follower, followers, renderSoon } from '../../model/render-queue.ts';
 import { colorsOf } from './colors.ts';
-import { colorPart, fact, fontPart, textPart, transformPart } from './parts.ts';
+import { colorPart, fontPart, textPart, transformPart } from './parts.ts';
 import { type Pictured, QZ_ImageContentSpecs } from './QZ_ImageContentSpecs.ts';
 import { fontOf, getContent, getCSSCode } from './sheet.ts';
 
-/** Spec mode, `qz_main.specController`: the sheet of the component that was clicked, or else the colours and fonts of the page. */
+/** Spec mode, `qz_main.specController`: the sheet of the component that was clicked, or else the style guide of the page. */
 export class SpecController implements Follower {
   readonly element = Object.assign(document.createElement('div'), { id: 'qzComponentSpecs', className: 'editor-settings' });
   currentComponent: QZ_Component | null = null;
@@ -48,6 +47,7 @@ export class SpecController implements Follower {
       followers.delete(this);
     });
     editor.tellView();
+    void editor.use('specsController').then(() => this.followPage());
     if (selected && !other && !isGroup(selected)) this.openSpecSheet(selected);
   }
 
@@ -85,7 +85,7 @@ export class SpecController implements Follower {
       return;
     }
     this.frame?.draw(editor.SCALE);
-    render(component ? this.sheet(component) : this.styleGuide(), this.element);
+    render(component ? this.sheet(component) : qz_main.specsController?.render(), this.element);
   }
 
   private show(component: (QZ_Component & Pictured) | null): void {
@@ -125,28 +125,9 @@ export class SpecController implements Follower {
       </div>`;
   }
 
-  /** What the components on the page use, the most frequent first. */
-  private styleGuide(): unknown {
-    const components = this.editor.loadedPages.flatMap(({ childComponents }) => childComponents.data).filter(({ isShown }) => isShown);
-    const colors = counted(components.flatMap(colorsOf).map(({ value }) => value.toUpperCase()));
-    const fonts = counted(components.flatMap((each) => fontOf(each) ?? []).map((font) => `${fontFamilyOf(font)} ${font.fontSize}px`));
-    return html`<header class="qz-side-head"><h2 class="qz-heading qz-grow">Style Guide</h2></header>
-      <div class="qz-scroll specs-sheet">
-        <p class="qz-quiet specs-hint">Click a component to see its position, size, colours, font and CSS.</p>
-        ${this.section('Colours', 'ColorSpecs', colors.length > 0 && colorPart(colors))}
-        ${this.section('Fonts', 'FontSpecs', fonts.length > 0 && fonts.map(({ style, value }) => fact(style, value)))}
-      </div>`;
-  }
-
   private section(title: string, NAME: string, content: unknown): unknown {
     return content ? panelSection(title, isOpen(this.editor, NAME), content) : nothing;
   }
-}
-
-function counted(values: string[]): { style: string; value: string }[] {
-  const counts = new Map<string, number>();
-  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
-  return [...counts].sort(([, one], [, other]) => other - one).map(([value, count]) => ({ style: `${count}×`, value }));
 }
 
 declare global {

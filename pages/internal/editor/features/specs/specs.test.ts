@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { kindNames, loadKind } from '../../components/base/kinds.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import { styleGuide } from '../style-guide/feature.ts';
 import { colorsOf } from './colors.ts';
 import { specs } from './feature.ts';
 import { getDefaultSaveFileName } from './QZ_ImageContentSpecs.ts';
@@ -78,7 +79,7 @@ test.each([
 
 test('a click shows the sheet with stored values as text; nothing can be edited, and a hidden hotspot stays hidden', async () => {
   await screen.viewport(1280, 800);
-  const { editor, page, add, drag, send } = await canvasAtHand(specs);
+  const { editor, page, add, drag, send } = await canvasAtHand(specs, styleGuide);
   const fontColor = '<img src=x id=injected>';
   const button = await add('QZ_Button2', { x: 20, y: 20, fontColor, imageID: 'dot', dataUrl: redPicture() } as never);
   const [cover, hidden] = [await add('QZ_Hotspot', { x: 0, y: 0 }), await add('QZ_Hotspot', { HIDE: true })];
