@@ -81,6 +81,8 @@ test('a project keeps components; a copy of the project has them too', async () 
   const [copy] = await projects.listDefaultProjects(ada, 0, 1, 'Copy of Kept');
   await packs.deleteComponent(ada, { n: 'footer', l: 'footer' }, 'kept', ada.company);
   expect(await packs.listComponents(ada, 'kept')).toEqual([{ id: 'header', name: 'Top', data: '<library/>' }]);
+  const masters = await service.manager<QZ_PackManager>('QZ_PackManager', ada).loadSymbols(['header', 'footer'], 'kept', ada.company);
+  expect(masters).toEqual([{ id: 'header', data: '<library/>' }]);
   expect((await packs.listComponents(ada, copy?.id ?? '')).map(({ id }) => id)).toEqual(['footer', 'header']);
 });
 

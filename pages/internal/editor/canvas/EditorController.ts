@@ -87,6 +87,7 @@ export class EditorController extends withOperations(
     this.startAutoSave();
     this.followFocus();
     this.followPointer();
+    this.followGroups();
     this.followContextMenu();
     this.followWheel();
     this.followFrames();

@@ -1,4 +1,5 @@
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { Point } from '../../common/utils/geometry.ts';
 import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
 import type { Feature } from '../features/Feature.ts';
@@ -33,11 +34,20 @@ export class EditorState {
     x: 'QZ_CheckBox2',
     o: 'QZ_RadioButton2',
   };
+  /** What the user is told to draw. */
+  readonly compShortcutNames: Readonly<Record<string, string>> = {
+    QZ_Text: 'Text',
+    QZ_Rectangle2: 'Rectangle',
+    QZ_Circle2: 'Circle',
+    QZ_Button2: 'Button',
+    QZ_CheckBox2: 'Checkbox',
+    QZ_RadioButton2: 'Radio button',
+  };
   /** How often a revision is asked for, and how often what has changed is saved, in milliseconds. */
   readonly revisionTime: number = 15_000;
   readonly autoSaveTime: number = 150_000;
   /** Of a page without a fixed size, in page units. */
-  readonly smallestPage = { width: 1200, height: 800 };
+  readonly smallestPage = { width: 900, height: 600 };
   /** Fitting makes nothing larger than this scale. */
   readonly largestFit: number = 1;
   /** The root element of what is copied. */
@@ -152,6 +162,14 @@ export class EditorState {
   currentNavBarEditorShown = '';
   /** The panel that opens when the side unfolds. */
   lastNavBar = 'qzNavElementBtn';
+  /** In mini mode: the open panel stands beside the canvas all the same; the full panel shows too. */
+  isSidebarPinned = false;
+  viewAdvancedSetting = false;
+  /** The right side does not open yet: it would cover what the user may be about to click again. */
+  isSideHeldBack = false;
+  /** In pixels, by `CURRENTMODE`: how wide the right side is, and below what it should not go. */
+  readonly splitterPosition: Record<string, number> = { '': 264, comment: 400, docs: 500 };
+  readonly splitterMinimumWidth: Readonly<Record<string, number>> = { '': 290, comment: 330, docs: 400 };
   /** What the properties side shows; nothing while it is null. */
   lastSetting: PropertiesPanel | null = null;
   /** The bar that floats beside the selection. */
@@ -167,6 +185,9 @@ export class EditorState {
   toggleSettingSectionState = true;
   /** Whether the quick toolbar floats beside the selection. While a text is written it always does. */
   showQuickSettings = true;
+  /** It stands at the top of the canvas, or where the user has dragged it, instead of following the selection. */
+  pinQuickToolBar = false;
+  settingManualPlace: Point | null = null;
   /** How far the full panel was scrolled, by the name of the kind; under "global" for several items. */
   readonly settingsScrollPos = new Map<string, number>();
 

@@ -20,6 +20,8 @@ export class MainState {
   SUGGESTMODE = false;
   /** While true, `closeDialog` closes nothing. */
   NOCLOSEDIALOG = false;
+  /** Mini mode is on. */
+  noSidebarMode = false;
   PERMISSION: Role = 'Owner';
 
   /** Missing in a file of this machine. */

@@ -2,31 +2,47 @@ import { getCookie, setCookie } from '../../common/utils/cookies.ts';
 import { addressPart } from '../canvas/view/address.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
-/** In mini mode no panel is open: the side is folded to its rail, and the canvas has the room. */
+/** In mini mode the canvas has the room: panels of the rail float over it, and the quick toolbar stands for the full panel. */
 export const miniModeOperations = {
-  get noSidebarMode(): boolean {
-    return this.editorController.currentNavBarEditorShown === '';
+  /** Other modes have their own use for the sides. */
+  get canSwitchMiniMode(): boolean {
+    const { DOCMODE_SELECT, CURRENTMODE } = this.editorController;
+    return !this.REVISION && !this.RENDER && !DOCMODE_SELECT && !CURRENTMODE;
   },
 
   openMiniMode(): void {
-    const { editorController: editor, REVISION, RENDER } = this;
-    if (REVISION || RENDER || editor.SPECMODE || editor.SELECTMODE || editor.DOCMODE_SELECT || editor.CURRENTMODE) return;
+    const editor = this.editorController;
+    if (!this.canSwitchMiniMode || editor.SPECMODE || editor.SELECTMODE) return;
+    this.setMiniMode(true);
     editor.hideNavBar();
   },
 
   closeMiniMode(): void {
-    this.closeDialog();
+    this.setMiniMode(false);
     this.editorController.showNavBar();
+  },
+
+  setMiniMode(isOn: boolean): void {
+    const editor = this.editorController;
+    this.closeDialog();
+    editor.clearSelection();
+    editor.hideAdvancedSettings();
+    this.noSidebarMode = isOn;
+    editor.setQuickSettings();
   },
 
   /** What the user chooses here holds for the next windows too. */
   toggleMiniMode(): void {
+    if (!this.canSwitchMiniMode) return;
     if (this.noSidebarMode) this.closeMiniMode();
     else this.openMiniMode();
     setCookie('minimode', String(this.noSidebarMode));
   },
 
   restoreMiniMode(): void {
-    if (getCookie('minimode') !== 'true' && addressPart('sidebar') !== 'off') this.closeMiniMode();
+    const editor = this.editorController;
+    editor.isSidebarPinned = getCookie('mindcovepinsidebar') === 'true';
+    if (getCookie('minimode') === 'true') this.openMiniMode();
+    if (!editor.isSideFloating && addressPart('sidebar') !== 'off') editor.showNavBar();
   },
 } satisfies ThisType<QZ_Main>;

@@ -5,6 +5,7 @@ import { connectors } from '../features/connectors/feature.ts';
 import { fonts } from '../features/fonts/feature.ts';
 import { grid } from '../features/grid/feature.ts';
 import { interactions } from '../features/interactions/feature.ts';
+import { launcher } from '../features/launcher/feature.ts';
 import { layers } from '../features/layers/feature.ts';
 import { notices } from '../features/notices/feature.ts';
 import { pageSetup } from '../features/page-setup/feature.ts';
@@ -39,6 +40,7 @@ export const wireframing = defineEditor({
     notices,
     connectors,
     pencil,
+    launcher,
     pageSetup,
     grid,
   ],

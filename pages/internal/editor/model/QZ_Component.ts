@@ -6,6 +6,7 @@ import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
+import { services } from './services.ts';
 
 type Box = { readonly x: number; readonly y: number };
 export type EndPoints = { readonly startX: number; readonly startY: number; readonly endX: number; readonly endY: number };
@@ -267,6 +268,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Redraws the element in the next frame, however often it is asked. When only the place changed, the content stays. */
   render(changed = ''): void {
     if (!this.CONNECTOR) this.onPage?.connections.updateConnection(this);
+    const hasOtherExtent = !this.heldFrom && !this.CONNECTOR && (changed === 'ecoordinates' || changed === 'esize');
+    if (hasOtherExtent && this.onPage) services().editorController?.resizePageSoon?.();
     if (!this.canvasElement) return;
     if (this.TRANSFORM || (changed !== 'ecoordinates' && changed !== 'eangle')) this.drawnSize = '';
     renderSoon(this);

@@ -107,6 +107,7 @@ export class QZ_Page {
     if (old === -1) this.take(component);
     if (index === -1) this.release(component);
     if (component.CONNECTOR) this.connections.reset();
+    if (this.layer) services().editorController?.resizePageSoon?.();
     this.groupManager.regroup();
   }
 

@@ -1,4 +1,5 @@
 import { type Box, getCorner } from '../../common/utils/geometry.ts';
+import { isGroup, type Owner } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 
 /**
@@ -19,6 +20,38 @@ export function fit(component: QZ_Component, from: Readonly<Box>, to: Readonly<B
   const height = esize.height * Math.hypot(side.y * across, side.x * down);
   component.ecoordinates = { x: x(place.x + esize.width / 2) - width / 2, y: y(place.y + esize.height / 2) - height / 2 };
   component.esize = { width, height };
+}
+
+/** Runs what gives a component another size from within. A turned one keeps its first corner on the page, as an upright one does. */
+export function keepingCorner(component: QZ_Component, resize: () => void): void {
+  const { width, height, angle } = component;
+  resize();
+  const [x, y] = [(component.width - width) / 2, (component.height - height) / 2];
+  if (!angle || (x === 0 && y === 0)) return;
+  const turned = getCorner(0, 0, x, y, (angle * Math.PI) / 180);
+  component.moveBy(turned.x - x, turned.y - y);
+}
+
+/** A `fit` for the components of these items as they lie now. A group that keeps its size only moves with its middle. */
+export function fitterOf(items: readonly Owner[]): (component: QZ_Component, from: Readonly<Box>, to: Readonly<Box>) => void {
+  const rigid = new Map(rigidGroups(items).flatMap(({ components, box }) => components.map((component) => [component, box] as const)));
+  const isAlone = items.length === 1 && !items.some(isGroup);
+  return (component, from, to) => {
+    const box = rigid.get(component);
+    if (!box) return fit(component, from, to, isAlone ? 0 : component.angle);
+    const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+    component.moveBy(to.x + (x - from.x) * stretch(from.width, to.width) - x, to.y + (y - from.y) * stretch(from.height, to.height) - y);
+  };
+}
+
+/** Whether the selection is one group that cannot be resized. */
+export const keepsItsSize = ([item, other]: readonly Owner[]): boolean => item !== undefined && !other && isGroup(item) && item.size;
+
+/** The groups among the items, and in them, that keep their size: each with the box that it has now. */
+function rigidGroups(items: readonly Owner[]): { components: readonly QZ_Component[]; box: Box }[] {
+  return items
+    .filter(isGroup)
+    .flatMap((group) => (group.size ? [{ components: group.components, box: group.box }] : rigidGroups(group.children.data)));
 }
 
 const stretch = (from: number, to: number) => (from === 0 ? 1 : to / from);

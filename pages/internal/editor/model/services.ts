@@ -15,8 +15,11 @@ interface EditorServices {
   /** The group whose members are edited one by one. */
   readonly currentGroupEdit?: string | null;
   readonly projectObj?: { readonly id: string; readonly company: string } | null;
+  redraw?(): void;
   setUnSaveState?(): void;
   setSaveState?(): void;
+  /** What the page holds has another extent. */
+  resizePageSoon?(): void;
   /** Selects these and nothing else, such as what an undone or redone gesture has changed. */
   selectItems?(items: readonly Owner[]): void;
 }

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
+import { toggleButton } from '../../common/widgets/choices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { SidePanel } from '../features/Feature.ts';
 
@@ -13,8 +14,8 @@ export function sideRail(editor: EditorController): TemplateResult {
       ${icon(panel.icon)}
     </button>`;
   const isWithoutProject = !editor.projectObj && editor.loadingProblem !== '';
-  return html`<aside class="qz-side is-railed" ?hidden=${isWithoutProject}>
-    <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}</nav>
+  return html`<aside class="qz-side is-railed ${editor.isSideFloating ? 'is-floating' : ''}" ?hidden=${isWithoutProject}>
+    <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}${miniModeButton()}</nav>
     ${open ? panelOf(open, editor) : nothing}
   </aside>`;
 }
@@ -24,8 +25,19 @@ function panelOf({ title, tools, content }: SidePanel, editor: EditorController)
     <div class="qz-side-head">
       <h2 class="qz-heading qz-grow">${title}</h2>
       ${tools?.(editor)}
-      <button class="qz-tool is-small" aria-label="Hide sidebar" @click=${() => qz_main.toggleMiniMode?.()}>${icon('layout-sidebar-left-collapse')}</button>
+      ${qz_main.noSidebarMode ? pinButton(editor) : nothing}
+      <button class="qz-tool is-small" aria-label="Hide sidebar" @click=${() => editor.hideNavBar()}>${icon('layout-sidebar-left-collapse')}</button>
     </div>
     ${content(editor)}
   </section>`;
 }
+
+function miniModeButton(): unknown {
+  const isOn = { value: qz_main.noSidebarMode ?? false, write: () => qz_main.toggleMiniMode?.() };
+  return qz_main.canSwitchMiniMode ? toggleButton('Mini mode', isOn, 'arrows-maximize', { id: 'qzMiniModeBtn' }) : nothing;
+}
+
+const pinButton = (editor: EditorController) =>
+  html`<button class="qz-tool is-small" aria-label="Pin sidebar" aria-pressed=${editor.isSidebarPinned} @click=${() => editor.togglePinSidebar()}>
+    ${icon('pin')}
+  </button>`;

@@ -9,8 +9,8 @@ export function zoomMenu(editor: EditorController, whole = 'Whole page'): unknow
   if (!editor.page) return nothing;
   const menu = ({ currentTarget }: Event) =>
     openMenu(currentTarget as HTMLElement, [
-      { label: 'Zoom in', shortcut: ctrl('+'), run: () => editor.zoomPlus() },
-      { label: 'Zoom out', shortcut: ctrl('-'), run: () => editor.zoomMinus() },
+      { label: 'Zoom in', shortcut: ctrl('+'), disabled: !editor.canZoom(1), run: () => editor.zoomPlus() },
+      { label: 'Zoom out', shortcut: ctrl('-'), disabled: !editor.canZoom(-1), run: () => editor.zoomMinus() },
       'line',
       { label: whole, shortcut: ctrl('1'), run: () => editor.zoomFit() },
       { label: 'Full size', shortcut: ctrl('0'), run: () => editor.viewFullSize() },

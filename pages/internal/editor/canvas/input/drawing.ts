@@ -1,4 +1,5 @@
 import type { Point } from '../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { boxBetween } from '../selection/rubber-band.ts';
@@ -15,6 +16,8 @@ export const drawingOperations = {
     qz_main.drawController?.hideDrawMode();
     this.clearSelection();
     this.compMode = type;
+    display_ActionIndicator(`Now draw ${this.compShortcutNames[type] ?? 'the component'} on page`);
+    this.redraw();
     mode = new AbortController();
     const options = { signal: AbortSignal.any([mode.signal, this.lifetime]) };
     const { holder } = this.canvas;
@@ -35,6 +38,7 @@ export const drawingOperations = {
 
   closeCompMode(): void {
     mode?.abort();
+    if (this.compMode) this.redraw();
     this.compMode = null;
     this.canvas.holder.classList.remove('is-drawing');
   },
@@ -71,6 +75,7 @@ export const drawingOperations = {
   /** Adds a component with its corner at this place, and selects it. In a text one can write at once. */
   placeComponent(component: QZ_Component, { x, y }: Readonly<Point>): void {
     qz_main.drawController?.hideDrawMode();
+    this.foldFloatingSide();
     this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
     this.selectItems([component]);
     if (component.growsWithText) this.editText();

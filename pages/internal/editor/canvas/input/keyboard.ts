@@ -1,3 +1,4 @@
+import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import type { EditorController } from '../EditorController.ts';
 import { keyName } from './key-name.ts';
 import { canvasKeys } from './keys.ts';
@@ -34,6 +35,9 @@ export const keyboardOperations = {
     // Takes the keys when they belong to the canvas, and what the system pastes.
     const field = Object.assign(document.createElement('div'), { id: 'qzclipboard', tabIndex: 0, role: 'application', ariaLabel: 'Page' });
     field.ariaDescription = 'Alt with the right or left arrow selects the next element, Enter opens it, and Tab goes on to its properties.';
+    // Only who comes by the Tab key is shown where the focus is.
+    field.addEventListener('keyup', ({ key }) => key === 'Tab' && field.classList.add('is-reached'));
+    field.addEventListener('blur', () => field.classList.remove('is-reached'));
     this.canvas.holder.prepend(field);
   },
 
@@ -49,7 +53,11 @@ export const keyboardOperations = {
   },
 
   pressKey(event: KeyboardEvent): void {
-    if (event.defaultPrevented || isForControl(event)) return;
+    if (event.defaultPrevented) return;
+    if (isForControl(event)) {
+      if (event.key === 'Escape') leavePanel(event.target as Element);
+      return;
+    }
     const name = keyName(event);
     const inUse = this.keyTablesInUse;
     const all = [...this.activeFeatures.map(({ keys }) => keys), this.keys];
@@ -69,9 +77,10 @@ export const keyboardOperations = {
     return this.keyTablesInUse.includes('editing');
   },
 
-  /** One step out: of the group that is being edited, then of the selection. */
+  /** One step out: of a floating side, of the group that is being edited, then of the selection. */
   leave(): void {
-    if (this.currentGroupEdit) this.closeGroupEditing();
+    if (this.sidebarShow && this.isSideFloating) this.foldFloatingSide();
+    else if (this.currentGroupEdit) this.closeGroupEditing();
     else this.clearSelection();
   },
 
@@ -87,4 +96,9 @@ function isForControl({ target, ctrlKey, metaKey }: KeyboardEvent): boolean {
   if (ctrlKey || metaKey || !(target instanceof Element) || target.id === 'qzclipboard') return false;
   // A field that was left with Enter has lost the focus by now.
   return target.matches(`:focus-visible, ${textInputs}`);
+}
+
+/** Escape leads from the sides and the quick toolbar back to the canvas; in a text it has its own use. */
+function leavePanel(control: Element): void {
+  if (control.closest('.qz-side, .editor-quick-settings') && !control.matches(textInputs)) focusCanvas(control);
 }

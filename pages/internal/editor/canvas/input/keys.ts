@@ -35,6 +35,7 @@ export const canvasKeys: KeyTables = {
     'Ctrl+Shift+v': ({ editManager }) => editManager.pasteStyles(),
     'Ctrl+r': ({ editManager }) => editManager.resetRotation(),
     'Ctrl+l': ({ editManager }) => editManager.lockComponent(),
+    'Ctrl+Shift+l': ({ editManager }) => editManager.unLockComponent(),
     'Ctrl+ArrowUp': ({ editManager }) => editManager.sendForward(),
     'Ctrl+ArrowDown': ({ editManager }) => editManager.sendBackward(),
     'Ctrl+Shift+ArrowUp': ({ editManager }) => editManager.sendFront(),

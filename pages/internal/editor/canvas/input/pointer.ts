@@ -3,7 +3,7 @@ import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
-import { QZ_Selector } from '../selection/QZ_Selector.ts';
+import { Mark } from '../selection/Mark.ts';
 import type { Side } from '../selection/sides.ts';
 import { type Gesture, runGesture, type ScreenPoint } from './run-gesture.ts';
 
@@ -12,20 +12,17 @@ export const pointerOperations = {
   followPointer(): void {
     const { holder } = this.canvas;
     const options = { signal: this.lifetime };
-    let hovered: QZ_Selector | null = null;
+    let hovered: Owner | null = null;
+    const mark = new Mark(this, 'is-hovered', () => (this.isHandlingPointer ? hovered : null));
     const hover = (item: Owner | null) => {
-      if (item === (hovered?.item ?? null)) return;
-      hovered?.element.remove();
-      hovered = item && new QZ_Selector([item]);
-      if (!hovered) return;
-      hovered.element.classList.add('is-hovered');
-      hovered.element.classList.toggle('is-line', hovered.component?.TRANSFORM === true);
-      hovered.draw(this.SCALE);
-      this.canvas.frames.prepend(hovered.element);
+      if (item === hovered) return;
+      hovered = item;
+      mark.renderNow();
     };
     const press = (event: PointerEvent) => {
       if (event.target instanceof HTMLElement && event.target.isContentEditable) return;
       hover(null);
+      this.foldFloatingSide();
       this.stopEditingText();
       if (this.isHandlingPointer) this.press(event);
       else if (event.button === 1) runGesture(event, this.lifetime, (from) => this.startPanning(from));
@@ -77,6 +74,7 @@ export const pointerOperations = {
     const isHeld = !isAdding && this.isSelectionHeld(place, item);
     if (item && !isAdding && !isHeld) this.frameItems([item]);
     const click = () => {
+      if (item) this.holdSideBack(item);
       if (item && isAdding) this.toggleSelected(item);
       else if (!isAdding) this.selectItems(item ? [item] : []);
       // What is locked is not selected, but its panel has the lock.

@@ -1,5 +1,6 @@
 import type { Mode } from '../../features/Feature.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** What the window is for at the moment: editing, or one of the modes that its features bring. */
@@ -97,6 +98,7 @@ export const modeOperations = {
     this.disableCropMode();
     Object.assign(this, { CROPMODE: !panningComponent, PANNINGMODE: Boolean(panningComponent), panningComponent });
     this.cropping = new AbortController();
+    this.selectorResize.renderNow();
     return AbortSignal.any([this.cropping.signal, this.lifetime]);
   },
 
@@ -105,6 +107,7 @@ export const modeOperations = {
     if (!this.CROPMODE && !this.PANNINGMODE) return;
     Object.assign(this, { CROPMODE: false, PANNINGMODE: false, panningComponent: null });
     this.cropping?.abort();
+    renderSoon(this.selectorResize);
     this.updateFullSettings();
     this.updateQuickSettings();
   },

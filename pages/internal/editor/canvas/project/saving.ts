@@ -103,8 +103,7 @@ export const savingOperations = {
 
   /** Shows that there is something to save, and keeps the window from closing unasked. */
   setUnSaveState(): void {
-    if (qz_main.SUGGESTMODE || this.EDITCOMPMODE) return;
-    qz_main.setUnSaveState?.();
+    if (!qz_main.SUGGESTMODE && !this.EDITCOMPMODE) qz_main.setUnSaveState?.();
     this.redraw();
   },
 

@@ -69,6 +69,7 @@ export class QZ_SelectorResize implements Follower {
     }
     const { SCALE } = this.editor;
     for (const frame of this.shownFrames) frame.draw(SCALE);
+    this.handles.classList.toggle('is-cropping', this.editor.CROPMODE);
     render(selector.locked ? '' : [drawHandles(selector, SCALE), this.moreHandles.map((draw) => draw(selector))], this.handles);
     const { width, height } = selector.box;
     const { x, y, ...outer } = uprightBox(selector.box);

@@ -30,6 +30,9 @@ export interface Match {
   readonly gaps: readonly Gap[];
 }
 
+/** The gap to the upright box around something turned is none that one sees. */
+export type Reference = Readonly<Box> & { readonly isTurned?: boolean };
+
 /** The boxes that a moving one can line up with. They are sorted once; each step then looks at its neighbours only. */
 export class Snapping {
   private readonly lines: { readonly [Start in 'x' | 'y']: readonly Line[] };
@@ -37,11 +40,11 @@ export class Snapping {
 
   /** Whatever lies nearer than `reach` page units attracts. */
   constructor(
-    references: readonly Readonly<Box>[],
+    references: readonly Reference[],
     private readonly reach: number,
   ) {
     this.lines = { x: linesOf(references, across), y: linesOf(references, down) };
-    this.spacing = new Spacing(references);
+    this.spacing = new Spacing(references.filter(({ isTurned }) => !isTurned));
   }
 
   /** Only these parts of the box move, so only they can line up. Equal gaps count for a box that moves as a whole. */

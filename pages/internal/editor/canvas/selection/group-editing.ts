@@ -1,64 +1,73 @@
 import { html, render } from 'lit';
-import { outerBox } from '../../model/box-around.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
-import { type Follower, followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
-import { QZ_Selector } from './QZ_Selector.ts';
+import { Mark } from './Mark.ts';
 
 /** Editing the members of a group one by one, while all outside it rests. */
 export const groupEditingOperations = {
+  /** While the user edits, the open group and the primary one have a frame. */
+  followGroups(): void {
+    const findOpen = () => {
+      // Its last member was deleted, or it was dissolved.
+      if (!this.editedGroup) this.closeGroupEditing(this.selectedItems);
+      return this.editedGroup;
+    };
+    const findPrimary = () => {
+      const groups = this.isEditing && this.pageloaded ? this.page?.groupManager : null;
+      return groups?.groups.find(({ primary, GROUPID }) => primary && !groups.isHidden(GROUPID));
+    };
+    new Mark(this, 'is-open-group', findOpen).renderNow();
+    new Mark(this, 'qzCompSelectorPrimaryCls', findPrimary).renderNow();
+  },
+
+  get editedGroup(): QZ_Group | null {
+    return (this.currentGroupEdit && this.page?.groupManager.getGroupByID(this.currentGroupEdit)) || null;
+  },
+
+  /** The edited group is an instance of a symbol, or lies in one. */
+  get EDITSYMBOLINSTANCE(): boolean {
+    return this.page?.groupManager.isGroupSymbol(this.currentGroupEdit ?? '') ?? false;
+  },
+
   /** False when the group cannot be edited now. The selection stays with `fromLayers`. */
   performGroupEditing(gid: string, fromLayers = false): boolean {
-    const group = this.page?.groupManager.getGroupByID(gid);
-    if (!group || !this.isHandlingPointer) return false;
+    if (!this.page?.groupManager.getGroupByID(gid) || !this.isHandlingPointer) return false;
     const selected = fromLayers ? this.selectedItems : [];
     this.closeGroupEditing();
     this.currentGroupEdit = gid;
     this.selectItems(selected);
-    openGroupFrame(this, group);
+    this.canvas.floats.append(groupNotifier(this));
+    this.redraw();
     return true;
   },
 
   /** The group is selected as a whole again, unless something else shall be. */
   closeGroupEditing(next?: readonly Owner[]): void {
-    const { currentGroupEdit, page } = this;
+    const { currentGroupEdit, editedGroup } = this;
     if (!currentGroupEdit) return;
     this.currentGroupEdit = null;
-    closeGroupFrame?.abort();
-    const group = page?.groupManager.getGroupByID(currentGroupEdit);
-    this.selectItems(next ?? (group ? [group] : []));
+    this.canvas.floats.querySelector('.editor-group-notifier')?.remove();
+    this.selectItems(next ?? (editedGroup ? [editedGroup] : []));
+    this.redraw();
   },
 
-  /** A press outside the group leaves it. */
+  /** A press outside the group leaves it. Its connectors do not widen it. */
   checkCloseGroup(x: number, y: number): void {
-    const group = this.page?.groupManager.getGroupByID(this.currentGroupEdit ?? '');
-    if (!group) return;
-    const { x: left, y: top, width, height } = outerBox(group);
-    if (x < left || y < top || x > left + width || y > top + height) this.closeGroupEditing();
+    if (!this.currentGroupEdit) return;
+    const shapes = this.editedGroup?.components.filter(({ CONNECTOR }) => !CONNECTOR) ?? [];
+    const { x: left, y: top, width, height } = boxAround(shapes.map(outerBox));
+    const isWithin = x >= left && y >= top && x <= left + width && y <= top + height;
+    if (!isWithin) this.closeGroupEditing();
   },
 } satisfies ThisType<EditorController>;
 
-let closeGroupFrame: AbortController | undefined;
-
-/** Shows which group is open, and how to leave it. */
-function openGroupFrame(editor: EditorController, group: QZ_Group): void {
-  const frame = new QZ_Selector([group]);
-  frame.element.classList.add('is-open-group');
+function groupNotifier(editor: EditorController): HTMLElement {
   const notifier = Object.assign(document.createElement('div'), { className: 'qz-float editor-group-notifier' });
   render(
     html`<button class="qz-btn is-plain" title="Esc key to Close" @click=${() => editor.closeGroupEditing()}>Close group</button>`,
     notifier,
   );
-  const follower: Follower = { followed: group.components, renderNow: () => frame.draw(editor.SCALE) };
-  follower.renderNow();
-  followers.add(follower);
-  editor.canvas.frames.prepend(frame.element);
-  editor.canvas.floats.append(notifier);
-  closeGroupFrame = new AbortController();
-  closeGroupFrame.signal.addEventListener('abort', () => {
-    followers.delete(follower);
-    frame.element.remove();
-    notifier.remove();
-  });
+  return notifier;
 }

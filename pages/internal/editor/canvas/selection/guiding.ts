@@ -1,8 +1,8 @@
-import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { areOverlapping } from '../../../common/utils/geometry.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Guides } from './Guides.ts';
-import { Snapping } from './Snapping.ts';
+import { type Reference, Snapping } from './Snapping.ts';
 
 /** How near something must come, in screen pixels, to be attracted. */
 export const reach = 5;
@@ -16,12 +16,12 @@ export const guideOperations = {
   },
 
   /** The boxes of all in sight that is not selected. A group stands for what lies in it. */
-  get guidelineReferences(): Box[] {
+  get guidelineReferences(): Reference[] {
     const selected = new Set(this.selectedItems);
     const seen = this.areaAround(0);
     return this.shownItems
       .filter((item) => !selected.has(item) && !('CONNECTOR' in item))
-      .map(outerBox)
+      .map((item) => ({ ...outerBox(item), isTurned: 'angle' in item && item.angle !== 0 }))
       .filter((box) => areOverlapping(box, seen));
   },
 } satisfies ThisType<EditorController>;

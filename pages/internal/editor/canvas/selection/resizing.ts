@@ -1,6 +1,6 @@
 import { getCorner, type Point } from '../../../common/utils/geometry.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
-import { fit } from '../../model/fit.ts';
+import { fitterOf } from '../../model/fit.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -14,7 +14,7 @@ export const resizingOperations = {
   /** The opposite side stays where it is. Shift keeps the proportions, as does `maintainSize`. */
   startResizing(from: ScreenPoint, side: Side): Gesture {
     const before = this.selectionBox;
-    const isSingle = this.selectorResize.selector?.component != null;
+    const fit = fitterOf(this.selectedItems);
     const start = this.canvas.toPage(from, this.SCALE);
     const { across, down } = directionOf(side);
     const keepsSize = Reflect.get(this.selectorResize.selector?.component ?? {}, 'maintainSize') === true;
@@ -31,7 +31,7 @@ export const resizingOperations = {
         if (snap.y !== null) pull.y = y - start.y + snap.y;
       }
       const after = stretch(before, side, pull, keepsProportions);
-      return (component) => fit(component, before, after, isSingle ? 0 : component.angle);
+      return (component) => fit(component, before, after);
     });
   },
 

@@ -1,3 +1,4 @@
+import { keepsItsSize } from '../../model/fit.ts';
 import type { QZ_Selector } from './QZ_Selector.ts';
 
 /** The handles of a frame by their compass points, clockwise from the top. */
@@ -13,6 +14,7 @@ export function directionOf(side: Side): { readonly across: number; readonly dow
 
 /** The handles that the frame has room for on the screen, and that its component allows. */
 export function shownSides(selector: QZ_Selector, scale: number): Side[] {
+  if (keepsItsSize(selector.items)) return [];
   const { HRESIZE, VRESIZE } = selector.component ?? {};
   const [width, height] = [selector.box.width * scale, selector.box.height * scale];
   return sides.filter((side) => {

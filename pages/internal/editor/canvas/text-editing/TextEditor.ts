@@ -3,6 +3,7 @@ import './text-editing.css';
 import { sanitise } from '../../../common/utils/sanitise.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { hasItems } from '../../components/base/items.ts';
+import { keepingCorner } from '../../model/fit.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -50,8 +51,9 @@ export class TextEditor {
     this.isPlain = hasItems(component) || component.plainText !== undefined;
     this.writing = hasItems(component) ? itemsField(component) : textField(component);
     this.field = this.writing.element;
-    const { text, esize, iconArray } = component;
-    this.before = { text, esize, ...(iconArray && { iconArray }) };
+    const { text, esize, iconArray, ecoordinates, angle } = component;
+    // A turned one moves as it grows.
+    this.before = { text, esize, ...(iconArray && { iconArray }), ...(angle !== 0 && { ecoordinates }) };
     const { field } = this;
     this.start = this.stored = this.writing.read();
     field.role = 'textbox';
@@ -192,8 +194,10 @@ export class TextEditor {
     const text = written === this.start ? before.text : written;
     QZ_ChangeManager.edit([component], () => {
       component.text = text;
-      component.followText?.(before);
-      if (component.growsWithText) component.height = Math.max(component.height, field.scrollHeight);
+      keepingCorner(component, () => {
+        component.followText?.(before);
+        if (component.growsWithText) component.height = Math.max(component.height, field.scrollHeight);
+      });
     });
     if (undo.at(-1) === last) return;
     QZ_ChangeManager.delLastUndo();

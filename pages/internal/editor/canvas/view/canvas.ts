@@ -4,6 +4,13 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
+const growing = {
+  editor: null as EditorController | null,
+  renderNow(): void {
+    if (this.editor?.pageloaded) this.editor.resizeEditor();
+  },
+};
+
 /** The size and the look of the page on the canvas, and the bars and panels around it. */
 export const canvasOperations = {
   /** Bars and panels show the editor's state with the next frame, however often it is asked. */
@@ -25,6 +32,12 @@ export const canvasOperations = {
     this.changeBackgroundColor();
     this.resizeEditor();
     this.showNear(true);
+  },
+
+  /** A page that grows with its content does so with the next frame, whoever has changed that. */
+  resizePageSoon(): void {
+    growing.editor = this;
+    renderSoon(growing);
   },
 
   /** In page units. A page without a fixed size grows with its content. */

@@ -1,4 +1,5 @@
 import { getCookie, setCookie } from '../../../common/utils/cookies.ts';
+import { closePopovers } from '../../../common/widgets/popover.ts';
 import { type Kind, loadedKinds } from '../../components/base/kinds.ts';
 import { PropertiesPanel } from '../../components/base/PropertiesPanel.ts';
 import { QuickToolbar } from '../../components/base/QuickToolbar.ts';
@@ -34,6 +35,8 @@ export const panelOperations = {
   },
 
   closeAllSettings(): void {
+    this.disableCropMode();
+    closePopovers();
     this.openSetting([]);
   },
 
@@ -54,6 +57,25 @@ export const panelOperations = {
   /** As the user last chose; without a panel at its side, the window starts with the toolbar. */
   setQuickSettings(): void {
     this.showQuickSettings = getCookie('showquicksettings') === 'true' || qz_main.noSidebarMode || !this.opensFullPanel;
+    this.pinQuickToolBar = getCookie('pinquicktoolbar') === 'true';
+  },
+
+  togglePinQuickToolBarSetting(): void {
+    Object.assign(this, { pinQuickToolBar: !this.pinQuickToolBar, settingManualPlace: null });
+    setCookie('pinquicktoolbar', String(this.pinQuickToolBar));
+    this.updateQuickSettings();
+  },
+
+  /** In mini mode the full panel shows only when the user asks for it, and goes when asked again. */
+  showAdvancedSettings(): void {
+    if (!qz_main.noSidebarMode) return;
+    this.viewAdvancedSetting = !this.viewAdvancedSetting;
+    this.updateQuickSettings();
+    this.redraw();
+  },
+
+  hideAdvancedSettings(): void {
+    if (this.viewAdvancedSetting) this.showAdvancedSettings();
   },
 
   /** The choice holds for the next windows too. */

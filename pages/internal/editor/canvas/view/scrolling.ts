@@ -1,10 +1,13 @@
-import type { Box } from '../../../common/utils/geometry.ts';
-import { outerBox } from '../../model/box-around.ts';
+import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
+import { outerBox, uprightBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
+import { contentBox } from './canvas.ts';
 
 /** Room for the handles around what is brought into view, in screen pixels. */
-const margin = 24;
+const margin = 40;
+/** In milliseconds. */
+const doubleClickTime = 500;
 
 /** Bringing a part of the page into view. */
 export const scrollingOperations = {
@@ -22,10 +25,54 @@ export const scrollingOperations = {
     holder.scrollTo({ left: area.offsetLeft + lowestX * this.SCALE, top: area.offsetTop + lowestY * this.SCALE, behavior: 'instant' });
   },
 
-  /** Scrolls no further than it takes. */
-  reveal(box: Readonly<Box>): void {
+  /**
+   * The page stays where it is on the screen when a panel opens; in a window of another size, what was in the middle of the canvas is
+   * there again. But neither takes the selection out of view, and a smaller window does not lose the drawing.
+   */
+  followSides(): void {
+    const { holder, area } = this.canvas;
+    const measure = () => ({
+      window: `${innerWidth} ${innerHeight}`,
+      rect: holder.getBoundingClientRect(),
+      fromMiddle: { x: area.offsetLeft - holder.clientWidth / 2, y: area.offsetTop - holder.clientHeight / 2 },
+    });
+    let last = measure();
+    const sides = new ResizeObserver(() => {
+      const now = measure();
+      const { x, y } = last.fromMiddle;
+      const isSameWindow = now.window === last.window;
+      const moved = isSameWindow ? { left: now.rect.left - last.rect.left } : { left: now.fromMiddle.x - x, top: now.fromMiddle.y - y };
+      holder.scrollBy({ ...moved, behavior: 'instant' });
+      const drawing = !isSameWindow && this.page?.childComponents.size() ? contentBox(this.page) : null;
+      const kept = this.componentSelect.length > 0 ? uprightBox(this.selectionBox) : drawing;
+      if (kept) this.keepInView(kept, { x: last.rect.width - now.rect.width, y: last.rect.height - now.rect.height });
+      last = now;
+    });
+    sides.observe(holder);
+    this.lifetime.addEventListener('abort', () => sides.disconnect());
+  },
+
+  /** The canvas has lost so many screen pixels: it scrolls no further than it takes to show what it showed of the box. */
+  keepInView(box: Readonly<Box>, lost: Point): void {
+    if (!areOverlapping(box, this.areaAround(Math.max(lost.x, lost.y, 0)))) return;
     const { left, top } = wayTo(box, this.areaAround(-margin));
-    this.canvas.holder.scrollBy({ left: left * this.SCALE, top: top * this.SCALE, behavior: 'instant' });
+    const within = (way: number, most: number) => (most > 0 ? Math.sign(way) * Math.min(Math.abs(way) * this.SCALE, most + margin) : 0);
+    this.canvas.holder.scrollBy({ left: within(left, lost.x), top: within(top, lost.y), behavior: 'instant' });
+  },
+
+  /** Where the right side would push a clicked item away, it waits until a double click can no longer come. */
+  holdSideBack(item: Owner): void {
+    if (this.lastSetting || this.isSideHeldBack) return;
+    const [box, seen] = [outerBox(item), this.areaAround(-margin)];
+    const side = (this.splitterPosition[this.CURRENTMODE] ?? 0) / this.SCALE;
+    if (box.x + box.width <= seen.x + seen.width - side) return;
+    this.isSideHeldBack = true;
+    const release = () => {
+      this.isSideHeldBack = document.querySelector('.editor-holder:active, .editor-shield') !== null;
+      if (this.isSideHeldBack) setTimeout(release, doubleClickTime / 4);
+      else this.redraw();
+    };
+    setTimeout(release, doubleClickTime);
   },
 } satisfies ThisType<EditorController>;
 

@@ -1,3 +1,4 @@
+import { deleteCookie, setCookie } from '../../../common/utils/cookies.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import type { SidePanel } from '../../features/Feature.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -38,6 +39,23 @@ export const sidePanelOperations = {
   hideNavBar(): void {
     qz_main.closeDialog?.();
     this.openNavBarContent('');
+  },
+
+  /** The open panel lies over the canvas, and gives way to it. */
+  get isSideFloating(): boolean {
+    return qz_main.noSidebarMode === true && !this.isSidebarPinned;
+  },
+
+  foldFloatingSide(): void {
+    if (this.sidebarShow && this.isSideFloating) this.openNavBarContent('');
+  },
+
+  /** The choice holds for the next windows too. */
+  togglePinSidebar(): void {
+    this.isSidebarPinned = !this.isSidebarPinned;
+    if (this.isSidebarPinned) setCookie('mindcovepinsidebar', 'true', { days: 365 });
+    else deleteCookie('mindcovepinsidebar');
+    this.redraw();
   },
 
   /** A window that is loaded again shows the same page. */

@@ -1,4 +1,4 @@
-import type { Box, Point } from '../../../common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '../input/run-gesture.ts';
@@ -15,6 +15,8 @@ export const allowedScale = (scale: number): number => Math.min(largest, Math.ma
 export const zoomOperations = {
   followWheel(): void {
     const turn = (event: WheelEvent) => {
+      // A view that lies over the canvas has zoomed itself.
+      if (event.defaultPrevented) return;
       const isDragging = (event.target as Element).matches('.editor-shield');
       if (isDragging && !event.ctrlKey && !event.metaKey)
         this.canvas.holder.scrollBy({ left: event.deltaX, top: event.deltaY, behavior: 'instant' });
@@ -26,30 +28,6 @@ export const zoomOperations = {
     };
     this.canvas.holder.addEventListener('pointermove', track, { signal: this.lifetime });
     this.canvas.holder.addEventListener('pointerleave', () => track(), { signal: this.lifetime });
-  },
-
-  /**
-   * The page stays where it is on the screen when a panel opens to the left of it. In a window of another size, what was in the middle
-   * of the canvas is there again.
-   */
-  followSides(): void {
-    const { holder, area } = this.canvas;
-    const measure = () => ({
-      window: `${innerWidth} ${innerHeight}`,
-      left: holder.getBoundingClientRect().left,
-      fromMiddle: { x: area.offsetLeft - holder.clientWidth / 2, y: area.offsetTop - holder.clientHeight / 2 },
-    });
-    let last = measure();
-    const sides = new ResizeObserver(() => {
-      const now = measure();
-      const { x, y } = last.fromMiddle;
-      const isSameWindow = now.window === last.window;
-      const moved = isSameWindow ? { left: now.left - last.left } : { left: now.fromMiddle.x - x, top: now.fromMiddle.y - y };
-      holder.scrollBy({ ...moved, behavior: 'instant' });
-      last = now;
-    });
-    sides.observe(holder);
-    this.lifetime.addEventListener('abort', () => sides.disconnect());
   },
 
   /** What lies `at` a place stays there; when it is left out, what is in the middle of the canvas. */
@@ -73,12 +51,17 @@ export const zoomOperations = {
     this.redraw();
   },
 
+  /** Whether a step in, with -1 out, changes anything. */
+  canZoom(direction: 1 | -1): boolean {
+    return direction > 0 ? this.SCALE < largest : this.SCALE > smallest;
+  },
+
   zoomPlus(at?: ScreenPoint): void {
-    this.zoomTo(this.SCALE + step, at);
+    this.zoomTo(exact(this.SCALE + step), at);
   },
 
   zoomMinus(at?: ScreenPoint): void {
-    this.zoomTo(this.SCALE - step, at);
+    this.zoomTo(exact(this.SCALE - step), at);
   },
 
   viewFullSize(): void {
@@ -100,11 +83,15 @@ export const zoomOperations = {
     this.showBox(box);
   },
 
-  /** In a window narrower than an ordinary page it opens smaller, down to a half: most of it is in sight. */
+  /** An empty page opens as a whole, and another with the width of an empty one in view; but at no less than half its size. */
   showFirstPage(): void {
-    const { clientWidth } = this.canvas.holder;
-    const width = Math.min(this.pageSize.width, this.smallestPage.width);
-    if (innerWidth < width) this.SCALE = Math.max(0.5, Math.floor(((clientWidth - this.pageAreaPadding / 2) / width) * 100) / 100);
+    const { clientWidth, clientHeight } = this.canvas.holder;
+    const { pageSize, smallestPage } = this;
+    const isEmpty = this.page?.childComponents.size() === 0;
+    const width = isEmpty ? pageSize.width : Math.min(pageSize.width, smallestPage.width);
+    const edge = this.pageAreaPadding / 2;
+    const ratio = Math.min(1, (clientWidth - edge) / width, isEmpty ? (clientHeight - edge) / pageSize.height : 1);
+    if (clientWidth > 0) this.SCALE = Math.max(0.5, Math.floor(ratio * 100) / 100);
     this.zoomPage();
     this.showPageStart();
   },
@@ -121,9 +108,13 @@ export const zoomOperations = {
     if (this.pageloaded) this.zoomTo(Math.round((this.SCALE - deltaY * factor) * 1000) / 1000, at);
   },
 
-  /** Where the view lies when a page opens. */
+  /** Where the view lies when a page opens: at its start, unless all that is drawn lies elsewhere. */
   showPageStart(): void {
     this.showBox(this.boxToFit);
+    const components = this.page?.childComponents.data ?? [];
+    const seen = this.areaAround(0);
+    if (!this.RENDER && components.length > 0 && !components.some((component) => areOverlapping(component, seen)))
+      this.scrollToMinimumArea();
   },
 
   /** A part of the page in the middle of the canvas; of a larger one, its top or left. */
@@ -131,7 +122,10 @@ export const zoomOperations = {
     const { holder, area } = this.canvas;
     // The panels beside the canvas take their room first.
     this.view?.renderNow();
-    const room = (canvas: number, length: number) => Math.max(this.pageAreaPadding / 2, (canvas - Math.round(length * this.SCALE)) / 2);
+    const room = (canvas: number, length: number) => {
+      const free = canvas - Math.round(length * this.SCALE);
+      return free >= 0 ? free / 2 : this.pageAreaPadding / 2;
+    };
     const left = area.offsetLeft + x * this.SCALE - room(holder.clientWidth, width);
     const top = area.offsetTop + y * this.SCALE - room(holder.clientHeight, height);
     holder.scrollTo({ left, top, behavior: 'instant' });
@@ -164,6 +158,9 @@ export const zoomOperations = {
     return { cursor: 'grabbing', move, end: () => {}, cancel: () => {} };
   },
 } satisfies ThisType<EditorController>;
+
+/** Tenths do not add up in binary: without this, the smallest scale would take a step more. */
+const exact = (scale: number) => Math.round(scale * 1e6) / 1e6;
 
 /** The place that the last zoom held, and where on the screen. */
 let last = { clientX: 0, clientY: 0, x: 0, y: 0 };

@@ -1,5 +1,8 @@
 import { html, render } from 'lit';
-import { toolButton } from '../../../common/widgets/controls.ts';
+import { icon } from '../../../common/icons.ts';
+import type { Point } from '../../../common/utils/geometry.ts';
+import { toggleButton, toolButton } from '../../../common/widgets/controls.ts';
+import { dragFloating } from '../../../common/widgets/drag-floating.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
@@ -41,18 +44,41 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
     const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
     Object.assign(this.anchor.style, place);
-    const { textEditor } = this.editor;
+    const { textEditor, settingManualPlace, pinQuickToolBar } = this.editor;
+    this.element.classList.toggle('is-pinned', pinQuickToolBar || settingManualPlace !== null);
+    this.element.style.setProperty('--left', settingManualPlace && `${settingManualPlace.x}px`);
+    this.element.style.setProperty('--top', settingManualPlace && `${settingManualPlace.y}px`);
+    this.element.classList.toggle('is-placed', settingManualPlace !== null);
     const buttons = () => [
       this.parts.map((part) => (this.shows(part) ? part.button() : '')),
       this.content,
-      this.moreButton,
+      this.lastButtons(),
       this.editor.quickTools,
     ];
-    render(textEditor?.toolbar() ?? buttons(), this.element);
+    render([this.grip, textEditor?.toolbar() ?? buttons()], this.element);
   }
 
-  private readonly moreButton = [
-    html`<i class="qz-split"></i>`,
-    toolButton('More', 'dots', ({ currentTarget }) => this.editor.showComponentMenu(currentTarget as HTMLElement)),
-  ];
+  private lastButtons(): unknown[] {
+    const { editor } = this;
+    const advanced = { value: editor.viewAdvancedSetting, write: () => editor.showAdvancedSettings() };
+    return [
+      html`<i class="qz-split"></i>`,
+      qz_main.noSidebarMode && editor.opensFullPanel ? toggleButton('All properties', advanced, 'adjustments-horizontal') : '',
+      toolButton('More', 'dots', ({ currentTarget }) => editor.showComponentMenu(currentTarget as HTMLElement)),
+    ];
+  }
+
+  /** Without a place it follows the selection again. */
+  private putAt(place: Point | null): void {
+    this.editor.settingManualPlace = place;
+    this.renderNow();
+  }
+
+  private readonly grip = html`<span
+    class="editor-grip"
+    title="Drag to move. A double click puts it back"
+    @pointerdown=${(event: PointerEvent) => dragFloating(event, this.element, (place) => this.putAt(place))}
+    @dblclick=${() => this.putAt(null)}
+    >${icon('grip-vertical')}</span
+  >`;
 }

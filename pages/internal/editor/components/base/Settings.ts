@@ -6,6 +6,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Drawn } from '../../model/render-queue.ts';
+import { isSame } from '../../model/values.ts';
 import { assignVisibly } from './assign-visibly.ts';
 import { growToText } from './fitting-size.ts';
 import { fillRows } from './rows.ts';
@@ -58,7 +59,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     return this.components.some((component) => name in component && !component.hiddenControls?.includes(name as string));
   }
 
-  /** What a control shows; where components differ, the value of the last one that has the property. */
+  /** Where components differ, the value of the last one that has the property. */
   protected value<Name extends keyof Values<C>>(...names: Name[]): Values<C>[Name] | undefined {
     const component = this.components.findLast((component) => names.some((name) => name in component));
     return component?.[names.find((name) => name in component) as never];
@@ -66,7 +67,11 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
 
   /** Connects a control with a property. Of a mixed selection, only components that have it take part. */
   protected property<Name extends keyof Values<C>>(name: Name): Property<NonNullable<Values<C>[Name]>> {
-    return this.connect([name], this.value(name) ?? undefined, (value) => value);
+    return this.connect(
+      [name],
+      this.common([name], (value) => value),
+      (value) => value,
+    );
   }
 
   /**
@@ -75,13 +80,12 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
    */
   protected entry<Name extends keyof Values<C>>(names: Name | Name[], index: number | 'all'): Property<EntryOf<Values<C>[Name]>> {
     const all = [names].flat() as Name[];
-    const shown: unknown = this.value(...all);
     const change = (value: unknown, old: unknown) => {
       if (!Array.isArray(old)) return index === 'all' ? value : old;
       return index === 'all' ? old.map(() => value) : old.with(index, value);
     };
-    const value = Array.isArray(shown) ? shown[index === 'all' ? 0 : index] : shown;
-    return this.connect(all, value as EntryOf<Values<C>[Name]> | undefined, change);
+    const shown = (value: unknown) => (Array.isArray(value) ? value[index === 'all' ? 0 : index] : value);
+    return this.connect<EntryOf<Values<C>[Name]>>(all, this.common(all, shown), change);
   }
 
   /** The controls of a fill by the beginning of its properties' names: `this.fillControls('Knob', 'button')`. */
@@ -94,8 +98,8 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     ];
     const entry = (index: number) => this.entry(index ? list : [list, single], index) as Property<unknown> as Property<string>;
     const colors = [entry(0), entry(1)] as const;
-    // All components then take the two that are shown.
-    const exchange = () => this.property(list).write([colors[1].value, colors[0].value] as never);
+    // All components then take the two of the last one.
+    const exchange = () => this.property(list).write((this.value(list) as string[] | undefined)?.toReversed() as never);
     const controls = fillRows(label, {
       type: this.property(type) as never,
       colors,
@@ -103,6 +107,16 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
       alpha: this.has(alpha) && (this.property(alpha) as never),
     });
     return controls.map((control) => control || nothing);
+  }
+
+  /** What a control shows: nothing where the components differ. A switch stands as the last one has it, and one press evens all. */
+  private common<Value>(names: (keyof Values<C>)[], shown: (value: unknown) => unknown): Value | undefined {
+    const last = shown(this.value(...names)) ?? undefined;
+    const differs = (component: C) => {
+      const name = (names as string[]).find((name) => name in component && !component.hiddenControls?.includes(name));
+      return name !== undefined && !isSame(shown(Reflect.get(component, name)), last);
+    };
+    return typeof last !== 'boolean' && this.components.length > 1 && this.components.some(differs) ? undefined : (last as Value);
   }
 
   private connect<Value>(names: PropertyKey[], value: Value | undefined, change: (value: Value, old: unknown) => unknown): Property<Value> {

@@ -1,3 +1,4 @@
+import { keepingCorner } from '../../model/fit.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { wordsOf } from './box.ts';
 
@@ -27,5 +28,7 @@ export function growToText(component: QZ_Component): void {
   if (!component.growsWithText) return;
   component.renderNow();
   const { scrollHeight } = wordsOf(component);
-  if (scrollHeight > component.height) component.height = scrollHeight;
+  keepingCorner(component, () => {
+    if (scrollHeight > component.height) component.height = scrollHeight;
+  });
 }

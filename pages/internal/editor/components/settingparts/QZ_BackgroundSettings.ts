@@ -13,7 +13,7 @@ export class QZ_BackgroundSettings extends SettingsPart<AnyFill> {
 
   protected override face() {
     const color = this.value('fillType') === 'none' ? 'transparent' : this.entry(['fillColors', 'fillColor'], 0).value;
-    return html`<i class="qz-swatch" style="--color: ${color}"></i>`;
+    return html`<i class="qz-swatch" style="--color: ${color ?? 'transparent'}"></i>`;
   }
 
   override controls() {

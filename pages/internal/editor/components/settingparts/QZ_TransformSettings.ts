@@ -1,7 +1,7 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import { numberBox, type Property, toolButton } from '../../../common/widgets/controls.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
-import { fit } from '../../model/fit.ts';
+import { fitterOf, keepsItsSize } from '../../model/fit.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Panel } from '../base/Panel.ts';
@@ -33,11 +33,12 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     if (this.components.length === 0 || single?.TRANSFORM) return [];
     const { HRESIZE, VRESIZE, CANNOT_ROTATE } = single ?? { CANNOT_ROTATE: true };
     const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
+    const size = { ...options, min: 1, disabled: options.disabled || keepsItsSize(this.settingsHolder.items) };
     return [
       numberBox('X', this.side('x'), options),
       numberBox('Y', this.side('y'), options),
-      !VRESIZE && numberBox('W', this.side('width'), { ...options, min: 1 }),
-      !HRESIZE && numberBox('H', this.side('height'), { ...options, min: 1 }),
+      !VRESIZE && numberBox('W', this.side('width'), size),
+      !HRESIZE && numberBox('H', this.side('height'), size),
       !CANNOT_ROTATE && numberBox('Rotation', this.rotation, { ...options, icon: 'angle', unit: '°' }),
       !CANNOT_ROTATE && !options.disabled && toolButton('Rotate by a quarter', 'rotate-clockwise', () => this.editor.rotateComponent()),
     ];
@@ -56,16 +57,13 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
   private side(name: keyof Box): Property<number> {
     const assign = (value: number) => {
       let before: Readonly<Box> | undefined;
+      let fit: ReturnType<typeof fitterOf> | undefined;
       return (component: QZ_Component) => {
         before ??= this.box();
+        fit ??= fitterOf(this.settingsHolder.items);
         const isInProportion = this.single && Reflect.get(this.single, 'maintainSize') && (name === 'width' || name === 'height');
         const growth = isInProportion ? value / before[name] : 1;
-        fit(
-          component,
-          before,
-          { ...before, width: before.width * growth, height: before.height * growth, [name]: value },
-          this.single ? 0 : component.angle,
-        );
+        fit(component, before, { ...before, width: before.width * growth, height: before.height * growth, [name]: value });
       };
     };
     return { value: this.box()[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };

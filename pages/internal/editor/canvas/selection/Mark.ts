@@ -1,0 +1,36 @@
+import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
+import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+import { QZ_Selector } from './QZ_Selector.ts';
+
+/** A frame around something that is not selected. It follows its item and the zoom, and goes with the item. */
+export class Mark implements Follower {
+  followed: readonly Drawn[] = [];
+  private frame: QZ_Selector | null = null;
+
+  /** `find` is asked with each drawing. */
+  constructor(
+    private readonly editor: EditorController,
+    private readonly className: string,
+    private readonly find: () => Owner | null | undefined,
+  ) {
+    followers.add(this);
+    editor.lifetime.addEventListener('abort', () => followers.delete(this));
+  }
+
+  renderNow(): void {
+    const { editor } = this;
+    const found = this.find();
+    const item = found && isPresent(found) ? found : null;
+    const members = item && isGroup(item) ? item.components : [item];
+    this.followed = [...members, editor.page, editor.view].filter((drawn) => drawn !== null);
+    if (item !== (this.frame?.item ?? null)) {
+      this.frame?.element.remove();
+      this.frame = item && new QZ_Selector([item]);
+      this.frame?.element.classList.add(this.className);
+      this.frame?.element.classList.toggle('is-line', this.frame.component?.TRANSFORM === true);
+      if (this.frame) editor.canvas.frames.prepend(this.frame.element);
+    }
+    this.frame?.draw(editor.SCALE);
+  }
+}

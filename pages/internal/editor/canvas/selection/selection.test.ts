@@ -1,0 +1,128 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import '../../../../styles/index.css';
+import { getCorner } from '../../../common/utils/geometry.ts';
+import { applyChange } from '../../model/apply-change.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Group } from '../../model/QZ_Group.ts';
+import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+
+let canvas: Awaited<ReturnType<typeof canvasAtHand>>;
+
+const box = (x: number, y: number, more: object = {}) =>
+  canvas.add('QZ_Rectangle2', { ecoordinates: { x, y }, esize: { width: 100, height: 60 }, ...more });
+const groupOf = ({ GROUPID }: QZ_Component) => canvas.page.groupManager.getGroupByID(GROUPID) as QZ_Group;
+const widthOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect().width;
+
+beforeEach(async () => {
+  canvas = await canvasAtHand();
+});
+
+test('when the last member of an open group is deleted, the rest of the page can be selected again', async () => {
+  const { editor, drag } = canvas;
+  const [member, other] = [await box(100, 100, { GROUPID: 'g' }), await box(300, 100)];
+  editor.performGroupEditing('g');
+  editor.editManager.deleteComponent([member]);
+  await drag({ x: 350, y: 130 });
+  expect(editor.selectedItems).toEqual([other]);
+  expect(document.querySelector('.editor-group-notifier, .is-open-group')).toBeNull();
+});
+
+test('the outline under the pointer follows the zoom, and goes with its component', async () => {
+  const component = await box(100, 100);
+  canvas.send('pointermove', { x: 150, y: 130 });
+  canvas.editor.zoomTo(2);
+  await expect.poll(() => widthOf('.is-hovered')).toBe(200);
+  canvas.editor.editManager.deleteComponent([component]);
+  await expect.poll(() => widthOf('.is-hovered')).toBeUndefined();
+});
+
+test('the primary group is marked, but not in the preview', async () => {
+  const group = groupOf(await box(100, 100, { GROUPID: 'g' }));
+  QZ_ChangeManager.edit([group], () => group.manager.setPrimary(group));
+  await expect.poll(() => widthOf('.qzCompSelectorPrimaryCls')).toBe(100);
+  canvas.editor.showPreview();
+  await expect.poll(() => widthOf('.qzCompSelectorPrimaryCls')).toBeUndefined();
+});
+
+test('a group that keeps its size has no handles, and only moves when it is resized with others', async () => {
+  const { editor, drag } = canvas;
+  const [first, second, loose] = [await box(100, 100, { GROUPID: 'g' }), await box(200, 100, { GROUPID: 'g' }), await box(400, 100)];
+  groupOf(first).size = true;
+  editor.selectItems([first]);
+  expect(document.querySelector('.qz-handle:not([hidden])')).toBeNull();
+  await expect.element(screen.getByRole('spinbutton', { name: 'W', exact: true })).toBeDisabled();
+  editor.selectItems([first, loose]);
+  await drag({ x: 500, y: 130 }, { x: 600, y: 130 }, { x: 703, y: 130 });
+  expect([first, second, loose].map(({ x, width }) => [x, width])).toEqual([
+    [150, 100],
+    [250, 100],
+    [550, 150],
+  ]);
+});
+
+test.each([
+  [0, 90],
+  [45, 90],
+  [90, 180],
+  [300, 0],
+])('a quarter turn from %d gives %d', async (eangle, next) => {
+  const component = await box(100, 100, { eangle });
+  canvas.editor.selectItems([component]);
+  await screen.getByRole('button', { name: 'Rotate by a quarter' }).click();
+  expect([component.angle, canvas.page.undo.length]).toEqual([next, 1]);
+});
+
+test('a turned text keeps its first corner while it grows, and after an undo', async () => {
+  const text = await canvas.add('QZ_Text', { ecoordinates: { x: 300, y: 200 }, eangle: 60 });
+  const corner = () => {
+    const { x, y } = getCorner(0, 0, -text.width / 2, -text.height / 2, Math.PI / 3);
+    return [text.x + text.width / 2 + x, text.y + text.height / 2 + y].map(Math.round);
+  };
+  const [before, { height }] = [corner(), text];
+  canvas.editor.selectItems([text]);
+  canvas.editor.editText();
+  await userEvent.keyboard('a{Enter}b{Enter}c{Enter}d{Escape}');
+  expect(text.height).toBeGreaterThan(height);
+  expect(corner()).toEqual(before);
+  QZ_ChangeManager.execUndo();
+  expect([text.height, ...corner()]).toEqual([height, ...before]);
+});
+
+test('different colours show as mixed, and one choice evens them', async () => {
+  const both = [await box(100, 100, { fillColors: ['#ff0000', '#ffffff'] }), await box(300, 100, { fillColors: ['#0000ff', '#ffffff'] })];
+  canvas.editor.selectItems(both);
+  const field = screen.getByRole('textbox', { name: 'Fill colour' });
+  await expect.element(field).toHaveAttribute('placeholder', 'Mixed');
+  await field.fill('00FF00');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(field).toHaveValue('00FF00');
+});
+
+test('a growing page follows a co-editor and an undo', async () => {
+  const { editor, page } = canvas;
+  const { eid, cid } = await box(100, 100);
+  await applyChange(page, { type: 'propObject', eid, cid, propName: 'ecoordinates', propValue: { x: 1800, y: 100 } } as never);
+  await expect.poll(() => widthOf('#qzPageArea')).toBe(2000);
+  await editor.invokeComponent('QZ_Rectangle2', 'new', 2700, 0, { values: { esize: { width: 200, height: 50 } } });
+  await nextFrame();
+  expect(widthOf('#qzPageArea')).toBe(3000);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => widthOf('#qzPageArea')).toBe(2000);
+});
+
+test('a picture of the page waits for the frames on it, but not for ever', async () => {
+  const framed = await box(100, 100, { embedLoaded: false });
+  await canvas.editor.whenLoaded(10);
+  let isLoaded = false;
+  const loaded = canvas.editor.whenLoaded(60_000).then(() => {
+    isLoaded = true;
+  });
+  canvas.editor.checkLoaded();
+  await nextFrame();
+  expect(isLoaded).toBe(false);
+  Object.assign(framed, { embedLoaded: true });
+  canvas.editor.checkLoaded();
+  await loaded;
+});

@@ -1,0 +1,55 @@
+import { html, type TemplateResult } from 'lit';
+import type { EditorController } from '../canvas/EditorController.ts';
+import { runGesture } from '../canvas/input/run-gesture.ts';
+
+/** The width of a panel, in pixels, and how it changes. */
+export interface Split {
+  readonly width: number;
+  /** 1 when dragging to the right widens the panel, -1 when dragging to the left does. */
+  readonly dir: 1 | -1;
+  /** The panel goes a little below it. */
+  readonly minWidth: number;
+  store(width: number): void;
+}
+
+const leeway = 50;
+const narrowestCanvas = 300;
+const keySteps: Readonly<Record<string, number>> = { ArrowLeft: -16, ArrowRight: 16 };
+
+/** The handle at the inner edge of a panel, for the pointer and the arrow keys. */
+export function splitter(editor: EditorController, { width, dir, minWidth, store }: Split): TemplateResult {
+  const widest = () => Math.max(width, width + editor.canvas.holder.offsetWidth - narrowestCanvas);
+  const apply = (moved: number, most: number) => {
+    store(Math.max(minWidth - leeway, Math.min(most, Math.round(width + dir * moved))));
+    editor.redraw();
+  };
+  const press = (event: PointerEvent) => {
+    if (event.button !== 0) return;
+    event.preventDefault();
+    const most = widest();
+    runGesture(event, editor.lifetime, () => ({
+      cursor: 'col-resize',
+      move: ({ clientX }) => apply(clientX - event.clientX, most),
+      end: () => {},
+      cancel: () => apply(0, most),
+    }));
+  };
+  const useKey = (event: KeyboardEvent) => {
+    const step = keySteps[event.key];
+    if (!step) return;
+    event.preventDefault();
+    apply(step, widest());
+  };
+  return html`<div
+    class="editor-splitter ${dir > 0 ? 'is-right' : ''}"
+    role="separator"
+    tabindex="0"
+    aria-label="Width of the panel"
+    aria-orientation="vertical"
+    aria-valuemin=${minWidth - leeway}
+    aria-valuemax=${Math.max(width, innerWidth)}
+    aria-valuenow=${width}
+    @pointerdown=${press}
+    @keydown=${useKey}
+  ></div>`;
+}
