@@ -42,6 +42,8 @@ export class EditorState {
     QZ_Button2: 'Button',
     QZ_CheckBox2: 'Checkbox',
     QZ_RadioButton2: 'Radio button',
+    QZ_Note2: 'Sticky note',
+    QZ_Arrowa: 'Arrow',
   };
   /** How often a revision is asked for, and how often what has changed is saved, in milliseconds. */
   readonly revisionTime: number = 15_000;
@@ -54,6 +56,7 @@ export class EditorState {
   readonly copyRoot: 'latticocopy' | 'mindcovecopy' = 'latticocopy';
   /** Whether selecting opens the full panel, or only the quick toolbar. */
   opensFullPanel = true;
+  readonly hasMiniMode: boolean = true;
 
   /** What would be lost by leaving, as `leaveWarning` says it. */
   readonly leaveWarnings = {
@@ -185,8 +188,7 @@ export class EditorState {
   toggleSettingSectionState = true;
   /** Whether the quick toolbar floats beside the selection. While a text is written it always does. */
   showQuickSettings = true;
-  /** It stands at the top of the canvas, or where the user has dragged it, instead of following the selection. */
-  pinQuickToolBar = false;
+  /** Where the user has dragged it; without that it follows the selection. */
   settingManualPlace: Point | null = null;
   /** How far the full panel was scrolled, by the name of the kind; under "global" for several items. */
   readonly settingsScrollPos = new Map<string, number>();

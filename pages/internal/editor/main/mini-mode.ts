@@ -6,8 +6,8 @@ import type { QZ_Main } from './QZ_Main.ts';
 export const miniModeOperations = {
   /** Other modes have their own use for the sides. */
   get canSwitchMiniMode(): boolean {
-    const { DOCMODE_SELECT, CURRENTMODE } = this.editorController;
-    return !this.REVISION && !this.RENDER && !DOCMODE_SELECT && !CURRENTMODE;
+    const { hasMiniMode, DOCMODE_SELECT, CURRENTMODE } = this.editorController;
+    return hasMiniMode && !this.REVISION && !this.RENDER && !DOCMODE_SELECT && !CURRENTMODE;
   },
 
   openMiniMode(): void {

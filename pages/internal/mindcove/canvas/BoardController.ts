@@ -19,6 +19,7 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
   override readonly smallestPage = { width: 10_000, height: 10_000 };
   override readonly copyRoot = 'mindcovecopy';
   override opensFullPanel = false;
+  override readonly hasMiniMode = false;
   override readonly leaveWarnings = {
     meeting: 'You are in a meeting on this board. If you leave now, you will leave the meeting.',
     reply: 'Veka is still working on a reply. If you leave this board now, the reply will be lost.',
@@ -98,7 +99,6 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
 
   /** A board has one page: there is none to turn to. */
   override get keys(): KeyTables {
-    const { editing, ...others } = super.keys;
-    return { ...others, viewing: {}, editing: { ...editing, 'Ctrl+Shift+l': ({ editManager }) => editManager.unLockComponent() } };
+    return { ...super.keys, viewing: {} };
   }
 }

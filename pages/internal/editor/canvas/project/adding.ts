@@ -31,10 +31,8 @@ export const addingOperations = {
   },
 
   /** A new component of this kind with its top left corner at a point of the page; null when its code cannot be loaded. */
-  async createComponent(type: string, x: number, y: number): Promise<QZ_Component | null> {
-    const component = await this.newComponent(type);
-    if (component) this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
-    return component;
+  createComponent(type: string, x: number, y: number): Promise<QZ_Component | null> {
+    return this.invokeComponent(type, 'new', x, y, { noselectcomp: true });
   },
 
   /**

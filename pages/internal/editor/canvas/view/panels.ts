@@ -57,13 +57,6 @@ export const panelOperations = {
   /** As the user last chose; without a panel at its side, the window starts with the toolbar. */
   setQuickSettings(): void {
     this.showQuickSettings = getCookie('showquicksettings') === 'true' || qz_main.noSidebarMode || !this.opensFullPanel;
-    this.pinQuickToolBar = getCookie('pinquicktoolbar') === 'true';
-  },
-
-  togglePinQuickToolBarSetting(): void {
-    Object.assign(this, { pinQuickToolBar: !this.pinQuickToolBar, settingManualPlace: null });
-    setCookie('pinquicktoolbar', String(this.pinQuickToolBar));
-    this.updateQuickSettings();
   },
 
   /** In mini mode the full panel shows only when the user asks for it, and goes when asked again. */

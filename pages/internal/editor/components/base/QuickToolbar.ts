@@ -44,8 +44,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
     const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
     Object.assign(this.anchor.style, place);
-    const { textEditor, settingManualPlace, pinQuickToolBar } = this.editor;
-    this.element.classList.toggle('is-pinned', pinQuickToolBar || settingManualPlace !== null);
+    const { textEditor, settingManualPlace } = this.editor;
     this.element.style.setProperty('--left', settingManualPlace && `${settingManualPlace.x}px`);
     this.element.style.setProperty('--top', settingManualPlace && `${settingManualPlace.y}px`);
     this.element.classList.toggle('is-placed', settingManualPlace !== null);

@@ -1,7 +1,6 @@
 import { html, nothing } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { icon } from '../../../common/icons.ts';
-import { onMessage } from '../../../common/shell.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { Tree } from '../../../common/widgets/tree.ts';
 import type { PageItem } from '../../model/QZ_PagePool.ts';
@@ -14,8 +13,6 @@ export function createTree(pages: PageController): Tree<PageItem> {
     (item: PageItem) =>
     ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, menuOf(item, pages));
-  /** A picture is taken a while after its page was saved. */
-  const renewals = new Map<string, number>();
   const tree = new Tree<PageItem>({
     label: 'Pages',
     isCurrent: ({ page }) => page === editor.page,
@@ -29,17 +26,10 @@ export function createTree(pages: PageController): Tree<PageItem> {
         ? html`<button class="qz-tool is-small" aria-label="More" aria-haspopup="menu" @click=${more(item)}>${icon('dots')}</button>`
         : nothing,
     below: ({ page }) =>
-      guard([page, page.pagedata.updateDate, renewals.get(page.eid)], () =>
-        page.folder
-          ? nothing
-          : html`<img class="pages-picture" src=${page.thumbnailURL} alt="" loading="lazy" @load=${showIfLoaded} @error=${showIfLoaded} />`,
+      guard([page.pagedata.updateDate], () =>
+        page.folder ? nothing : html`<img class="pages-picture" src=${page.thumbnailURL} alt="" loading="lazy" @error=${hide} />`,
       ),
   });
-  const renew = (taken: { readonly pages: readonly string[] }) => {
-    for (const eid of taken.pages) renewals.set(eid, Date.now());
-    tree.redraw();
-  };
-  onMessage('pictures-taken', renew, editor.lifetime);
   const { element } = tree;
   element.addEventListener('contextmenu', (event) => {
     const item = tree.itemAt(event);
@@ -69,6 +59,6 @@ function menuOf({ id, page }: PageItem, pages: PageController): MenuItem[] {
 }
 
 /** A page that was never drawn has no picture. */
-const showIfLoaded = ({ currentTarget, type }: Event) => {
-  (currentTarget as HTMLElement).style.visibility = type === 'load' ? '' : 'hidden';
+const hide = ({ currentTarget }: Event) => {
+  (currentTarget as HTMLElement).hidden = true;
 };
