@@ -85,6 +85,13 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
     this.formAddressHash();
   }
 
+  /** The full panel then opens for every selection, until it is put away. */
+  override showAdvancedSettings(): void {
+    this.opensFullPanel = this.viewAdvancedSetting = !this.viewAdvancedSetting;
+    this.showQuickSettings = true;
+    this.openSetting(this.lastQuickSetting?.items ?? this.selectedItems);
+  }
+
   override get quickTools(): unknown {
     return [super.quickTools, boardTools(this)];
   }

@@ -6,22 +6,6 @@ import type { BoardController } from './BoardController.ts';
 
 /** On a board the quick toolbar does most of the work. It can be pinned as a band across the top, and opens the full panel on request. */
 export const toolbarOperations = {
-  /** The full panel then opens for every selection, until it is put away. */
-  get viewAdvancedSetting(): boolean {
-    return this.opensFullPanel;
-  },
-
-  /** Shows it, or hides it when it shows. */
-  showAdvancedSettings(): void {
-    this.opensFullPanel = !this.opensFullPanel;
-    this.showQuickSettings = true;
-    this.openSetting(this.lastQuickSetting?.items ?? this.selectedItems);
-  },
-
-  hideAdvancedSettings(): void {
-    if (this.viewAdvancedSetting) this.showAdvancedSettings();
-  },
-
   /** The choice holds for the next windows too. */
   togglePinQuickToolBarSetting(): void {
     this.pinQuickToolBar = !this.pinQuickToolBar;
