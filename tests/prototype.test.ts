@@ -1,18 +1,31 @@
-import { expect, test } from 'vitest';
+import { chromium } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { findBrowser } from '../scripts/browser.mjs';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
+import { startSystemBrowser } from './harness/system-browser.ts';
 
-test('the service shows an outside address before it is followed, says that it has not judged it, and offers only one of the web', async () => {
-  const app = await startApplication();
-  const { editor: browser } = await openProject(app);
-  const service = await app.serviceUrl();
-  const show = (address: string) => browser.goto(new URL(`safeurlcheck.jsp?url=${encodeURIComponent(address)}`, service).href);
+const address = 'https://example.com/?a=1&b=2';
+const link = `<property name="link" type="String">onclick:--:web:--:${address.replace('&', '&amp;')}</property>`;
+const hotspot = `<component type="QZ_Hotspot" eid="spot" cid="spot" x="40" y="40" w="100" h="100"><settings>${link}</settings></component>`;
 
-  await show('https://example.com/?a=1&b=2');
-  await browser.getByText('has not checked').waitFor();
-  expect(await browser.getByRole('link', { name: 'Continue to example.com' }).getAttribute('href')).toBe('https://example.com/?a=1&b=2');
+test('an outside link leads to a page of the service that shows the address, has not judged it, and offers only one of the web', async () => {
+  const system = await startSystemBrowser();
+  const { editor } = await openProject(await startApplication({ settings: system.settings }), [hotspot]);
+  await editor.getByRole('button', { name: 'Play', exact: true }).click();
+  await editor.locator('#spot').click();
+  await editor.getByRole('button', { name: 'Open', exact: true }).click();
+  const opened = new URL(await system.next());
 
-  await show('javascript:<img src=x>');
-  await browser.getByText('javascript:<img src=x>').waitFor();
-  expect(await browser.getByRole('link').count()).toBe(0);
+  const browser = await chromium.launch({ executablePath: findBrowser() });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  await page.goto(opened.href);
+  await page.getByText('has not checked').waitFor();
+  expect(await page.getByRole('link', { name: 'Continue to example.com' }).getAttribute('href')).toBe(address);
+
+  opened.searchParams.set('url', 'javascript:<img src=x>');
+  await page.goto(opened.href);
+  await page.getByText('javascript:<img src=x>').waitFor();
+  expect(await page.getByRole('link').count()).toBe(0);
 });

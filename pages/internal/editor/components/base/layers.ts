@@ -1,3 +1,4 @@
+import type { IconName } from '../../../common/icons.ts';
 import type { TreeItem } from '../../../common/widgets/tree-model.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -24,12 +25,20 @@ export function layersOf({ stackOrder, groupManager }: QZ_Page): Layer[] {
       groups.set(group, children);
       siblings = children;
     }
-    siblings.push({ ...layerOf(component), icon: component.TRANSFORM ? 'line' : 'square' });
+    siblings.push({ ...layerOf(component), icon: iconOf(component) });
   }
   return roots;
 }
 
 const layerOf = (owner: Owner): Layer => ({ id: layerId(owner), label: nameOf(owner), owner, shide: owner.HIDE });
+
+function iconOf(component: QZ_Component): IconName {
+  if (component.SHOW_SELECTOR_ONPREVIEW) return 'click';
+  if (component.TRANSFORM) return 'line';
+  if ('linkArray' in component) return 'list';
+  if ('imageID' in component) return 'photo';
+  return 'text' in component && !('fillType' in component) ? 'letter-t' : 'shape';
+}
 
 export const nameOf = (owner: Owner): string => (isGroup(owner) ? owner.groupname || 'Group' : getCompText(owner));
 

@@ -29,4 +29,4 @@ export async function chooseTarget(editor: EditorController, title: string, pres
 }
 
 export const pickButton = (press: () => void): TemplateResult =>
-  html`<button class="qz-btn" @click=${press}>${icon('focus-2')} Pick on page</button>`;
+  html`<button class="qz-btn is-large" @click=${press}>${icon('focus-2')} Pick on page</button>`;
