@@ -40,7 +40,9 @@ test.each([
   expect(styles.map(({ backgroundColor, borderRightWidth }) => `${backgroundColor} ${borderRightWidth}`)).toContain('rgb(255, 0, 0) 4px');
   expect(opened.groupManager.parentsOf('inner').map(({ symbolid }) => symbolid)).toEqual(['s']);
   const written = opened.formXML();
-  for (const part of [pageStart, rectangle, line, ...properties, ...groups]) expect(written).toContain(part);
+  for (const part of [pageStart, rectangle, line, ...properties, groups[0]]) expect(written).toContain(part);
+  // The old link of a group has become its action.
+  expect(written).toMatch(/<qzgroup id="outer" interactJson='[^']*https:\/\/example\.com[^']*' symbol="true" symbolid="s" parent="">/);
 });
 
 test('a copy lies beside its components, is as large as their frames, and names no group that it does not hold', async () => {
