@@ -5,18 +5,22 @@ import { sendFile } from '../base/send-file.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { projectFolder, spaceFolder } from '../store/Files.ts';
+import { addToLibrary } from './pictures/library.ts';
 
 /** Files come as forms, because a manager call carries none. */
 export default {
   paths: {
-    /** A picture or other file of a project; with "pagepicture" the picture of the page whose id is "uid". */
+    /** A picture or other file of a project; with "pagepicture" the picture of the page whose id is "uid". With a "filename" it joins the library. */
     'POST /upload': upload(
-      { project: projectId, uid: id, mime: text.default(''), pagepicture: z.stringbool().optional() },
-      inProject('Editor', ({ service, user }, project, { uid, mime, pagepicture, file }) => {
+      { project: projectId, uid: id, mime: text.default(''), filename: text.optional(), pagepicture: z.stringbool().optional() },
+      inProject('Editor', async (caller, project, { uid, mime, filename, pagepicture, file }) => {
+        const { service, user } = caller;
         if ((pagepicture || mime.startsWith('image/')) && !file.type.startsWith('image/')) throw new Refusal('invalid');
         // The name ending tells pages that a picture is its own thumbnail.
-        const name = pagepicture ? `pages/${uid}/image/${uid}.png` : `images/${uid}${file.type === 'image/svg+xml' ? '.svg' : ''}`;
-        service.files.keep(`${projectFolder(project)}/${name}`, file, user);
+        const id = file.type === 'image/svg+xml' ? `${uid}.svg` : uid;
+        const name = pagepicture ? `pages/${uid}/image/${uid}.png` : `images/${id}`;
+        if (filename && !pagepicture) await addToLibrary(caller, project.id, id, filename, file);
+        else service.files.keep(`${projectFolder(project)}/${name}`, file, user);
         if (pagepicture) service.pages.notePicture(project, uid);
         return 'success';
       }),
@@ -47,6 +51,6 @@ export default {
   },
 } satisfies Manager;
 
-/** A thumbnail is the picture itself: the page scales it. */
+/** What has no thumbnail is its own: the page scales it. */
 const find = ({ files }: Service, folder: string, path: string) =>
   files.find(`${folder}/${path}`) ?? files.find(`${folder}/${path.replace(/\/thumb(nails?)?(?=\/[^/]+$)/, '')}`);

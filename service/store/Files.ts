@@ -97,6 +97,10 @@ export class Files {
     renameSync(this.#locate(from), this.#locate(to));
   }
 
+  delete(path: string): void {
+    if (this.database.run('DELETE FROM files WHERE path = ?', path)) rmSync(this.#locate(path), { force: true });
+  }
+
   deleteFolder(path: string): void {
     this.database.run('DELETE FROM files WHERE path > ? AND path < ?', `${path}/`, `${path}0`);
     rmSync(this.#locate(path), { recursive: true, force: true });

@@ -8,7 +8,12 @@ const addresses = { imageURL: projectImageURL, thumbnailURL: projectThumbnailURL
 export class QZ_Image extends record(
   { id: '', name: '', creator: '', clientid: '', createDate: date, projectid: '', width: 0, height: 0, type: '' },
   addresses,
-) {}
+) {
+  /** The id as it can stand in the id of an element. */
+  get validID(): string {
+    return this.id.replace(/[^\w-]/g, '_');
+  }
+}
 
 /** An entry of the service's artwork lists: its file name, label, category and pack. Its user says whose project holds it. */
 export class QZ_Artwork extends record(

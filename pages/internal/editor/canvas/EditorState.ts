@@ -30,6 +30,7 @@ export class EditorState {
     t: 'QZ_Text',
     r: 'QZ_Rectangle2',
     c: 'QZ_Circle2',
+    i: 'QZ_ImageComp',
     b: 'QZ_Button2',
     x: 'QZ_CheckBox2',
     o: 'QZ_RadioButton2',

@@ -4,6 +4,7 @@ import { colours } from '../features/colours/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
 import { fonts } from '../features/fonts/feature.ts';
 import { grid } from '../features/grid/feature.ts';
+import { images } from '../features/images/feature.ts';
 import { interactions } from '../features/interactions/feature.ts';
 import { launcher } from '../features/launcher/feature.ts';
 import { layers } from '../features/layers/feature.ts';
@@ -26,6 +27,7 @@ export const wireframing = defineEditor({
     // In the order of the side rail
     pages,
     palette,
+    images,
     interactions,
     specs,
     preview,

@@ -149,8 +149,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What stands inside the component's element. */
   protected abstract draw(): unknown;
 
-  /** Opens an editor of the kind's own, where a double click would edit the text. */
-  openEditor?(editor: EditorController): void;
+  /** Opens an editor of the kind's own, where a double click would edit the text. With `false` it is the text after all. */
+  openEditor?(editor: EditorController): unknown;
+
+  /** In crop mode the handles give it this box, while what it shows stays where it is. */
+  cropTo?(box: Readonly<Area>): void;
 
   /** Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. */
   followText?(before: Readonly<{ text: string; esize: { width: number; height: number }; iconArray?: object }>): void;

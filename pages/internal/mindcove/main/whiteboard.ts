@@ -1,6 +1,7 @@
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
 import { fonts } from '../../editor/features/fonts/feature.ts';
+import { imagesWithoutPanel } from '../../editor/features/images/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
 import { themes } from '../../editor/features/themes/feature.ts';
 import { defineEditor } from '../../editor/main/EditorSetup.ts';
@@ -20,6 +21,7 @@ export const whiteboard = defineEditor({
     boardPencil,
     appearance,
     library,
+    imagesWithoutPanel,
     connectors,
     themes,
     fonts,

@@ -71,10 +71,10 @@ test.each([
 test('the window may close unasked only when all is saved and no picture uploads', async () => {
   const { editor } = await openPages();
   const main = Object.assign(qz_main, { setUnSaveState: vi.fn(), setSaveState: vi.fn() });
-  qz_main.imageController = { fileUploadInProgress: true };
+  qz_main.imageController = { fileUploadInProgress: true } as never;
   await editor.saveProject();
   expect(main.setSaveState).not.toHaveBeenCalled();
-  qz_main.imageController = { fileUploadInProgress: false };
+  qz_main.imageController = { fileUploadInProgress: false } as never;
   QZ_ChangeManager.CHANGED(false);
   expect(main.setSaveState).toHaveBeenCalledOnce();
 });

@@ -17,7 +17,7 @@ export const resizingOperations = {
     const fit = fitterOf(this.selectedItems);
     const start = this.canvas.toPage(from, this.SCALE);
     const { across, down } = directionOf(side);
-    const keepsSize = Reflect.get(this.selectorResize.selector?.component ?? {}, 'maintainSize') === true;
+    const keepsSize = !this.CROPMODE && Reflect.get(this.selectorResize.selector?.component ?? {}, 'maintainSize') === true;
     const partOf = (direction: number): Part[] => (direction === 0 ? [] : [direction > 0 ? 1 : 0]);
     const moving = { x: partOf(across), y: partOf(down) };
     return this.startChanging(cursorOf(side, before.angle), this.movableComponents, (event, guides) => {

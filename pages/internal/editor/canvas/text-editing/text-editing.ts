@@ -9,8 +9,7 @@ export const textEditingOperations = {
   editText(): void {
     const [item, other] = this.selectedItems;
     if (!this.isHandlingPointer || !item || other || isGroup(item)) return;
-    item.openEditor?.(this);
-    if (item.openEditor || !hasText(item)) return;
+    if ((item.openEditor && item.openEditor(this) !== false) || !hasText(item)) return;
     Object.assign(this, { lastTextEditComp: item, editingComponent: true });
     this.selectorResize.setVisible(false);
     this.textEditor = new TextEditor(item, this);

@@ -1,0 +1,25 @@
+/** A picture or other file of a project's image library. */
+export interface ImageRecord {
+  /** Its name in the project's image folder. */
+  id: string;
+  name: string;
+  creator: string;
+  clientid: string;
+  createDate: Date;
+  projectid: string;
+  width: number;
+  height: number;
+  /** "image" for a picture. */
+  type: string;
+}
+
+/** In pixels: a browser can draw nothing longer. */
+export const longestSide = 16_384;
+/** A thumbnail fits into a square of this side. */
+export const thumbnailSide = 320;
+
+/** Window and service refuse a picture in the same words. */
+export const pictureRefusals = {
+  damaged: 'This file is no picture, or a damaged one.',
+  huge: 'A picture can be at most 16,384 pixels wide and high.',
+};

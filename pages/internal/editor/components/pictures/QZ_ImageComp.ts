@@ -1,0 +1,280 @@
+import './pictures.css';
+import { nothing } from 'lit';
+import type { StyleInfo } from 'lit/directives/style-map.js';
+import { icon } from '../../../common/icons.ts';
+import { crossOriginOf, pictureAddress } from '../../../common/picture-address.ts';
+import { type Box, getCorner, type Point } from '../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import {
+  border,
+  corners,
+  customCSS,
+  customLook,
+  dropShadow,
+  html,
+  look,
+  middle,
+  QZ_Component,
+  shadow,
+  text,
+  withProperties,
+  words,
+} from '../base/kind.ts';
+import { cover, cropOf, isCrop, type Size, shownBy } from './crop.ts';
+import { forgetInk, hasInkIn } from './ink.ts';
+import { FX_FILTERS, FX_MASKS, fillFilter, fxFilter, fxMask, isCssColor, parseFx, stickerFilter } from './looks.ts';
+import { Panning } from './Panning.ts';
+
+export { QZ_ImageCompQuickSettings, QZ_ImageCompSettings } from './image-panels.ts';
+
+const picture = {
+  /** Empty for a box without a picture; `pictureAddress` knows its forms. */
+  imageID: '',
+  esize: { width: 200, height: 150 },
+  originalEsize: { width: 0, height: 0 },
+  crop: '',
+  fx: '',
+  maintainSize: false,
+  sticker: false,
+  showAltText: false,
+  caption: false,
+  /** In widths of the picture; with 0 the caption is not wrapped. */
+  captionWrapSize: 3,
+  colorEnabled: false,
+  rgb: '51,51,51',
+  grayScale: false,
+  opacity: 1,
+  currentColorsData: '',
+};
+
+/** A picture, or the crossed box that stands for one. */
+export class QZ_ImageComp extends withProperties(
+  QZ_Component,
+  picture,
+  border({ borderColor: '#B8BCC4' }),
+  corners({ borderRadius: 0 }),
+  shadow(),
+  text({ text: 'Image', textAlign: 'center' }),
+  customCSS(),
+) {
+  static readonly FX_FILTERS = FX_FILTERS;
+  static readonly FX_MASKS = FX_MASKS;
+  static readonly parseFx = parseFx;
+  static readonly fxFilter = fxFilter;
+
+  override readonly kindTitle = 'Image';
+  override readonly hiddenControls = ['borderRadius'];
+  readonly isCssColor = isCssColor;
+  panning: Panning | null = null;
+  img: HTMLImageElement | null = null;
+  private isCropping = false;
+  /** The `imageID` whose loading has ended, and the one that could not be loaded. */
+  private loadedID = '';
+  private missingID = '';
+
+  get address(): string {
+    return pictureAddress(this.imageID);
+  }
+
+  /** Also when the picture is missing: nobody waits for it then. */
+  get imgLoaded(): boolean {
+    return this.loadedID === this.imageID || !this.address;
+  }
+
+  get isSVG(): boolean {
+    return /\.svg($|\?)/i.test(this.imageID);
+  }
+
+  /** A shape of a shape pack. */
+  get shape(): boolean {
+    return /^(?!http).*\/shapes\//.test(this.imageID);
+  }
+
+  get inPanningMode(): boolean {
+    return this.panning !== null;
+  }
+
+  get naturalSize(): Size {
+    const { width, height } = this.originalEsize;
+    if (width > 0 && height > 0) return { width: Number(width), height: Number(height) };
+    return this.img?.naturalWidth ? { width: this.img.naturalWidth, height: this.img.naturalHeight } : this.esize;
+  }
+
+  /** Where the whole picture lies, from the corner of the box. */
+  get shown(): Box {
+    return this.panning?.shown ?? shownBy(this.crop, this);
+  }
+
+  isCropped(): boolean {
+    return isCrop(this.crop);
+  }
+
+  /** Shows another picture: at its own size, or with `preserveSize` covering the box. Inside an edit it is one step. */
+  setPicture({ id, width, height }: Size & { readonly id: string }, preserveSize: boolean): void {
+    const natural = { width, height };
+    const hasSize = width > 0 && height > 0;
+    Object.assign(this, { imageID: id, originalEsize: natural, currentColorsData: '' });
+    this.crop = hasSize && preserveSize ? cropOf(cover(natural, this), this) : '';
+    if (hasSize && !preserveSize) this.esize = natural;
+  }
+
+  fitImageToCover(): void {
+    const { originalEsize } = this;
+    if (![originalEsize, this.esize].every(({ width, height }) => width > 0 && height > 0)) return;
+    this.e2xml.addPropSingle('crop', cropOf(cover(originalEsize, this), this), 'default', true);
+  }
+
+  override cropTo(box: Readonly<Box>): void {
+    const { shown } = this;
+    const middleOfBox = this.toOwn({ x: box.x + box.width / 2, y: box.y + box.height / 2 });
+    const within = (middle: number, size: number, start: number, whole: number) => {
+      const from = Math.min(Math.max(middle - size / 2, start), start + whole - 1);
+      return [from, Math.max(1, Math.min(middle + size / 2, start + whole) - from)] as const;
+    };
+    const [left, width] = within(middleOfBox.x, box.width, shown.x, shown.width);
+    const [top, height] = within(middleOfBox.y, box.height, shown.y, shown.height);
+    const shift = getCorner(0, 0, left + (width - this.width) / 2, top + (height - this.height) / 2, (this.angle * Math.PI) / 180);
+    this.moveBy(shift.x + (this.width - width) / 2, shift.y + (this.height - height) / 2);
+    this.esize = { width, height };
+    this.crop = cropOf({ ...shown, x: shown.x - left, y: shown.y - top }, this);
+  }
+
+  /** The box takes in the whole picture again. */
+  resetCrop(): void {
+    const { x, y, width, height } = this.shown;
+    const shift = getCorner(0, 0, x + (width - this.width) / 2, y + (height - this.height) / 2, (this.angle * Math.PI) / 180);
+    this.cropTo({ x: this.x + (this.width - width) / 2 + shift.x, y: this.y + (this.height - height) / 2 + shift.y, width, height });
+    Object.assign(this, { crop: '', esize: { width: Math.round(width), height: Math.round(height) } });
+  }
+
+  /** The handles of the selection crop from now on, or no longer. */
+  toggleCropMode(editor: EditorController): void {
+    if (this.shape) display_ActionIndicator('Shapes cannot be cropped');
+    else if (editor.CROPMODE) editor.disableCropMode();
+    else {
+      const show = (isCropping: boolean) => {
+        this.isCropping = isCropping;
+        editor.canvas.frames.classList.toggle('is-cropping', isCropping);
+        this.render();
+      };
+      editor.startCropMode().addEventListener('abort', () => show(false));
+      show(true);
+    }
+  }
+
+  enablePanningMode(editor: EditorController, skipsSizeCheck = false): void {
+    Panning.start(this, editor, skipsSizeCheck);
+  }
+
+  /** Stores the pan that was reached. */
+  closePanning(): void {
+    if (this.panning) qz_main.editorController?.disableCropMode();
+  }
+
+  override openEditor(editor: EditorController): unknown {
+    if (this.showAltText) return false;
+    if (!this.imageID) return editor.use('imageController').then((library) => library?.pickFor(this));
+    return this.shape || this.colorEnabled || this.panning || this.toggleCropMode(editor);
+  }
+
+  override hasInkAt(point: Point, reach: number): boolean {
+    const { x, y } = this.toOwn(point);
+    if (this.showAltText && this.caption && y > this.height + reach) return true;
+    if (x < -reach || y < -reach || x > this.width + reach || y > this.height + reach) return false;
+    if (!this.img || !this.imgLoaded || this.missingID === this.imageID || (this.showAltText && !this.caption)) return true;
+    const { shown } = this;
+    const [across, down] = [(at: number) => (at - shown.x) / shown.width, (at: number) => (at - shown.y) / shown.height];
+    return hasInkIn(this.img, across(x - reach), down(y - reach), across(x + reach), down(y + reach));
+  }
+
+  getPrototypeAssets(): { id: string; url: string }[] {
+    return this.address ? [{ id: this.imageID, url: this.address }] : [];
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): { prompt: string; imageurl: string } {
+    const more = prompt.trim() ? ` use this prompt while converting: '${prompt}' ` : '';
+    return { prompt: `Convert this image to ${toCompName} ${more}`, imageurl: this.address };
+  }
+
+  /** Takes a generated picture, which the service has put into the library. It is no step to undo. */
+  sendGenText({ data }: { readonly data?: Partial<Size> & { readonly imageID?: string } }): void {
+    if (!data?.imageID) return;
+    const size = { width: data.width, height: data.height };
+    const values = { ...(data.width && { originalEsize: size, esize: size }), imageID: data.imageID };
+    for (const [name, value] of Object.entries(values)) this.e2xml.addPropSingle(name, value, 'default', true);
+    qz_main.rtc?.imageSync('refreshImageListing');
+    qz_main.imageController?.refresh();
+    QZ_ChangeManager.CHANGED(true);
+  }
+
+  setImgLoaded(isLoaded: boolean): void {
+    this.loadedID = isLoaded ? this.imageID : '';
+    qz_main.editorController?.checkLoaded();
+    this.onPage?.connections.updateConnection(this);
+  }
+
+  /** The picture cannot be loaded, or has left the library. */
+  showMissing(): void {
+    this.missingID = this.imageID;
+    this.setImgLoaded(true);
+    this.render();
+  }
+
+  /** Hears the picture's element. */
+  handleEvent({ type, target }: Event): void {
+    this.img = type === 'load' ? (target as HTMLImageElement) : null;
+    if (!this.img) {
+      this.showMissing();
+      return;
+    }
+    forgetInk(this.img);
+    this.setImgLoaded(true);
+  }
+
+  override draw() {
+    const { eid, address } = this;
+    const isShown = address !== '' && this.missingID !== this.imageID;
+    const isFilled = isShown && this.colorEnabled;
+    const fx = (isShown && !this.isSVG && !isFilled && parseFx(this.fx)) || {};
+    const inner = [isFilled && `url("#fill-svg-${eid}-filter")`, fxFilter(fx), this.grayScale && 'grayscale(1)'];
+    const own = { filter: inner.filter(Boolean).join(' ') || undefined, clipPath: fxMask(fx) };
+    // Rim and shadow lie outside of what the wrapper clips.
+    const outer = [this.sticker && `url("#sticker-svg-${eid}-filter")`, this.shadowType !== 'none' && dropShadow(this).filter];
+    const whole = { filter: outer.filter(Boolean).join(' ') || undefined, opacity: this.opacity === 1 ? undefined : this.opacity };
+    const wrapper = look(corners.css(this), isShown ? own : border.css(this), customLook(this));
+    const place = this.panning || this.crop ? look(placeOf(this.shown)) : nothing;
+    const isFraming = isShown && (this.panning || this.isCropping);
+    return html`${isFraming ? html`<img class="qzImageCompRest" crossorigin=${crossOriginOf(address) ?? nothing} src=${address} alt="" style=${look(placeOf(this.shown))} />` : nothing}<div class="qzImageComp" style=${look(whole)}><div class="qzImageCompWrapper" id="${eid}_imgwrapper" style=${wrapper}>${isShown ? this.drawPicture(address, place) : this.drawEmpty()}</div>${this.showAltText ? this.drawText() : nothing}</div>${this.sticker ? stickerFilter(`sticker-svg-${eid}`) : nothing}${isFilled ? fillFilter(`fill-svg-${eid}`, this.rgb, !this.isSVG) : nothing}`;
+  }
+
+  private drawPicture(address: string, place: unknown): unknown {
+    return html`<img id="${this.eid}_img" alt="" draggable="false" decoding="async" crossorigin=${crossOriginOf(address) ?? nothing} src=${address} style=${place} @load=${this} @error=${this} />`;
+  }
+
+  private drawEmpty(): unknown {
+    if (this.imageID)
+      return html`<div class="qzImageCompEmpty" role="img" aria-label="Missing picture">${icon('photo-off', 'large')}</div>`;
+    return html`<svg class="qzImageCompEmpty" viewBox="0 0 1 1" preserveAspectRatio="none" style=${look({ stroke: this.borderColor })}><path d="M0 0L1 1M1 0L0 1" /></svg>`;
+  }
+
+  private drawText(): unknown {
+    if (!this.caption) return html`<div class="qzImageCompText">${words(this, middle)}</div>`;
+    const maxWidth = this.captionWrapSize > 0 ? `${this.captionWrapSize * 100}%` : undefined;
+    return html`<div class="qzImageCompCaption" style=${look({ maxWidth })}>${words(this, { height: 'auto' })}</div>`;
+  }
+
+  /** A point of the page, from the corner of the box as it is turned. */
+  private toOwn({ x, y }: Point): Point {
+    const own = getCorner(this.x + this.width / 2, this.y + this.height / 2, x, y, (-this.angle * Math.PI) / 180);
+    return { x: own.x - this.x, y: own.y - this.y };
+  }
+}
+
+const placeOf = ({ x, y, width, height }: Box): StyleInfo => ({
+  left: `${x}px`,
+  top: `${y}px`,
+  width: `${width}px`,
+  height: `${height}px`,
+});

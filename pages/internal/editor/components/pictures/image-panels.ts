@@ -1,0 +1,164 @@
+import { colord } from 'colord';
+import { html } from 'lit';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { checkBox, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
+import { PropertiesPanel } from '../base/PropertiesPanel.ts';
+import { QuickToolbar } from '../base/QuickToolbar.ts';
+import { inPercent, row } from '../base/rows.ts';
+import type { Settings } from '../base/Settings.ts';
+import type { AnyPart } from '../base/SettingsPart.ts';
+import { canZoomIn, canZoomOut } from './crop.ts';
+import type { Panning } from './Panning.ts';
+import type { QZ_ImageComp } from './QZ_ImageComp.ts';
+
+type Holder = Settings<QZ_ImageComp>;
+
+export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
+  override controls() {
+    const [image] = this.components;
+    if (!image) return [];
+    const { editor, eid } = this;
+    const hasPicture = image.imageID !== '';
+    const isRaster = hasPicture && !image.isSVG;
+    const clear = () => change(this, (each) => Object.assign(each, { imageID: '', crop: '' }));
+    const restore = () => change(this, (each) => Object.assign(each, { esize: each.naturalSize, crop: '' }));
+    const openEditor = async () => {
+      editor.disableCropMode();
+      await (await editor.use('imageController'))?.openImageEditor(image.imageID, image);
+    };
+    const fills = (colorEnabled: boolean) => change(this, (each) => Object.assign(each, { colorEnabled }, colorEnabled && { crop: '' }));
+    return [
+      hasPicture && button('Replace', `qzReplaceImage_${eid}`, () => pick(this)),
+      hasPicture
+        ? button('Clear', `qzToggleImage_${eid}`, clear)
+        : button('Pick Image', `qzToggleImage_${eid}`, () => pick(this), 'is-wide'),
+      hasPicture &&
+        html`<div class="qz-line is-wide">
+          ${framingButtons(this)}
+          ${image.isCropped() ? tool('Reset crop', 'arrow-back-up', () => change(this, (each) => each.resetCrop())) : ''}
+          ${isRaster ? [tool('Original size', 'arrows-maximize', restore), tool('Edit image', 'photo-edit', openEditor)] : ''}
+          ${toggleButton('Keep proportions', this.property('maintainSize'), 'aspect-ratio', { id: `aspectToggleBtn_${eid}` })}
+        </div>`,
+      image.panning && html`<div class="qz-line is-wide">${panButtons(image, image.panning)}</div>`,
+      !image.shape && numberBox('Corner radius', this.property('borderRadius'), { icon: 'border-radius', id: `qzBorderRadius_${eid}` }),
+      numberBox('Opacity', inPercent(this.property('opacity')), { ...percent, id: `qzFillOpacity_${eid}` }),
+      hasPicture && checkBox('Grey scale', this.property('grayScale')),
+      hasPicture && checkBox('Colour fill', { value: this.value('colorEnabled'), write: fills }),
+      hasPicture && image.colorEnabled && colorBox('Fill colour', asColour(this.property('rgb')), { width: 'wide' }),
+    ];
+  }
+
+  protected override sections() {
+    const { editor } = this;
+    const isShown = this.value('showAltText');
+    const switches = (name: 'showAltText' | 'caption') => ({
+      value: this.value(name),
+      write: (isOn: boolean) => change(this, (each) => Reflect.set(each, name, isOn)),
+    });
+    return [
+      this.section('Alternative text', [
+        checkBox('Show', switches('showAltText')),
+        isShown && checkBox('As caption', switches('caption')),
+        isShown && this.value('caption') && row('Wrap at', wrapSize(this.property('captionWrapSize'), `qzCaptionWrapSize_${this.eid}`)),
+        isShown && button('Edit text', `qzEditAltText_${this.eid}`, () => editor.editText(), 'is-wide'),
+      ]),
+    ];
+  }
+
+  protected override shows(part: AnyPart): boolean {
+    return isOfUse(part, this) && super.shows(part);
+  }
+}
+
+export class QZ_ImageCompQuickSettings extends QuickToolbar<QZ_ImageComp> {
+  override controls() {
+    const [image] = this.components;
+    if (!image) return [];
+    if (image.panning) return [panButtons(image, image.panning), tool('Exit Pan', 'check', () => image.closePanning())];
+    const { eid } = this;
+    const hasPicture = image.imageID !== '';
+    const follow = (name: 'sticker' | 'maintainSize') => ({ ...this.property(name), value: image[name] });
+    // A caption is the alternative text, so asking for one shows that.
+    const caption = {
+      value: image.caption && image.showAltText,
+      write: (caption: boolean) => this.edit((each) => Object.assign(each, { caption, showAltText: caption })),
+    };
+    return [
+      tool(hasPicture ? 'Replace image' : 'Pick Image', 'photo', () => pick(this)),
+      hasPicture && framingButtons(this),
+      toggleButton('Keep proportions', follow('maintainSize'), 'aspect-ratio', { id: `qzMaintainSize_${eid}` }),
+      hasPicture && toggleButton('Sticker', follow('sticker'), 'sticker', { id: `qzSticker_${eid}` }),
+      toggleButton('Caption', caption, 'text-caption', { id: `qzDispCaption_${eid}` }),
+      caption.value && wrapSize(this.property('captionWrapSize'), `qzImgCapPop_${eid}`),
+      html`<span class="image-quick-numbers">
+        ${numberBox('Opacity', inPercent(this.property('opacity')), { ...percent, id: `qzOpacity_${eid}` })}
+        ${image.shape ? '' : numberBox('Corner radius', this.property('borderRadius'), { icon: 'border-radius', id: `qzCornerRadius_${eid}` })}
+      </span>`,
+    ];
+  }
+
+  protected override shows(part: AnyPart): boolean {
+    return !this.components[0]?.panning && isOfUse(part, this) && super.shows(part);
+  }
+}
+
+/** Only the empty box has a border, and only a text that shows has a font. */
+function isOfUse({ needs }: AnyPart, { components }: Holder): boolean {
+  if (needs === 'borderWidth') return components.some(({ imageID }) => !imageID);
+  return !/^(font|text)/.test(String(needs)) || components.some(({ showAltText }) => showAltText);
+}
+
+/** An edit that ends cropping and panning first. */
+function change(holder: Holder, assign: (image: QZ_ImageComp) => void): void {
+  holder.editor.disableCropMode();
+  holder.edit(assign);
+}
+
+async function pick({ editor, components }: Holder): Promise<void> {
+  editor.disableCropMode();
+  await (await editor.use('imageController'))?.pickFor(...components);
+}
+
+function framingButtons({ editor, components: [image, other], eid }: Holder): unknown {
+  if (!image || other || image.colorEnabled) return '';
+  const crops = { value: editor.CROPMODE, write: () => image.toggleCropMode(editor) };
+  const pans = {
+    value: image.inPanningMode,
+    write: (starts: boolean) => (starts ? image.enablePanningMode(editor) : image.closePanning()),
+  };
+  return [
+    toggleButton(crops.value ? 'Exit Crop' : 'Crop Image', crops, 'crop', { id: `qzToggleCropMode_${eid}` }),
+    image.isSVG ? '' : toggleButton(pans.value ? 'Exit Pan' : 'Pan Image', pans, 'hand-stop', { id: `qzTogglePanImage_${eid}` }),
+  ];
+}
+
+function panButtons(image: QZ_ImageComp, panning: Panning): unknown {
+  const isSmallest = !canZoomOut(panning.shown, image);
+  return [
+    tool('Zoom in', 'zoom-in', () => panning.zoomIn(), !canZoomIn(panning.shown, image, image.naturalSize)),
+    tool('Zoom out', 'zoom-out', () => panning.zoomOut(), isSmallest),
+    tool('Reset pan', 'focus-centered', () => panning.reset(), isSmallest),
+  ];
+}
+
+const percent = { icon: 'droplet-half-2', max: 100, decimals: 0, unit: '%' } as const;
+const wrapSizes = { 0: 'No wrapping', 1: '1 × width', 2: '2 × width', 3: '3 × width', 4: '4 × width', 5: '5 × width' };
+
+const wrapSize = ({ value, write }: Property<number>, id: string) =>
+  dropDown<string>('Caption width', { value: value?.toString(), write: (size) => write(Number(size)) }, wrapSizes, { id });
+
+/** "red,green,blue" as a colour. */
+function asColour({ value, write, preview }: Property<string>): Property<string> {
+  const channels = (colour: string) => Object.values(colord(colour).toRgb()).slice(0, 3).join();
+  return {
+    value: value && colord(`rgb(${value})`).toHex(),
+    write: (colour) => write(channels(colour)),
+    preview: (colour) => preview?.(channels(colour)),
+  };
+}
+
+const button = (label: string, id: string, press: () => unknown, width = '') =>
+  html`<button type="button" class="qz-btn ${width}" id=${id} @click=${press}>${label}</button>`;
+
+const tool = (label: string, name: IconName, press: () => unknown, disabled = false) =>
+  html`<button type="button" class="qz-tool" aria-label=${label} ?disabled=${disabled} @click=${press}>${icon(name)}</button>`;

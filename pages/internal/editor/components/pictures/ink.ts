@@ -1,0 +1,29 @@
+const side = 96;
+const masks = new WeakMap<HTMLImageElement, Uint8ClampedArray | null>();
+
+/** Whether a loaded picture shows anything in a part of it, given in shares of its sides. One that cannot be read is opaque. */
+export function hasInkIn(picture: HTMLImageElement, left: number, top: number, right: number, bottom: number): boolean {
+  if (!masks.has(picture)) masks.set(picture, pixelsOf(picture));
+  const pixels = masks.get(picture);
+  if (!pixels) return true;
+  const cell = (share: number) => Math.max(0, Math.min(side - 1, Math.floor(share * side)));
+  for (let row = cell(top); row <= cell(bottom); row++) {
+    for (let column = cell(left); column <= cell(right); column++) if ((pixels[(row * side + column) * 4 + 3] ?? 0) > 16) return true;
+  }
+  return false;
+}
+
+/** The element shows another picture now. */
+export const forgetInk = (picture: HTMLImageElement): boolean => masks.delete(picture);
+
+function pixelsOf(picture: HTMLImageElement): Uint8ClampedArray | null {
+  try {
+    const context = new OffscreenCanvas(side, side).getContext('2d', { willReadFrequently: true });
+    context?.drawImage(picture, 0, 0, side, side);
+    const pixels = context?.getImageData(0, 0, side, side).data;
+    // A picture that shows nothing at all could never be selected again.
+    return pixels?.some((value, index) => index % 4 === 3 && value > 16) ? pixels : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,56 @@
+import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { QZ_ImageEditor } from './editor/QZ_ImageEditor.ts';
+import { filePictures, type PictureStore, servicePictures } from './PictureStore.ts';
+import type { PictureFile } from './picture-file.ts';
+
+/** A picture that has just joined the library. */
+export type Stored = PictureFile & { readonly image: QZ_Image };
+
+/** What the topics of the image library share. */
+export class LibraryState {
+  /** The newest first. */
+  imageCollection: readonly QZ_Image[] = [];
+  /** Whoever stores a picture behind the library's back sets this to false, and the list is fetched when it next shows. */
+  listed = false;
+  listing: 'loading' | 'failed' | 'done' = 'loading';
+  /** Counts what has changed the list, so that an answer that was on its way meanwhile is not believed. */
+  changes = 0;
+  search = '';
+
+  /** The files of the running batch that still wait, the oldest first. */
+  uploadFiles: { readonly file: File; done(stored?: Stored): void }[] = [];
+  totalCount = 0;
+  upload: { name: string; share: number; readonly cancel: AbortController } | null = null;
+
+  /** Who waits for the next entry that is chosen in the side panel. */
+  waiting: { readonly prompt: string; answer(image?: QZ_Image): void } | null = null;
+  /** What was selected when they asked. */
+  waitsWith: unknown;
+  dialog: { redraw(): void } | null = null;
+  imageEditorController: QZ_ImageEditor | null = null;
+
+  constructor(
+    readonly editor: EditorController,
+    private readonly ownStore?: PictureStore,
+  ) {}
+
+  private fileStore?: PictureStore;
+
+  get store(): PictureStore {
+    if (this.ownStore) return this.ownStore;
+    const { FILEMODE, fileController } = qz_main;
+    if (!FILEMODE || !fileController) return servicePictures(this.editor.projectObj ?? { id: '', company: '' });
+    this.fileStore ??= filePictures(fileController);
+    return this.fileStore;
+  }
+
+  get fileUploadInProgress(): boolean {
+    return this.upload !== null;
+  }
+
+  redraw(): void {
+    this.editor.redraw();
+    this.dialog?.redraw();
+  }
+}

@@ -1,0 +1,71 @@
+import { nothing } from 'lit';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('imageController', async () => (await import('./ImageController.ts')).ImageController);
+
+/** What a dragged entry of the library carries: "qzImgItem" and its id. */
+export const draggedPicture = 'qzimagecomp';
+
+const refresh = () => qz_main.imageController?.refresh();
+const leaveCropMode = (editor: EditorController) => (editor.CROPMODE || editor.PANNINGMODE) && editor.disableCropMode();
+
+/** Pictures can be dropped, pasted, picked and viewed; the library shows as a dialog. */
+export const imagesWithoutPanel: Feature = {
+  controller,
+  parts: { overCanvas: () => qz_main.imageController?.uploadCard() ?? nothing },
+  keys: { selection: { Escape: leaveCropMode, Enter: leaveCropMode } },
+  receivers: {
+    addImage: refresh,
+    refreshImageListing: refresh,
+    renameImage: ({ imageID, imageName }: { imageID: string; imageName: string }) =>
+      qz_main.imageController?.showRenamed(imageID, imageName),
+    delImage: controller.run((library, { imageID }: { imageID: string }) => library.showDeleted(imageID)),
+  },
+  start(editor) {
+    qz_main.loadPictureViewer = () => import('../../../common/picture-viewer/QZ_PictureViewer.ts');
+    followDrops(editor);
+    followPastes(editor);
+  },
+};
+
+/** The project's image library. */
+export const images: Feature = {
+  ...imagesWithoutPanel,
+  panel: {
+    id: 'qzNavImagesBtn',
+    title: 'Images',
+    icon: 'photo',
+    key: '4',
+    tools: controller.draw((library) => library.panelTools()),
+    content: controller.draw((library) => library.panelContent()),
+  },
+};
+
+function followDrops(editor: EditorController): void {
+  const follow = (event: DragEvent) => {
+    const { dataTransfer: data, clientX, clientY } = event;
+    if (event.defaultPrevented || !data?.types.some((type) => type === 'Files' || type === draggedPicture)) return;
+    // Left alone, the window would open the file in place of the editor.
+    event.preventDefault();
+    data.dropEffect = editor.isHandlingPointer ? 'copy' : 'none';
+    if (event.type !== 'drop' || !editor.isHandlingPointer) return;
+    const [files, entry] = [[...data.files], data.getData(draggedPicture)];
+    const [at, target] = [editor.canvas.toPage({ clientX, clientY }, editor.SCALE), editor.loadedComponentAt(event)];
+    controller.run((library) => (entry ? library.dropEntry(entry, at, target) : library.handleEditorPageFileDrop(files, at, target)))();
+  };
+  for (const type of ['dragover', 'drop'] as const) editor.canvas.holder.addEventListener(type, follow, { signal: editor.lifetime });
+}
+
+function followPastes(editor: EditorController): void {
+  const paste = (event: ClipboardEvent) => {
+    const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.includes('image'));
+    const isInField = event.target instanceof HTMLElement && event.target.matches(':read-write');
+    if (files.length === 0 || !editor.hasKeys || isInField) return;
+    // The canvas would paste the components that it copied last.
+    event.stopPropagation();
+    controller.run((library) => library.handleEditorPageFileDrop(files, library.placeInView()))();
+  };
+  addEventListener('paste', paste, { capture: true, signal: editor.lifetime });
+}

@@ -1,0 +1,82 @@
+import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import type { Point } from '../../../common/utils/geometry.ts';
+import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { ImageController } from './ImageController.ts';
+
+export const isImage = (component: QZ_Component | null): component is QZ_ImageComp => component !== null && 'setPicture' in component;
+
+/** Between pictures that arrive together, in page units. */
+const gap = 20;
+
+/** Pictures of the library come to the page. */
+export const placingOperations = {
+  /** Stores files and places them in a row. An empty box under the pointer takes the first. */
+  async handleEditorPageFileDrop(files: readonly File[], at: Point, target: QZ_Component | null = null): Promise<void> {
+    const { page } = this.editor;
+    let { x } = at;
+    for (const answer of this.addFiles(files)) {
+      const stored = await answer;
+      // Whoever has gone to another page meanwhile finds the picture in the library.
+      if (!stored || page !== this.editor.page || this.fillEmptyBox(target, stored.image)) continue;
+      const placed = await this.placeImage(stored.image, { x, y: at.y }, stored.pointScale);
+      x += (placed?.width ?? 0) + gap;
+    }
+  },
+
+  async dropEntry(entry: string, at: Point, target: QZ_Component | null): Promise<void> {
+    const image = this.getImageByID('qzImgItem', entry);
+    if (image && !this.fillEmptyBox(target, image)) await this.placeImage(image, at);
+  },
+
+  /** For a file that a component has made. */
+  placeFileBeside(file: File, { x, y, width }: QZ_Component): Promise<void> {
+    return this.handleEditorPageFileDrop([file], { x: x + width + 2 * gap, y });
+  },
+
+  placeImage({ id, width, height }: QZ_Image, { x, y }: Point, pointScale = 1): Promise<QZ_Component | null> {
+    const esize = { width: Math.max(1, Math.round(width / pointScale)), height: Math.max(1, Math.round(height / pointScale)) };
+    const values = { imageID: id, maintainSize: true, ...(width > 0 && height > 0 && { esize, originalEsize: { width, height } }) };
+    return this.editor.invokeComponent('QZ_ImageComp', 'new', Math.round(x), Math.round(y), { values });
+  },
+
+  /** Where a picture goes that nobody points at a place for. */
+  placeInView(): Point {
+    const { editor } = this;
+    const { left, top } = editor.canvas.holder.getBoundingClientRect();
+    const corner = editor.canvas.toPage({ clientX: left, clientY: top }, editor.SCALE);
+    const { x, y } = editor.getInitialPlacement();
+    // Only a board goes on before its corner.
+    const from = (edge: number) => (editor.copyRoot === 'latticocopy' ? Math.max(0, edge) : edge);
+    return { x: from(corner.x) + x, y: from(corner.y) + y };
+  },
+
+  /** Asks for a picture, which then covers these boxes. */
+  async pickFor(...components: QZ_ImageComp[]): Promise<void> {
+    const image = await this.pickInPanel('Choose a picture for the selected image');
+    if (image) this.selectImageExec(image, components);
+  },
+
+  selectImageExec(image: QZ_Image, components: readonly QZ_ImageComp[]): void {
+    const present = components.filter(({ onPage }) => onPage && onPage === this.editor.editManager.page);
+    QZ_ChangeManager.edit(present, (component) => component.setPicture(image, true));
+  },
+
+  fillEmptyBox(target: QZ_Component | null, image: QZ_Image): boolean {
+    if (!isImage(target) || target.imageID || target.transformLock || target.onPage !== this.editor.page) return false;
+    this.selectImageExec(image, [target]);
+    return true;
+  },
+
+  /** With a component, what is saved there becomes its picture. */
+  async openImageEditor(imageID: string, component: QZ_ImageComp | null = null): Promise<void> {
+    const { QZ_ImageEditor } = await import('./editor/QZ_ImageEditor.ts');
+    this.imageEditorController ??= new QZ_ImageEditor(this);
+    await this.imageEditorController.openEditor(imageID, component);
+  },
+
+  closeImageEditor(): void {
+    this.imageEditorController?.close();
+  },
+} satisfies ThisType<ImageController>;

@@ -1,0 +1,174 @@
+import { html, nothing } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { pictureAddress, thumbnailAddress } from '../../../common/picture-address.ts';
+import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { rows } from '../../../common/templates.ts';
+import { viewPictures } from '../../../common/utils/loading.ts';
+import { searchField } from '../../../common/widgets/controls.ts';
+import { openDialog } from '../../../common/widgets/dialog.ts';
+import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { notice } from '../../../common/widgets/notice.ts';
+import { busyLine, progressBar, skeleton } from '../../../common/widgets/progress.ts';
+import { draggedPicture } from './feature.ts';
+import type { ImageController } from './ImageController.ts';
+
+const panelId = 'qzNavImagesBtn';
+
+/** Each is a power-up of the service's store, or its AI. */
+const sources = [
+  ...['Import from DropBox', 'Import from Google Drive', 'Web image search'],
+  ...['Stock photography', 'Global Image Manager', 'Generate with AI'],
+];
+
+/** The library as a side panel and as a dialog. */
+export const viewOperations = {
+  /** Asks the user for a picture, of the library or a new one. Nothing when they give up. */
+  async pick(title = 'Choose a picture'): Promise<QZ_Image | undefined> {
+    this.search = '';
+    const image = await openDialog<QZ_Image>({
+      title,
+      width: 680,
+      body: (dialog) => {
+        this.dialog = dialog;
+        return html`<div class="images-picker">${this.library((image) => dialog.close(image), true)}</div>`;
+      },
+      footer: (dialog) =>
+        html`<div class="qz-grow">${this.uploadProgress()}</div>
+          <button class="qz-btn" @click=${() => dialog.close()}>Cancel</button>
+          <button class="qz-btn" ?disabled=${!this.editor.EDITOR} @click=${() => this.uploadAnd((image) => dialog.close(image))}>
+            ${icon('upload')}Upload
+          </button>`,
+    });
+    Object.assign(this, { dialog: null, search: '' });
+    return image;
+  },
+
+  /** The same beside the canvas, where the window has the side panel. */
+  pickInPanel(prompt: string): Promise<QZ_Image | undefined> {
+    const { editor } = this;
+    if (!editor.sidePanels.some(({ id }) => id === panelId)) return this.pick(prompt);
+    this.waiting?.answer();
+    editor.openNavBarContent(panelId);
+    return new Promise((resolve) => {
+      const answer = (image?: QZ_Image) => {
+        this.waiting = null;
+        this.redraw();
+        resolve(image);
+      };
+      this.waiting = { prompt, answer };
+      this.waitsWith = editor.selectedItems[0];
+      this.redraw();
+    });
+  },
+
+  /** The only file that the user uploads is also the one that they choose. */
+  async uploadAnd(choose?: (image: QZ_Image) => void): Promise<void> {
+    const [image, other] = await this.openFileUploadHandler();
+    if (image && !other) choose?.(image);
+  },
+
+  panelTools(): unknown {
+    if (!this.editor.EDITOR) return nothing;
+    const source = (label: string) => ({
+      label,
+      run: () => notice(`“${label}” cannot be reached from here: this service does not offer it`),
+    });
+    const showSources = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, sources.map(source));
+    return html`${qz_main.FILEMODE ? nothing : html`<button class="qz-tool is-small" aria-label="Other sources" @click=${showSources}>${icon('world')}</button>`}
+      <button class="qz-tool is-small" aria-label="Upload images" @click=${() => this.uploadAnd((image) => this.waiting?.answer(image))}>${icon('upload')}</button>`;
+  },
+
+  panelContent(): unknown {
+    // A question is about what was selected when it was asked.
+    if (this.waiting && this.waitsWith !== this.editor.selectedItems[0]) this.waiting.answer();
+    const { waiting } = this;
+    const choose = (image: QZ_Image) => {
+      if (this.waiting) this.waiting.answer(image);
+      else if (this.editor.isHandlingPointer) void this.placeImage(image, this.placeInView());
+      else this.viewImage(image);
+    };
+    const question = html`<div class="images-question" role="status">
+      <span class="qz-grow">${waiting?.prompt}</span>
+      <button class="qz-tool is-small" aria-label="Cancel" @click=${() => waiting?.answer()}>${icon('x')}</button>
+    </div>`;
+    return [waiting ? question : nothing, this.library(choose, false)];
+  },
+
+  library(choose: (image: QZ_Image) => void, isPicker: boolean): unknown {
+    void this.listImages();
+    const find = (search: string) => {
+      this.search = search;
+      this.redraw();
+    };
+    const drop = (event: DragEvent) => {
+      if (!event.dataTransfer?.types.includes('Files') || event.dataTransfer.types.includes(draggedPicture)) return;
+      event.preventDefault();
+      if (event.type === 'drop' && this.editor.EDITOR) this.addFiles([...event.dataTransfer.files]);
+    };
+    return html`<div class="qz-side-tools">${searchField('Search images', { value: this.search, write: find })}</div>
+      <div class="qz-scroll images-library" @dragover=${drop} @drop=${drop}>${this.entries(choose, isPicker)}</div>`;
+  },
+
+  entries(choose: (image: QZ_Image) => void, isPicker: boolean): unknown {
+    const found = this.foundImages;
+    if (this.listing === 'failed') {
+      const actions = html`<button class="qz-btn" @click=${() => this.refresh()}>Try again</button>`;
+      return emptyState('The images could not be loaded', { icon: 'photo-off', actions });
+    }
+    if (found.length > 0)
+      return html`<ul class="images-grid" aria-label="Images">${rows(found, (image) => this.entry(image, choose, isPicker))}</ul>`;
+    if (this.listing === 'loading') return skeleton(4);
+    if (this.search.trim()) return emptyState('No image has this name', { icon: 'search' });
+    if (!this.editor.EDITOR) return emptyState('No images yet', { icon: 'photo' });
+    const upload = () => this.uploadAnd(isPicker ? choose : (image) => this.waiting?.answer(image));
+    const actions = html`<button class="qz-btn is-main" @click=${upload}>Upload images</button>`;
+    return emptyState('No images yet', { icon: 'photo', text: 'Drop pictures here or on the page, or paste one.', actions });
+  },
+
+  entry(image: QZ_Image, choose: (image: QZ_Image) => void, isPicker: boolean) {
+    const { EDITOR } = this.editor;
+    const items = (): MenuItem[] => [
+      { label: 'View', icon: 'eye', run: () => this.viewImage(image) },
+      EDITOR && { label: 'Rename', icon: 'pencil', run: () => this.renameImage(image) },
+      EDITOR && { label: 'Delete', icon: 'trash', danger: true, run: () => this.delImageHandler(image) },
+    ];
+    const showMenu = (event: MouseEvent) => {
+      event.preventDefault();
+      if (!isPicker) openMenu(event.type === 'click' ? (event.currentTarget as HTMLElement) : event, items());
+    };
+    const drag = ({ dataTransfer }: DragEvent) => dataTransfer?.setData(draggedPicture, `qzImgItem${image.id}`);
+    const more = html`<button class="qz-tool is-small" aria-label="More for ${image.name}" @click=${showMenu}>${icon('dots')}</button>`;
+    return html`<li id=${isPicker ? nothing : `qzImgItem${image.id}`} @contextmenu=${showMenu}>
+      <button class="images-thumbnail" aria-label=${image.name} draggable=${EDITOR && !isPicker ? 'true' : 'false'} @dragstart=${drag} @click=${() => choose(image)}>
+        <img loading="lazy" decoding="async" draggable="false" alt="" src=${thumbnailAddress(image.id)} />
+      </button>
+      <span class="qz-clip">${image.name}</span>${isPicker ? nothing : more}
+    </li>`;
+  },
+
+  viewImage(image: QZ_Image): void {
+    const found = this.foundImages;
+    const pictures = found.map(({ id, name, width, height }) => ({ src: pictureAddress(id), name, sub: `${width} × ${height}` }));
+    void viewPictures(pictures, found.indexOf(image));
+  },
+
+  /** Floats over the canvas while a batch runs. */
+  uploadCard(): unknown {
+    if (!this.upload || this.dialog) return nothing;
+    return html`<div class="qz-float images-upload">
+      <div class="qz-grow">${this.uploadProgress()}</div>
+      <button class="qz-btn" @click=${() => this.cancelImageUpload()}>Cancel</button>
+    </div>`;
+  },
+
+  uploadProgress(): unknown {
+    const { upload, totalCount } = this;
+    if (!upload) return nothing;
+    const title = `Uploading: ${Math.max(1, totalCount - this.uploadFiles.length)} / ${totalCount}`;
+    // All has gone out, and the service is still storing it.
+    if (upload.share >= 1 && totalCount === 1) return busyLine(title);
+    const share = (totalCount - this.uploadFiles.length - 1 + upload.share) / totalCount;
+    return html`<div class="qz-clip" role="status"><b>${title}</b> <span class="qz-quiet">${upload.name}</span></div>${progressBar(title, share)}`;
+  },
+} satisfies ThisType<ImageController>;

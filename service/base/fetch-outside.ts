@@ -1,0 +1,94 @@
+import { type LookupAddress, lookup } from 'node:dns';
+import { type IncomingMessage, request as plainRequest } from 'node:http';
+import { request as secureRequest } from 'node:https';
+import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { Refusal } from '../Refusal.ts';
+
+export interface FetchLimits {
+  /** In bytes. */
+  largest: number;
+  /** A longer answer is cut instead of refused. */
+  mayCut?: boolean;
+  /** In milliseconds, for all redirects and the whole answer. */
+  patience?: number;
+  accept?: string;
+}
+
+export interface Fetched {
+  /** Where the redirects ended. */
+  url: URL;
+  /** The whole Content-Type. */
+  type: string;
+  body: Buffer;
+}
+
+const mostRedirects = 5;
+
+/**
+ * The one way in which the service reads an address that a user names. It never reaches this machine or its private network,
+ * unless `QZ_FETCH_PRIVATE` is "true". Whatever goes wrong is a `Refusal`.
+ */
+export async function fetchOutside(address: string, limits: FetchLimits): Promise<Fetched> {
+  const signal = AbortSignal.timeout(limits.patience ?? 15_000);
+  try {
+    let url = new URL(address);
+    for (let redirects = 0; redirects <= mostRedirects; redirects++) {
+      const response = await ask(url, limits.accept ?? '*/*', signal);
+      const { statusCode = 0, headers } = response;
+      if (statusCode === 200) return { url, type: headers['content-type'] ?? '', body: await read(response, limits) };
+      response.destroy();
+      if (statusCode < 300 || statusCode > 399 || !headers.location) throw new Refusal(`This address answers with status ${statusCode}.`);
+      url = new URL(headers.location, url);
+    }
+    throw new Refusal('This address redirects too often.');
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
+    throw new Refusal(signal.aborted ? 'This address takes too long to answer.' : 'This address cannot be reached.');
+  }
+}
+
+function ask(url: URL, accept: string, signal: AbortSignal): Promise<IncomingMessage> {
+  if (url.protocol !== 'http:' && url.protocol !== 'https:') throw new Refusal('This is no web address.');
+  const host = url.hostname.replace(/^\[|\]$/g, '');
+  // A numeric host is never looked up.
+  if (isIP(host) && !mayReach(host)) throw new Refusal(notPublic);
+  const options = { signal, agent: false, lookup: lookUpPublic, headers: { accept, 'user-agent': 'Quazel' } };
+  const request = url.protocol === 'https:' ? secureRequest : plainRequest;
+  return new Promise((resolve, reject) => request(url, options, resolve).on('error', reject).end());
+}
+
+async function read(response: IncomingMessage, { largest, mayCut }: FetchLimits): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of response) {
+    chunks.push(chunk);
+    size += chunk.length;
+    if (size <= largest) continue;
+    if (mayCut) break;
+    throw new Refusal('What this address holds is too large.');
+  }
+  return Buffer.concat(chunks, Math.min(size, largest));
+}
+
+/** The connection goes to the very addresses that were checked, so a name cannot answer differently the second time. */
+const lookUpPublic: LookupFunction = (host, options, answer) =>
+  lookup(host, { ...options, all: true }, (error, found) => {
+    if (error) return answer(error, []);
+    if (!found.every(({ address }) => mayReach(address))) return answer(new Refusal(notPublic), []);
+    const [{ address, family }] = found as [LookupAddress];
+    return options.all ? answer(null, found) : answer(null, address, family);
+  });
+
+const notPublic = 'This address is not public.';
+const familyOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4');
+const mayReach = (address: string) => process.env.QZ_FETCH_PRIVATE === 'true' || !reserved.check(address, familyOf(address));
+
+const reserved = new BlockList();
+for (const range of [
+  ...['0.0.0.0/8', '10.0.0.0/8', '100.64.0.0/10', '127.0.0.0/8', '169.254.0.0/16', '172.16.0.0/12', '192.0.0.0/24'],
+  ...['192.168.0.0/16', '198.18.0.0/15', '224.0.0.0/3'],
+  ...['::/96', '64:ff9b::/32', '2001::/32', '2002::/16', 'fc00::/7', 'fe80::/9', 'ff00::/8'],
+]) {
+  const [start = '', bits] = range.split('/');
+  reserved.addSubnet(start, Number(bits), familyOf(start));
+}
