@@ -31,7 +31,7 @@ export const resizingOperations = {
         if (snap.y !== null) pull.y = y - start.y + snap.y;
       }
       const after = stretch(before, side, pull, keepsProportions);
-      return (component) => fit(component, before, after);
+      return (component) => (this.CROPMODE ? component.cropTo?.(after) : fit(component, before, after));
     });
   },
 

@@ -10,7 +10,7 @@ import { isOpen } from './sections.ts';
 type Having<Group> = QZ_Component & Group & { readonly defaults: Group };
 
 /** A part of whatever group. */
-export type AnyPart = Pick<SettingsPart, 'isNeeded' | 'section' | 'button'>;
+export type AnyPart = Pick<SettingsPart, 'title' | 'isNeeded' | 'section' | 'button'>;
 
 /** Edits one aspect of every kind that has the properties of `Group`: a section of the full panel, a button of the quick toolbar. */
 export abstract class SettingsPart<Group extends object = object> extends Settings<Having<Group>> {

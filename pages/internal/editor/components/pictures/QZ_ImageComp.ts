@@ -22,10 +22,12 @@ import {
   withProperties,
   words,
 } from '../base/kind.ts';
+import type { ColorMap } from '../base/recolouring.ts';
 import { cover, cropOf, isCrop, type Size, shownBy } from './crop.ts';
 import { forgetInk, hasInkIn } from './ink.ts';
 import { FX_FILTERS, FX_MASKS, fillFilter, fxFilter, fxMask, isCssColor, parseFx, stickerFilter } from './looks.ts';
 import { Panning } from './Panning.ts';
+import { Vector } from './Vector.ts';
 
 export { QZ_ImageCompQuickSettings, QZ_ImageCompSettings } from './image-panels.ts';
 
@@ -70,6 +72,7 @@ export class QZ_ImageComp extends withProperties(
   panning: Panning | null = null;
   img: HTMLImageElement | null = null;
   private isCropping = false;
+  private lastVector: Vector | null = null;
   /** The `imageID` whose loading has ended, and the one that could not be loaded. */
   private loadedID = '';
   private missingID = '';
@@ -90,6 +93,18 @@ export class QZ_ImageComp extends withProperties(
   /** A shape of a shape pack. */
   get shape(): boolean {
     return /^(?!http).*\/shapes\//.test(this.imageID);
+  }
+
+  /** The colours of an SVG picture, each with the one that is drawn in its place. */
+  get currentColors(): ColorMap {
+    return this.vector?.colorsBy(this.currentColorsData) ?? {};
+  }
+
+  private get vector(): Vector | null {
+    const { address } = this;
+    if (!this.isSVG || !address) return null;
+    if (this.lastVector?.address !== address) this.lastVector = new Vector(address, () => this.render());
+    return this.lastVector;
   }
 
   get inPanningMode(): boolean {
@@ -156,7 +171,6 @@ export class QZ_ImageComp extends withProperties(
     else {
       const show = (isCropping: boolean) => {
         this.isCropping = isCropping;
-        editor.canvas.frames.classList.toggle('is-cropping', isCropping);
         this.render();
       };
       editor.startCropMode().addEventListener('abort', () => show(false));
@@ -244,13 +258,28 @@ export class QZ_ImageComp extends withProperties(
     const outer = [this.sticker && `url("#sticker-svg-${eid}-filter")`, this.shadowType !== 'none' && dropShadow(this).filter];
     const whole = { filter: outer.filter(Boolean).join(' ') || undefined, opacity: this.opacity === 1 ? undefined : this.opacity };
     const wrapper = look(corners.css(this), isShown ? own : border.css(this), customLook(this));
-    const place = this.panning || this.crop ? look(placeOf(this.shown)) : nothing;
-    const isFraming = isShown && (this.panning || this.isCropping);
-    return html`${isFraming ? html`<img class="qzImageCompRest" crossorigin=${crossOriginOf(address) ?? nothing} src=${address} alt="" style=${look(placeOf(this.shown))} />` : nothing}<div class="qzImageComp" style=${look(whole)}><div class="qzImageCompWrapper" id="${eid}_imgwrapper" style=${wrapper}>${isShown ? this.drawPicture(address, place) : this.drawEmpty()}</div>${this.showAltText ? this.drawText() : nothing}</div>${this.sticker ? stickerFilter(`sticker-svg-${eid}`) : nothing}${isFilled ? fillFilter(`fill-svg-${eid}`, this.rgb, !this.isSVG) : nothing}`;
+    const source = isShown ? (this.vector?.sourceBy(this.currentColorsData) ?? address) : '';
+    return [
+      source && (this.panning || this.isCropping) ? this.drawRest(source) : nothing,
+      html`<div class="qzImageComp" style=${look(whole)}>
+        <div class="qzImageCompWrapper" id="${eid}_imgwrapper" style=${wrapper}>${isShown ? this.drawPicture(source) : this.drawEmpty()}</div>
+        ${this.showAltText ? this.drawText() : nothing}
+      </div>`,
+      this.sticker ? stickerFilter(`sticker-svg-${eid}`) : nothing,
+      isFilled ? fillFilter(`fill-svg-${eid}`, this.rgb, !this.isSVG) : nothing,
+    ];
   }
 
-  private drawPicture(address: string, place: unknown): unknown {
-    return html`<img id="${this.eid}_img" alt="" draggable="false" decoding="async" crossorigin=${crossOriginOf(address) ?? nothing} src=${address} style=${place} @load=${this} @error=${this} />`;
+  private drawPicture(source: string): unknown {
+    if (!source) return nothing;
+    const place = look(this.panning || this.crop ? placeOf(this.shown) : {});
+    return html`<img id="${this.eid}_img" alt="" draggable="false" decoding="async" style=${place}
+      crossorigin=${crossOriginOf(source) ?? nothing} src=${source} @load=${this} @error=${this} />`;
+  }
+
+  private drawRest(source: string): unknown {
+    const place = look(placeOf(this.shown));
+    return html`<img class="qzImageCompRest" alt="" style=${place} crossorigin=${crossOriginOf(source) ?? nothing} src=${source} />`;
   }
 
   private drawEmpty(): unknown {

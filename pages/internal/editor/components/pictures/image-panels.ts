@@ -1,7 +1,7 @@
 import { colord } from 'colord';
 import { html } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
-import { checkBox, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
+import { checkBox, colorBox, colorButton, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
 import { PropertiesPanel } from '../base/PropertiesPanel.ts';
 import { QuickToolbar } from '../base/QuickToolbar.ts';
 import { inPercent, row } from '../base/rows.ts';
@@ -86,6 +86,7 @@ export class QZ_ImageCompQuickSettings extends QuickToolbar<QZ_ImageComp> {
     return [
       tool(hasPicture ? 'Replace image' : 'Pick Image', 'photo', () => pick(this)),
       hasPicture && framingButtons(this),
+      ['First colour', 'Second colour'].map((label, index) => colorOfVector(this, label, index)),
       toggleButton('Keep proportions', follow('maintainSize'), 'aspect-ratio', { id: `qzMaintainSize_${eid}` }),
       hasPicture && toggleButton('Sticker', follow('sticker'), 'sticker', { id: `qzSticker_${eid}` }),
       toggleButton('Caption', caption, 'text-caption', { id: `qzDispCaption_${eid}` }),
@@ -103,9 +104,9 @@ export class QZ_ImageCompQuickSettings extends QuickToolbar<QZ_ImageComp> {
 }
 
 /** Only the empty box has a border, and only a text that shows has a font. */
-function isOfUse({ needs }: AnyPart, { components }: Holder): boolean {
-  if (needs === 'borderWidth') return components.some(({ imageID }) => !imageID);
-  return !/^(font|text)/.test(String(needs)) || components.some(({ showAltText }) => showAltText);
+function isOfUse({ title }: AnyPart, { components }: Holder): boolean {
+  if (title === 'Border') return components.some(({ imageID }) => !imageID);
+  return !['Font', 'Write with AI'].includes(title) || components.some(({ showAltText }) => showAltText);
 }
 
 /** An edit that ends cropping and panning first. */
@@ -130,6 +131,18 @@ function framingButtons({ editor, components: [image, other], eid }: Holder): un
     toggleButton(crops.value ? 'Exit Crop' : 'Crop Image', crops, 'crop', { id: `qzToggleCropMode_${eid}` }),
     image.isSVG ? '' : toggleButton(pans.value ? 'Exit Pan' : 'Pan Image', pans, 'hand-stop', { id: `qzTogglePanImage_${eid}` }),
   ];
+}
+
+/** A picture with fewer colours stays as it is. */
+function colorOfVector(holder: Holder, label: string, index: number): unknown {
+  const value = Object.values(holder.components[0]?.currentColors ?? {})[index];
+  const assign = (color: string) => (image: QZ_ImageComp) => {
+    const colors = image.currentColors;
+    const key = Object.keys(colors)[index];
+    if (key) image.currentColorsData = JSON.stringify({ ...colors, [key]: color.toLowerCase() });
+  };
+  const write = (color: string) => holder.edit(assign(color));
+  return value ? colorButton(label, { value, write, preview: (color) => holder.preview(assign(color)) }) : '';
 }
 
 function panButtons(image: QZ_ImageComp, panning: Panning): unknown {
