@@ -56,3 +56,14 @@ test('a window that ends without warning leaves its unsaved work to the next', a
   await saveButton(next).click();
   await vi.waitFor(async () => expect(await next.evaluate(() => qz_main.editorController?.drafts?.list())).toEqual([]));
 });
+
+test('an editor hears when the application goes offline, and when it is back', async () => {
+  const app = await startApplication();
+  const { editor } = await openProject(app);
+  const icons = editor.getByRole('button', { name: 'Icons', exact: true });
+  await icons.waitFor();
+  await app.ask(editor, 'setOffline', true);
+  await icons.waitFor({ state: 'detached' });
+  await app.ask(editor, 'setOffline', false);
+  await icons.waitFor();
+});

@@ -88,6 +88,17 @@ test('the keyboard goes onto the canvas without scrolling it, to a shape, to its
   expect(find('near').x).toBe(101);
 });
 
+test('after a click on a shape Tab goes to its panel; on the way back the canvas shows that it has the focus', async () => {
+  const { editor, find } = await openWindow();
+  await userEvent.click(find('near').element);
+  await expect.element(properties).toBeVisible();
+  await userEvent.tab();
+  expect(document.activeElement?.closest('aside')?.ariaLabel).toBe('Properties');
+  await userEvent.tab({ shift: true });
+  expect(document.activeElement?.id).toBe('qzclipboard');
+  expect(getComputedStyle(editor.canvas.holder.parentElement as Element, '::after').borderTopWidth).toBe('2px');
+});
+
 test('keys open the panels; what is placed from the search is moved by the arrows', async () => {
   const { editor } = await openWindow('');
   await userEvent.keyboard('{Control>}3{/Control}');

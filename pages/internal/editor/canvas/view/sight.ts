@@ -6,6 +6,9 @@ import type { EditorController } from '../EditorController.ts';
 /** How far around the canvas components still show, in screen pixels. */
 const margin = 500;
 
+/** What plays in an embed goes on while the user looks elsewhere. */
+const alwaysDrawn = new Set(['QZ_Note', 'QZ_Embed']);
+
 /** Within it the present components were chosen, in page units. */
 let chosenFor: Box = { x: 0, y: 0, width: 0, height: 0 };
 
@@ -31,7 +34,7 @@ export const sightOperations = {
         const isNear = component.viewed?.offset !== undefined || areOverlapping(uprightBox(component), chosenFor);
         if (isNear === component.isDrawn) continue;
         if (isNear) renderGuarded(component);
-        else component.leaveOut();
+        else if (!alwaysDrawn.has(component.NAME)) component.leaveOut();
       }
     }
   },

@@ -5,11 +5,11 @@ import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('artworkController', async () => (await import('./ArtworkController.ts')).ArtworkController);
 
-const library = (kind: ArtworkKind, id: string, title: string, icon: IconName): Feature => ({
+const library = (kind: ArtworkKind, id: string, title: string, icon: IconName, key = ''): Feature => ({
   controller,
   notOffline: true,
   panel: {
-    ...{ id, title, icon },
+    ...{ id, title, icon, key },
     isOffered: (editor) => editor.isEditing,
     tools: controller.draw((artwork) => artwork.panelTools(kind)),
     content: controller.draw((artwork) => artwork.panel(kind).element),
@@ -18,5 +18,5 @@ const library = (kind: ArtworkKind, id: string, title: string, icon: IconName): 
 
 /** The three libraries of vector pictures. */
 export const shapes = library('shapes', 'qzNavShapesBtn', 'Shapes', 'triangle-square-circle');
-export const icons = library('icons', 'qzNavIconsBtn', 'Icons', 'icons');
+export const icons = library('icons', 'qzNavIconsBtn', 'Icons', 'icons', '5');
 export const illustrations = library('illustrations', 'qzNavIllustrationsBtn', 'Illustrations', 'mood-smile');
