@@ -48,6 +48,11 @@ export const artworkPacks = {
   ],
 } as const satisfies Record<ArtworkKind, readonly ArtworkPack[]>;
 
+/** The icons that screens need most, which stand first. */
+export const commonIcons = `home search user users settings mail phone lock eye heart star bell calendar clock map-pin shopping-cart credit-card camera
+  photo file folder link share download upload pencil trash filter menu-2 dots check x plus minus chevron-up chevron-down chevron-left
+  chevron-right arrow-left arrow-right info-circle alert-triangle`;
+
 export const artworkFolders = { shapes: 'shapes', icons: 'svg', illustrations: 'illustrations' } as const;
 
 /** What components store of a picture. */

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { ArtworkKind, artworkPacks } from '../../../contract/artwork.ts';
+import { type ArtworkKind, type artworkPacks, commonIcons } from '../../../contract/artwork.ts';
 import { once, packageFile, readJSON } from '../../base/packages.ts';
 import { mobileLayouts, webLayouts } from './layouts.ts';
 import { type Picture, svg } from './Picture.ts';
@@ -35,8 +35,9 @@ async function tabler(style: 'outline' | 'filled'): Promise<Picture[]> {
       ...{ name, category: category || 'Other', tags: tags.join(' ') },
       draw: () => readFile(join(root, 'icons', style, `${name}.svg`), 'utf8'),
     }));
-  const place = ({ category }: { category: string }) => (category === 'System' ? '' : category);
-  return pictures.sort((one, other) => place(one).localeCompare(place(other)));
+  const common = commonIcons.split(/\s+/).flatMap((name) => pictures.filter((picture) => picture.name === name));
+  const others = pictures.filter((picture) => !common.includes(picture)).sort((one, other) => one.category.localeCompare(other.category));
+  return [...common.map((picture) => ({ ...picture, category: 'Common' })), ...others];
 }
 
 type IconSet = {

@@ -4,6 +4,7 @@ import { fontGlyph } from '../base/glyph.ts';
 import {
   border,
   colorBox,
+  corners,
   dropDown,
   fill,
   frame,
@@ -22,7 +23,14 @@ const weights = { 200: 'Thin', 300: 'Light', 400: 'Regular', 700: 'Bold' };
 const glyph = { fontColor: tones.ink, fontClass: 'ti ti-star', fontSize: 32, iconThickness: '400', esize: { width: 48, height: 48 } };
 
 /** One glyph of the icon font in a box. */
-export class QZ_Icon extends withProperties(QZ_Component, fill({ fillType: 'none' }), shadow(), border({ borderShow: false }), glyph) {
+export class QZ_Icon extends withProperties(
+  QZ_Component,
+  fill({ fillType: 'none' }),
+  shadow(),
+  border({ borderShow: false }),
+  corners({ borderRadius: 0 }),
+  glyph,
+) {
   override readonly kindTitle = 'Font icon';
   /** It has no text, and so no font section. */
   override readonly hiddenControls = ['fontSize'];

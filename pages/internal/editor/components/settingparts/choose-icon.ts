@@ -1,17 +1,13 @@
 import { html, nothing, render } from 'lit';
-import { searchArtwork } from '../../../../../contract/artwork.ts';
+import { commonIcons, searchArtwork } from '../../../../../contract/artwork.ts';
 import { dropDown, searchField } from '../../../common/widgets/controls.ts';
 import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
 import { TileGrid, type TileGroup } from '../../../common/widgets/TileGrid.ts';
 import { glyph, glyphName } from '../base/glyph.ts';
 import glyphs from './glyphs.json';
 
-const common = `home search user users settings mail phone lock eye heart star bell calendar clock map-pin shopping-cart credit-card camera
-  photo file folder link share download upload pencil trash filter menu-2 dots check x plus minus chevron-up chevron-down chevron-left
-  chevron-right arrow-left arrow-right info-circle alert-triangle`;
-
 const size = [36, 36] as const;
-const groups = Object.entries({ Common: common, ...glyphs }).map(([title, names]) => ({
+const groups = Object.entries({ Common: commonIcons, ...glyphs }).map(([title, names]) => ({
   ...{ title, size },
   items: names.split(/\s+/).map((name) => ({ name, l: name.replaceAll('-', ' ') })),
 }));

@@ -107,7 +107,7 @@ export class Library {
     };
     const widen = (searchesAll: boolean) => {
       this.searchesAll = searchesAll;
-      void this.list();
+      if (this.search.trim()) void this.list();
     };
     render(
       html`<div class="qz-side-tools" @keydown=${this.grid.followSearch}>

@@ -2,7 +2,7 @@ import type { ArtworkEntry, ArtworkKind } from '../../../../../contract/artwork.
 import { QZ_ImageManager } from '../../../common/managers.ts';
 
 /** Of each pack, in a search of all. */
-const mostFound = 60;
+const mostFound = 30;
 
 /** What the service has listed. A pack is fetched once for a window, whoever shows it. */
 export class Packs {

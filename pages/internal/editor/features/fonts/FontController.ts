@@ -13,6 +13,8 @@ import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { assetURL } from '../../../common/records/asset-addresses.ts';
 import { QZ_CustomFont } from '../../../common/records/fonts.ts';
 import { fetchFromService, uploadFile } from '../../../common/remote.ts';
+import { shell } from '../../../common/shell.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
 import { fetchWebFamilies } from '../../../common/web-fonts.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -138,10 +140,14 @@ export class FontController {
     const { id: projectid = '', company: clientid = '' } = this.editor.projectObj ?? {};
     if (this.customFonts.has(file.name)) throw new Error('The project already has a font of this name.');
     if (file.size > largestFont) throw new Error('A font file may have 10 MB at most.');
-    await new FontFace('probe', await file.arrayBuffer()).load().catch(() => Promise.reject(new Error(noFont)));
-    const id = await uploadFile('uploadfont', { project: projectid ?? '' }, file);
+    const bytes = new Uint8Array(await file.arrayBuffer());
+    await new FontFace('probe', bytes).load().catch(() => Promise.reject(new Error(noFont)));
+    const id = qz_main.FILEMODE ? guidGenerator() : await uploadFile('uploadfont', { project: projectid ?? '' }, file);
+    if (qz_main.FILEMODE) await shell.storeProjectPicture(`images/${id}`, bytes);
     const known = { id, projectid, clientid, filename: file.name, filetype: file.type, filesize: file.size };
-    const font = Object.assign(new QZ_CustomFont(), known, { creator: QZ_UserSession.getUser().username });
+    const font = Object.assign(new QZ_CustomFont(), known, {
+      creator: QZ_UserSession.isSignedIn() ? QZ_UserSession.getUser().username : null,
+    });
     this.addCustomFontHandler(font);
     qz_main.rtc?.customFontSync('addcustomfont', font, false);
   }
@@ -155,6 +161,7 @@ export class FontController {
     this.unregister(name);
     this.share();
     qz_main.rtc?.customFontSync('deletecustomfont', font, false);
+    if (qz_main.FILEMODE) return shell.removeFromProject(`images/${font.id}`);
     // The file of a font that came from another project is still needed there.
     const own = { ...font, id: font.id ?? '', projectid: this.editor.projectObj?.id ?? '' };
     await QZ_FontManager.deleteCustomFont(QZ_UserSession.getUser(), own).catch((error) => console.warn(problemText(error)));
@@ -185,8 +192,9 @@ export class FontController {
     this.redrawWith(name);
   }
 
-  /** The copy of a project has the files of the original in its own folder. */
+  /** A project file keeps it among its pictures. The copy of a project has the files of the original in its own folder. */
   private async fetchFile({ id, projectid, clientid }: QZ_CustomFont): Promise<ArrayBuffer> {
+    if (qz_main.FILEMODE) return (await fetch(`${qz_main.fileProjDir}/images/${id}`)).arrayBuffer();
     const { id: project, company } = this.editor.projectObj ?? {};
     const folderOf = (...names: unknown[]) => names.map((name) => encodeURIComponent(String(name))).join('/projects/');
     for (const folder of new Set([folderOf(company, project), folderOf(clientid, projectid)])) {

@@ -118,9 +118,7 @@ export class FontPanel {
     this.take(font);
   }
 
-  /** A project file has no place for a font. */
   private uploadButton(): unknown {
-    if (qz_main.FILEMODE) return nothing;
     const choose = () => {
       const input = Object.assign(document.createElement('input'), { type: 'file', accept: '.ttf,.otf,.woff,.woff2', multiple: true });
       input.addEventListener('change', () => this.upload([...(input.files ?? [])]));
@@ -165,4 +163,4 @@ export function openFontMenu(fonts: FontController, anchor: HTMLElement, targets
 const explorerLink = () =>
   qz_main.OFFLINE
     ? html`<p class="qz-error">Google fonts require active internet connection</p>`
-    : html`<a href=${explorer} target="_blank" rel="noopener noreferrer">Google Font Explorer</a>`;
+    : html`<a class="qz-line" href=${explorer} target="_blank" rel="noopener noreferrer">${icon('external-link')}Google Font Explorer</a>`;

@@ -1,0 +1,37 @@
+import { assetPath } from '../contract/artwork.ts';
+import { shared } from '../pages/internal/common/shell.ts';
+import { svgAddress } from '../pages/internal/editor/components/base/svg-file.ts';
+import { Library } from '../pages/internal/editor/features/artwork/Library.ts';
+import { Packs } from '../pages/internal/editor/features/artwork/Packs.ts';
+import { type Benchmark, elapsed } from './benchmark.ts';
+import { painted } from './support/editor.ts';
+
+shared.service.url = new URLSearchParams(location.search).get('service') ?? '';
+const packs = new Packs();
+const icons = await packs.list('icons', 'default');
+if (icons.length < 5000) throw new Error('The pack is smaller than this figure is about');
+
+const side = document.body.appendChild(
+  Object.assign(document.createElement('div'), { style: 'display: flex; flex-flow: column wrap; width: 248px; height: 800px' }),
+);
+
+/** Showing a pack that the window has listed, until its pictures are painted, against a hundred bare images of it. */
+export default {
+  limit: 2,
+  ours: () => show(() => [new Library('icons', packs, 'default', { take() {} }).element]),
+  bare: () =>
+    show(() => icons.slice(0, 100).map(({ n }) => Object.assign(new Image(), { src: svgAddress(assetPath('icons', 'default', n)) }))),
+} satisfies Benchmark;
+
+async function show(create: () => Element[]): Promise<number> {
+  side.replaceChildren();
+  await painted();
+  return elapsed(async () => {
+    side.append(...create());
+    await painted();
+    const images = [...side.querySelectorAll('img')];
+    if (images.length < 50) throw new Error('The pictures are not there');
+    await Promise.all(images.map((image) => image.decode()));
+    await painted();
+  });
+}

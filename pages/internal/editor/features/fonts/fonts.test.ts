@@ -1,0 +1,55 @@
+import '../../../../styles/index.css';
+import { expect, test } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import { fontFamilyOf } from '../../../common/local-fonts.ts';
+import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';
+import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
+import { fakeService } from '../../testing/fake-service.ts';
+import { readFontXML, writeFontXML } from './collection.ts';
+import { fonts } from './feature.ts';
+
+const custom =
+  '<qzfont fontFamily="A&amp;B.ttf" isGoogleFont="false" iscustomfont="true" customfontid="f1" projectid="p" clientid="c"></qzfont>';
+const web = (family: string, variants: string) =>
+  `<qzfont fontFamily="${family}" isGoogleFont="true" iscustomfont="false" variants="${variants}" ></qzfont>`;
+const collection = (...all: string[]) => `<qzfontcollection selectedfonttab="Google">${all.join('')}</qzfontcollection>`;
+
+test('the collection is read whatever the case of its names, and written as it is stored', () => {
+  const xml = collection(custom, web('Lora', 'regular,700'));
+  expect(writeFontXML(readFontXML(xml.replaceAll('fontFamily', 'fontfamily')))).toBe(xml);
+});
+
+test('choosing a web font is one step, and the project keeps the fonts of pages that are not open', async () => {
+  const items = ['Material Signs', 'Open Sans', 'Oswald'].map((family) => ({ family, variants: ['300', 'regular'] }));
+  fakeService({}, { 'sort=popularity': JSON.stringify({ items }) });
+  const { editor, page, add } = await canvasAtHand(fonts);
+  const sent: string[] = [];
+  Object.assign(qz_main.rtc ?? {}, { sectionSync: (_name: string, xml: string) => sent.push(xml) });
+  editor.takeSection('qzfontcollection', collection(custom, web('Lora', 'regular')));
+  const text = await add<QZ_Text>('QZ_Text');
+  editor.selectItems([text]);
+  await screen.getByLabelText('Font family').click();
+  await expect
+    .poll(() => Array.from(document.querySelectorAll('.fonts-row'), (row) => row.textContent.trim()))
+    .toEqual(['Open Sans', 'Oswald']);
+  await screen.getByRole('button', { name: 'Oswald' }).click();
+  expect([text.fontType, text.isGoogleFontUsed, page.undo.length]).toEqual(['Oswald', true, 1]);
+  expect(sent).toEqual([collection(custom, web('Lora', 'regular'), web('Oswald', '300,regular'))]);
+
+  await screen.getByRole('toolbar', { name: 'Quick settings' }).getByLabelText('Font', { exact: true }).click();
+  await screen.getByRole('dialog', { name: 'Font' }).getByLabelText('Font family').click();
+  await screen.getByText('Sketchy').click();
+  expect([text.fontType, text.isGoogleFontUsed]).toEqual(['architectsdaughter', false]);
+  await userEvent.keyboard('{Escape}');
+});
+
+test('a font that a co-editor adds is drawn until it is deleted', async () => {
+  fakeService({});
+  await canvasAtHand(fonts);
+  const receive = (cmd: string, message: object) => fonts.receivers?.[cmd]?.(message as never, '');
+  await receive('addcustomfont', { customFontObj: { id: '../../other', filename: 'Bad.ttf' } });
+  await receive('addcustomfont', { customFontObj: { id: 'f2', filename: 'Theirs.ttf', projectid: 'project', clientid: 'company' } });
+  expect(['Bad.ttf', 'Theirs.ttf'].map((fontType) => fontFamilyOf({ fontType }))).toEqual(['Source Sans Pro', 'Theirs.ttf']);
+  await receive('deletecustomfont', { fontfamily: 'Theirs.ttf' });
+  expect(fontFamilyOf({ fontType: 'Theirs.ttf' })).toBe('Source Sans Pro');
+});
