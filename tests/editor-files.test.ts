@@ -54,6 +54,26 @@ test('a deleted page lies in the trash of its file, and comes back with what was
   expect(await app.ask(editor, 'readProjectText', 'trash.xml')).toBe('<trash></trash>');
 });
 
+test('a project file keeps an uploaded font', async () => {
+  const app = await startApplication({ signedIn: true });
+  const editor = await openNewFile(app, join(app.profileFolder, 'brand.wire'));
+  await editor.keyboard.press('b');
+  await editor.locator('.is-drawing').click();
+  await editor.getByLabel('Font family').click();
+  const chooser = editor.waitForEvent('filechooser');
+  await editor.getByRole('button', { name: 'Upload font' }).click();
+  await (await chooser).setFiles('node_modules/@fontsource/lora/files/lora-latin-400-normal.woff2');
+  await editor.getByRole('button', { name: /^lora-latin/ }).click();
+  await editor.getByRole('button', { name: 'Save Changes' }).click();
+  await editor.getByText('Saved', { exact: true }).waitFor();
+  const { search } = new URL(editor.url());
+  await editor.close();
+
+  await app.ask(app.pages[0] as Page, 'openWindow', `editor.html${search}`);
+  const again = await app.page('editor');
+  await again.waitForFunction(() => [...document.fonts].some(({ family, status }) => family.includes('lora-latin') && status === 'loaded'));
+});
+
 async function openNewFile(app: Application, path: string): Promise<Page> {
   const [first] = app.pages as [Page];
   app.answer('showSaveDialog', path);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { loadFonts } from './local-fonts.ts';
 
 const widthIn = (family: string) => {
@@ -8,6 +8,7 @@ const widthIn = (family: string) => {
 };
 
 test('a text can be measured in a font as soon as it has loaded', async () => {
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ faces: [] }));
   const before = widthIn('Caveat');
   expect(await loadFonts(['Caveat', 'A font of the system', 'a "quoted" one'])).toBe(true);
   expect(widthIn('Caveat')).toBeLessThan(before);

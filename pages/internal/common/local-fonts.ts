@@ -75,6 +75,8 @@ export function builtInFontId(name: string): string {
 /** In milliseconds: a text appears in another font rather than late. */
 const sheetTime = 5000;
 const faceTime = 3000;
+/** A family that could not be had is asked for again, but not at every drawing. */
+const retryTime = 30_000;
 
 const requested = new Map<string, Promise<boolean>>();
 
@@ -95,6 +97,7 @@ export function whenSheetReady(family: string): Promise<boolean> {
   );
   const answer = Promise.race([loading, wait(sheetTime).then(() => false)]);
   requested.set(family, answer);
+  void loading.then((isThere) => isThere || wait(retryTime).then(() => requested.delete(family)));
   return answer;
 }
 

@@ -7,10 +7,9 @@ export async function fetchWebFamilies(): Promise<WebFamily[]> {
   return items.filter(({ family }) => !family.includes('Material'));
 }
 
-/** Makes a family known to the page. Its files load when a text needs them. */
+/** Makes a family known to the page. Its files load when a text needs them; one that the directory lacks may be the system's. */
 export async function addWebFamily(family: string): Promise<void> {
   const { faces } = await ask<{ faces: WebFace[] }>(`${facesPath}?${new URLSearchParams({ family })}`);
-  if (faces.length === 0) throw new Error(`The directory has no font ${family}`);
   for (const { url, ...face } of faces)
     document.fonts.add(new FontFace(family, `url(${JSON.stringify(url)})`, { ...face, display: 'swap' }));
 }

@@ -75,6 +75,7 @@ export class ArtworkController {
     const add = (x: number, y: number) => editor.placeComponent(component, { x, y });
     if (palette) palette.place({ components: [component], add });
     else this.placeNearCorner(component);
+    editor.foldFloatingSide();
     focusCanvas(document.body);
     return component;
   }
