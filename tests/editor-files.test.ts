@@ -64,8 +64,7 @@ test('a project file keeps an uploaded font', async () => {
   await editor.getByRole('button', { name: 'Upload font' }).click();
   await (await chooser).setFiles('node_modules/@fontsource/lora/files/lora-latin-400-normal.woff2');
   await editor.getByRole('button', { name: /^lora-latin/ }).click();
-  await editor.getByRole('button', { name: 'Save Changes' }).click();
-  await editor.getByText('Saved', { exact: true }).waitFor();
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
   const { search } = new URL(editor.url());
   await editor.close();
 

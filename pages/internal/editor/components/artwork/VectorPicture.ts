@@ -63,9 +63,8 @@ export abstract class VectorPicture extends withProperties(QZ_Component, { opaci
 
   /** Lets the user choose another picture of its library. */
   async chooseOther(editor: EditorController, anchor: HTMLElement): Promise<void> {
-    (await editor.use('artworkController'))?.pick(anchor, this.library, (path, file) =>
-      QZ_ChangeManager.edit([this], () => this.showPicture(path, file)),
-    );
+    const take = (path: string, file: SvgFile) => QZ_ChangeManager.edit([this], () => this.showPicture(path, file));
+    (await editor.use('artworkController'))?.pick(anchor, this.library, take, this.SVGUrl);
   }
 
   /** The colour that is drawn in the place of each of the file's own. */
@@ -99,7 +98,9 @@ export class VectorPictureSettings<Picture extends VectorPicture> extends Proper
     const [first, second] = this.components;
     const choose = ({ currentTarget }: Event) => first?.chooseOther(this.editor, currentTarget as HTMLElement);
     return [
-      !second && html`<button class="qz-btn is-wide" aria-haspopup="dialog" @click=${choose}>${icon('replace')}Replace</button>`,
+      !second &&
+        this.editor.hasFeature('artworkController') &&
+        html`<button class="qz-btn is-wide" aria-haspopup="dialog" @click=${choose}>${icon('replace')}Replace</button>`,
       slider('Opacity', this.property('opacity')),
       checkBox('Flip', this.property('flip'), { width: 'wide' }),
       checkBox('Keep proportions', this.property('maintainSize'), { width: 'wide' }),

@@ -44,9 +44,10 @@ export class ArtworkController {
     ];
   }
 
-  /** Offers a library beside `anchor`, for whatever shows one of its pictures. Nothing is added to the page. */
-  pick(anchor: HTMLElement, kind: ArtworkKind, take: (path: string, file: SvgFile) => unknown): void {
-    const { element } = new Library(kind, this.packs, this.panels[kind]?.pack ?? this.activePack(kind), {
+  /** Offers a library beside `anchor`, at the pack of the `current` picture. Nothing is added to the page. */
+  pick(anchor: HTMLElement, kind: ArtworkKind, take: (path: string, file: SvgFile) => unknown, current = ''): void {
+    const pack = current.split('/').at(-2) ?? this.panels[kind]?.pack ?? this.activePack(kind);
+    const { element } = new Library(kind, this.packs, pack, {
       take(path) {
         closePopover(anchor);
         return loadSvg(path).then((file) => take(path, file), tellProblem);

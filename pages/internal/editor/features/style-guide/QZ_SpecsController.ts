@@ -14,6 +14,7 @@ import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';
 import { assignVisibly } from '../../components/base/assign-visibly.ts';
 import { look } from '../../components/base/properties.ts';
 import { isOpen } from '../../components/base/sections.ts';
+import type { SvgFile } from '../../components/base/svg-file.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import {
@@ -154,10 +155,11 @@ export class QZ_SpecsController {
     const targets = this.components.filter(
       (component): component is VectorPicture => 'showPicture' in component && pictureOf(component) === old,
     );
-    (await this.editor.use('artworkController'))?.pick(anchor, kind, (path, file) => {
+    const take = (path: string, file: SvgFile) => {
       QZ_ChangeManager.edit(targets, (picture) => picture.showPicture(path, file));
       this.redraw();
-    });
+    };
+    (await this.editor.use('artworkController'))?.pick(anchor, kind, take, old);
   }
 }
 
