@@ -106,6 +106,7 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
 
   /** A board has one page: there is none to turn to. */
   override get keys(): KeyTables {
-    return { ...super.keys, viewing: {} };
+    const { always, ...others } = super.keys;
+    return { ...others, viewing: {}, always: { ...always, 'Ctrl+e': () => this.switchMode() } };
   }
 }

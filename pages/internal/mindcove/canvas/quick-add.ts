@@ -24,6 +24,7 @@ export const quickAddOperations = {
     closePopovers();
     qz_main.drawController?.hideDrawMode();
     this.closeCompMode();
+    this.disableSelectMode();
     this.stopEditingText();
     this.clearSelection();
     focusCanvas(this.canvas.holder);

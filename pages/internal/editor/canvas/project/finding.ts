@@ -1,3 +1,4 @@
+import type { Box } from '../../../common/utils/geometry.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
@@ -13,6 +14,15 @@ export const findingOperations = {
 
   getComponentByCId(cid: string): QZ_Component | null {
     return this.page?.getComponentByCID(cid) ?? null;
+  },
+
+  /** The one whose top left corner is nearest; of two the lower one. A picture of the page does not count what is hidden. */
+  findComponentClosestTo(x: number, y: number): (Box & { component: QZ_Component }) | null {
+    const distance = (component: QZ_Component) => Math.hypot(component.x - x, component.y - y);
+    const all = this.page?.childComponents.data.filter(({ HIDE }) => !(HIDE && this.RENDER)) ?? [];
+    if (all.length === 0) return null;
+    const component = all.reduce((best, next) => (distance(next) < distance(best) ? next : best));
+    return { component, x: component.x, y: component.y, width: component.width, height: component.height };
   },
 
   /** On the open page first, then on its masters. The `cid` stands in for a link id that this window has not heard of. */

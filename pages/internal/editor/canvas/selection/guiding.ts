@@ -1,5 +1,6 @@
 import { areOverlapping } from '../../../common/utils/geometry.ts';
 import { outerBox } from '../../model/box-around.ts';
+import { isGroup } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Guides } from './Guides.ts';
 import { type Reference, Snapping } from './Snapping.ts';
@@ -21,7 +22,7 @@ export const guideOperations = {
     const seen = this.areaAround(0);
     return this.shownItems
       .filter((item) => !selected.has(item) && !('CONNECTOR' in item))
-      .map((item) => ({ ...outerBox(item), isTurned: 'angle' in item && item.angle !== 0 }))
+      .map((item) => ({ ...((!isGroup(item) && item.getGuidelineObject?.()) || outerBox(item)), isTurned: 'angle' in item && item.angle !== 0 }))
       .filter((box) => areOverlapping(box, seen));
   },
 } satisfies ThisType<EditorController>;

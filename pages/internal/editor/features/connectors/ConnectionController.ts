@@ -7,9 +7,10 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { type Gesture, runGesture } from '../../canvas/input/run-gesture.ts';
 import type { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
 import { loadKind } from '../../components/base/kinds.ts';
-import { type Attachment, attachTo, joinableBox, shapeSides } from '../../components/paths/attachment.ts';
+import { type Attachment, attachTo, joinableBox, shapeSides, sideTowards } from '../../components/paths/attachment.ts';
 import { lineLook, type Path } from '../../components/paths/Path.ts';
 import { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
+import type { TurnedBox } from '../../model/box-around.ts';
 import { isPresent, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { toFormOf } from '../../model/values.ts';
@@ -46,6 +47,19 @@ export class ConnectionController {
       if (value !== undefined) Reflect.set(connector, name, value);
     }
     return connector;
+  }
+
+  /** The user clicks one shape and then another; the connector joins the sides that face each other. */
+  async connectByPicking(): Promise<void> {
+    const { editor } = this;
+    const from = await editor.pickComponent('selectcomporgroup', 'Click where the connector starts');
+    const to = from && (await editor.pickComponent('selectcomporgroup', 'Click where the connector ends'));
+    const [start, end] = [from && joinableBox(from), to && joinableBox(to)];
+    if (!from || !to || !start || !end || from === to || !isPresent(from) || !editor.page || !editor.isHandlingPointer) return;
+    const facing = (box: TurnedBox, { x, y, width, height }: TurnedBox) => sideTowards(box, { x: x + width / 2, y: y + height / 2 }).side;
+    const connector = this.newConnector(attachTo(from, facing(start, end)), attachTo(to, facing(end, start)));
+    editor.addComponent(connector, editor.page, true);
+    editor.selectItems([connector]);
   }
 
   private handlesOf({ items, item, box }: QZ_Selector): unknown {

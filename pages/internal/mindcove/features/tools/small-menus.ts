@@ -52,10 +52,14 @@ export function shapesMenu(topbar: TopbarController): unknown {
     editor.makeWayForTool();
     return editor.isEditing ? editor.drawThisComp(type) : topbar.add(type);
   };
+  const connect = async () => {
+    editor.makeWayForTool();
+    await (await editor.use('connectionController'))?.connectByPicking();
+  };
   const shapes = offeredComps('Text and shapes').filter(({ n }) => n !== 'QZ_Text');
   return html`<section aria-label="Shapes"><h3>Shapes</h3>${cards(topbar, shapes, draw)}</section>
     <section aria-label="Lines and arrows"><h3>Lines and arrows</h3>${cards(topbar, offeredComps('Lines and arrows'), draw)}</section>
-    <p class="qz-quiet">To connect two shapes, select one and drag a dot beside it to the other.</p>`;
+    ${editor.isEditing ? html`<button class="qz-row board-connect" @click=${connect}>${icon('route')}Connect two shapes</button>` : ''}`;
 }
 
 export const framesMenu = (topbar: TopbarController): unknown => cards(topbar, offeredComps('frames'));

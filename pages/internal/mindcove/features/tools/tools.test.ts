@@ -3,7 +3,7 @@ import { page as screen, userEvent } from 'vitest/browser';
 import '../../../../styles/index.css';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
-import { openTestBoard } from '../../testing/openTestBoard.ts';
+import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { keyChip } from '../../window/tool-pill.ts';
 import { skipComp } from './registry.ts';
 
@@ -72,6 +72,22 @@ test('a card is dragged to its place, and a shape drawn at one', async () => {
   await expect.poll(() => editor.compMode).toBe('QZ_Ellipse2');
   await userEvent.click(holder, { position: { x: 500, y: 300 } });
   await expect.poll(kinds).toEqual(['QZ_Callout', 'QZ_Ellipse2']);
+});
+
+test('two clicks connect the sides that face each other', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', -400, 0) + storedNote('b', 0, 20));
+  await press(/^Shapes/);
+  await screen.screenshot({ path: '/tmp/board/shapes.png' });
+  await press('Connect two shapes');
+  await expect.poll(() => editor.SELECTMODE).toBe(true);
+  for (const { element } of page.childComponents.data.slice()) await userEvent.click(element);
+  await expect.poll(kinds).toHaveLength(3);
+  expect(page.childComponents.data[2]).toMatchObject({ startComp: { compid: 'a', side: 'right' }, endComp: { compid: 'b', side: 'left' } });
+  await expect.poll(() => page.childComponents.data[2]?.x).toBeCloseTo(-220, -1.5);
+  await press(/^Click to draw/);
+  editor.togglePinQuickToolBarSetting();
+  await screen.screenshot({ path: '/tmp/board/pencil.png' });
+  editor.togglePinQuickToolBarSetting();
 });
 
 test('in play mode the tools add, and select nothing', async () => {
