@@ -118,7 +118,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** For a picture with empty parts: whether it shows something within `reach` of a point of the page. Pointer and connectors meet that. */
   hasInkAt?(point: Point, reach: number): boolean;
   /** The box that others line up with, where that is not all of it: a frame without its title. */
-  getGuidelineObject?(): Box;
+  getGuidelineObject?(): Area;
   /** Stored values that follow from other components, as they are now. They are saved, but never edited or sent. */
   derived?(): object;
   /** What it is joined to may have changed. */
