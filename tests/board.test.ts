@@ -22,11 +22,17 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
     await board.getByRole('button', { name: `${color} note` }).click();
     await write(board, text);
   }
+  await board.keyboard.press('Control+4');
+  await board.locator('.artwork-picture').last().waitFor();
+  await show(board, 'assets');
+  await board.getByRole('tab', { name: 'Vector Icons' }).click();
+  await board.locator('[data-kind="icons"] :not(.artwork-pack) > .artwork-picture').first().click();
+  await expect.poll(() => kinds(board)).toContain('QZ_SVGIcon');
   await board.keyboard.press('Control+2');
   await board.getByRole('searchbox').waitFor();
   await show(board, 'anything');
   await board.keyboard.type('rhombus\n');
-  await expect.poll(() => kinds(board)).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_Rhombus']);
+  await expect.poll(() => kinds(board)).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_SVGIcon', 'QZ_Rhombus']);
   await board.getByRole('button', { name: 'Advanced settings' }).click();
   await show(board, 'drawn');
   await board.getByRole('button', { name: 'Untitled board' }).click();
@@ -45,7 +51,7 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await board.close();
   await dashboard.getByRole('main').getByRole('button', { name: 'Interviews', exact: true }).click();
   board = await openedBoard(app);
-  expect(await kinds(board)).toHaveLength(4);
+  expect(await kinds(board)).toHaveLength(5);
   expect(await board.getByText('What we heard').boundingBox()).toMatchObject({
     x: expect.closeTo(place?.x ?? 0, -1),
     y: expect.closeTo(place?.y ?? 0, -1),

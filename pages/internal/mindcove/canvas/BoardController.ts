@@ -13,6 +13,10 @@ import { ViewportState } from './ViewportState.ts';
 /** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
 export class BoardController extends withOperations(EditorController, toolbarOperations, flyingOperations, quickAddOperations) {
   override readonly drawingKeys = { n: 'QZ_Note2', t: 'QZ_Text', r: 'QZ_Rectangle2', o: 'QZ_Circle2', a: 'QZ_Arrowa' };
+  override readonly compShortcutNames = {
+    ...{ QZ_Note2: 'Note', QZ_Text: 'Text', QZ_Rectangle2: 'Rectangle', QZ_Circle2: 'Circle', QZ_Ellipse2: 'Ellipse' },
+    ...{ QZ_Rhombus: 'Rhombus', QZ_Triangle2: 'Triangle', QZ_Line2: 'Line', QZ_Arrowa: 'Arrow' },
+  };
   override readonly revisionTime = 8000;
   override readonly autoSaveTime = 10_000;
   /** A new board opens in the middle of it, so that most of what is drawn has positive places. The canvas goes on beyond it. */
@@ -73,7 +77,12 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
     return place;
   }
 
-  /** The tools work in play mode too, where nothing is selected. */
+  /** The tools work in play mode too. */
+  override get canAdd(): boolean {
+    return this.EDITOR && this.pageloaded && !this.pageEditorLocked;
+  }
+
+  /** In play mode nothing is selected. */
   override placeComponent(component: QZ_Component, place: Readonly<Point>): void {
     if (this.isEditing) super.placeComponent(component, place);
     else this.loadNewComponent(component, place.x + component.width / 2, place.y + component.height / 2);

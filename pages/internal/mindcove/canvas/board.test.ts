@@ -11,7 +11,6 @@ import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 const near = (value: number) => expect.closeTo(value, -0.7);
 
 beforeEach(async () => {
-  localStorage.clear();
   setCookie('pinquicktoolbar', 'false');
   await screen.viewport(1200, 800);
 });
@@ -25,7 +24,7 @@ test('a board opens on what was drawn, also at negative places, and later as it 
   await editor.viewPage(page, true, true);
   expect(editor.viewCenter).toEqual({ x: near(-20_000), y: near(30_000) });
   editor.viewportStateController.save();
-  const { editor: again } = await openTestBoard(notes);
+  const { editor: again } = await openTestBoard(notes, '', 'Owner', true);
   expect([again.SCALE, again.viewCenter]).toEqual([2, { x: near(-20_000), y: near(30_000) }]);
 });
 
@@ -109,7 +108,7 @@ test('the full panel opens on request; the pinned toolbar spans the board, also 
   await screen.getByRole('button', { name: 'More', exact: true }).click();
   await screen.getByRole('menuitem', { name: 'Pin QuickSettings' }).click();
 
-  const { editor: again } = await openTestBoard(storedNote('a', 0, 0));
+  const { editor: again } = await openTestBoard(storedNote('a', 0, 0), '', 'Owner', true);
   again.selectAll();
   again.centerOn({ x: 5000, y: 5000 });
   await nextFrame();
@@ -120,12 +119,12 @@ test('the full panel opens on request; the pinned toolbar spans the board, also 
 });
 
 test('what is locked is unlocked by its keys without the full panel', async () => {
-  const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
   await userEvent.keyboard('{Control>}al{/Control}');
   expect(editor.selectableItems).toEqual([]);
   await userEvent.click(editor.canvas.holder);
   await userEvent.keyboard('{Control>}{Shift>}l{/Shift}{/Control}');
-  expect(editor.selectableItems).toEqual(page.childComponents.data);
+  expect(editor.selectableItems).toHaveLength(1);
 });
 
 test('a board is saved when its window is hidden; no timer writes a file', async () => {
@@ -156,6 +155,11 @@ test('a block goes right of what is in sight; without room, right of all in its 
   const list = await editor.use('componentList');
   expect(list?.getFinalOffsets(200, 200)).toEqual({ offsetXPos: 330, offsetYPos: 0 });
   expect(list?.getFinalOffsets(3000, 3000).offsetXPos).toBe(330);
+});
+
+test('the closest component is measured by its corner, and of two the earlier one', async () => {
+  const { editor } = await openTestBoard(storedNote('a', -100, 0) + storedNote('b', 100, 0));
+  expect([0, 1].map((x) => editor.findComponentClosestTo(x, 0)?.component.eid)).toEqual(['a', 'b']);
 });
 
 test('a reviewer has neither tools nor the board’s menu', async () => {

@@ -4,11 +4,6 @@ import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
 
 export const quickAddOperations = {
-  /** Also in play mode. */
-  get canAdd(): boolean {
-    return this.EDITOR && this.pageloaded && !this.pageEditorLocked;
-  },
-
   /** Adds a component near the middle of the view. It has `values` from the start: co-editors and undo never see it without them. */
   async addIdeaComp(type: string, callback?: (component: QZ_Component) => void, values: object = {}): Promise<void> {
     this.makeWayForTool();

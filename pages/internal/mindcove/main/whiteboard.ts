@@ -1,3 +1,4 @@
+import { shapes } from '../../editor/features/artwork/feature.ts';
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
 import { fonts } from '../../editor/features/fonts/feature.ts';
@@ -23,6 +24,8 @@ export const whiteboard = defineEditor({
     library,
     imagesWithoutPanel,
     connectors,
+    // Its libraries open from the pill, not from a side
+    { ...shapes, panel: undefined },
     themes,
     fonts,
     colours,

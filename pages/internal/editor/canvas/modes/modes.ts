@@ -10,6 +10,11 @@ export const modeOperations = {
     return this.EDITOR && !this.PLAYMODE && !this.SPECMODE;
   },
 
+  /** Whether the libraries may add to the page now. */
+  get canAdd(): boolean {
+    return this.isEditing;
+  },
+
   /** In the order of the switch in the top bar. */
   get modes(): Mode[] {
     return this.activeFeatures.flatMap(({ mode }) => (mode && (mode.isOffered?.(this) ?? true) ? mode : []));

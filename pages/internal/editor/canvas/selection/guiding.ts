@@ -22,7 +22,10 @@ export const guideOperations = {
     const seen = this.areaAround(0);
     return this.shownItems
       .filter((item) => !selected.has(item) && !('CONNECTOR' in item))
-      .map((item) => ({ ...((!isGroup(item) && item.getGuidelineObject?.()) || outerBox(item)), isTurned: 'angle' in item && item.angle !== 0 }))
+      .map((item) => ({
+        ...((!isGroup(item) && item.getGuidelineObject?.()) || outerBox(item)),
+        isTurned: 'angle' in item && item.angle !== 0,
+      }))
       .filter((box) => areOverlapping(box, seen));
   },
 } satisfies ThisType<EditorController>;

@@ -66,7 +66,7 @@ export class ArtworkController {
       editor.newComponent(kinds[kind]) as Promise<VectorPicture | null>,
       editor.use('componentList'),
     ]);
-    if (!file || !component || editor.page !== page || !editor.isEditing) return null;
+    if (!file || !component || editor.page !== page || !editor.canAdd) return null;
     if (kind === 'shapes') {
       const hasCaption = isShapeCaption(path);
       const text = hasCaption ? refineCaptionName(title) : '';
@@ -91,8 +91,8 @@ export class ArtworkController {
     const { canvas, SCALE } = this.editor;
     const { left, top } = canvas.holder.getBoundingClientRect();
     const corner = canvas.toPage({ clientX: left, clientY: top }, SCALE);
-    const [x = 0, y = 0] = [corner.x, corner.y].map((place) => Math.round(Math.max(0, place)) + 100);
-    this.editor.placeComponent(component, { x, y });
+    const { x, y } = this.editor.keepOnPage(corner);
+    this.editor.placeComponent(component, { x: Math.round(x) + 100, y: Math.round(y) + 100 });
   }
 
   private activePack(kind: ArtworkKind): string {

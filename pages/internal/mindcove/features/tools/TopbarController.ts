@@ -6,11 +6,14 @@ import type { Placeable } from '../../../editor/features/palette/Placeable.ts';
 import { startPlacing } from '../../../editor/features/palette/start-placing.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { AddAnything } from './AddAnything.ts';
+import { Assets, type LibraryType } from './Assets.ts';
 import { boardComponentRegistry } from './registry.ts';
 import { framesMenu, shapesMenu, stationeryMenu } from './small-menus.ts';
 
 /** By the id of its button in the pill. */
-export type TopMenu = 'qzAddAnythingBtn' | 'qzStationeryBtn' | 'qzShapesBtn' | 'qzFramesBtn';
+export type TopMenu = 'qzAddAnythingBtn' | 'qzStationeryBtn' | 'qzShapesBtn' | 'qzAssetsBtn' | 'qzFramesBtn';
+
+const smallMenus = { qzStationeryBtn: stationeryMenu, qzShapesBtn: shapesMenu, qzFramesBtn: framesMenu };
 
 /** They come with something else, or need more than a click. */
 const neverRecent = new Set([
@@ -23,6 +26,7 @@ export class TopbarController {
   /** The kinds that were added last, the newest first. */
   recentComp: readonly string[] = [];
   private readonly addAnything = new AddAnything(this);
+  private readonly assets = new Assets(this);
 
   constructor(readonly editor: BoardController) {}
 
@@ -35,8 +39,15 @@ export class TopbarController {
     const element = Object.assign(document.createElement('div'), { className: 'qz-popover board-menu palette', role: 'dialog' });
     element.ariaLabel = button.ariaLabel;
     if (menu === 'qzAddAnythingBtn') this.addAnything.showIn(element);
-    else render({ qzStationeryBtn: stationeryMenu, qzShapesBtn: shapesMenu, qzFramesBtn: framesMenu }[menu](this), element);
+    else if (menu !== 'qzAssetsBtn') render(smallMenus[menu](this), element);
     openPopover(button, element);
+    if (menu === 'qzAssetsBtn') void this.assets.showIn(element);
+  }
+
+  openLibraryType(type: LibraryType): void {
+    this.closeAllTopMenus();
+    this.assets.lastLibraryOpened = type;
+    this.toggleMenu('qzAssetsBtn');
   }
 
   closeAllTopMenus(): void {

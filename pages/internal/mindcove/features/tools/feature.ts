@@ -12,6 +12,10 @@ const controller = new Lazy('topbarController', async () => (await import('./Top
 const toggle = (menu: TopMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
 const button = (menu: TopMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
 
+/** The pictures of the libraries come from the service. */
+const hasLibrary = () => !qz_main.FILEMODE && !qz_main.OFFLINE;
+const toggleAssets = () => toggle(hasLibrary() ? 'qzAssetsBtn' : 'qzShapesBtn')();
+
 /** The menus of the tool pill, from which components are added. */
 export const tools: Feature = {
   controller,
@@ -19,7 +23,8 @@ export const tools: Feature = {
     barMiddle: () => [
       button('qzAddAnythingBtn', 'Add anything (Ctrl + 2)', 'plus'),
       button('qzStationeryBtn', 'Stationery (Ctrl + 6)', 'note'),
-      button('qzShapesBtn', 'Shapes and connectors (Ctrl + 4)', 'shape'),
+      button('qzShapesBtn', 'Shapes and connectors', 'shape'),
+      hasLibrary() ? button('qzAssetsBtn', 'Icons, stickers and shapes (Ctrl + 4)', 'photo') : nothing,
       offeredComps('frames').length > 0 ? button('qzFramesBtn', 'Frames', 'frame') : nothing,
     ],
   },
@@ -27,14 +32,14 @@ export const tools: Feature = {
     always: {
       'Ctrl+2': toggle('qzAddAnythingBtn'),
       'Ctrl+k': toggle('qzAddAnythingBtn'),
-      'Ctrl+4': toggle('qzShapesBtn'),
+      'Ctrl+4': toggleAssets,
       'Ctrl+6': toggle('qzStationeryBtn'),
     },
   },
   menus: {
     page: () => [
       { label: 'Add Component', shortcut: ctrl('2'), run: toggle('qzAddAnythingBtn') },
-      { label: 'Add Shape/Image', shortcut: ctrl('4'), run: toggle('qzShapesBtn') },
+      { label: 'Add Shape/Image', shortcut: ctrl('4'), run: toggleAssets },
       { label: 'Stationery', shortcut: ctrl('6'), run: toggle('qzStationeryBtn') },
     ],
   },

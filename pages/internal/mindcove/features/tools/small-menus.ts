@@ -45,6 +45,11 @@ export function stationeryMenu(topbar: TopbarController): unknown {
   </div>`;
 }
 
+const drawnKinds = [
+  ...['QZ_Rectangle2', 'QZ_Circle2', 'QZ_Ellipse2', 'QZ_Rhombus', 'QZ_Triangle2', 'QZ_ChatBubble', 'QZ_Callout'],
+  ...['QZ_Line2', 'QZ_Arrowa', 'QZ_Arrow2', 'QZ_CurvedArrow', 'QZ_ArrowPath'],
+];
+
 /** The next drag on the board draws what is picked. */
 export function shapesMenu(topbar: TopbarController): unknown {
   const { editor } = topbar;
@@ -56,9 +61,8 @@ export function shapesMenu(topbar: TopbarController): unknown {
     editor.makeWayForTool();
     await (await editor.use('connectionController'))?.connectByPicking();
   };
-  const shapes = offeredComps('Text and shapes').filter(({ n }) => n !== 'QZ_Text');
-  return html`<section aria-label="Shapes"><h3>Shapes</h3>${cards(topbar, shapes, draw)}</section>
-    <section aria-label="Lines and arrows"><h3>Lines and arrows</h3>${cards(topbar, offeredComps('Lines and arrows'), draw)}</section>
+  const shapes = drawnKinds.flatMap((type) => offeredComps().find(({ n }) => n === type) ?? []);
+  return html`${cards(topbar, shapes, draw)}
     ${editor.isEditing ? html`<button class="qz-row board-connect" @click=${connect}>${icon('route')}Connect two shapes</button>` : ''}`;
 }
 

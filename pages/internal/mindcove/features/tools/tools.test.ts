@@ -12,7 +12,6 @@ const openMenus = () => [...document.querySelectorAll('.board-menu')].map(({ ari
 const kinds = () => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME);
 
 beforeEach(async () => {
-  localStorage.clear();
   await screen.viewport(1200, 800);
 });
 
@@ -77,17 +76,12 @@ test('a card is dragged to its place, and a shape drawn at one', async () => {
 test('two clicks connect the sides that face each other', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', -400, 0) + storedNote('b', 0, 20));
   await press(/^Shapes/);
-  await screen.screenshot({ path: '/tmp/board/shapes.png' });
   await press('Connect two shapes');
   await expect.poll(() => editor.SELECTMODE).toBe(true);
   for (const { element } of page.childComponents.data.slice()) await userEvent.click(element);
   await expect.poll(kinds).toHaveLength(3);
   expect(page.childComponents.data[2]).toMatchObject({ startComp: { compid: 'a', side: 'right' }, endComp: { compid: 'b', side: 'left' } });
   await expect.poll(() => page.childComponents.data[2]?.x).toBeCloseTo(-220, -1.5);
-  await press(/^Click to draw/);
-  editor.togglePinQuickToolBarSetting();
-  await screen.screenshot({ path: '/tmp/board/pencil.png' });
-  editor.togglePinQuickToolBarSetting();
 });
 
 test('in play mode the tools add, and select nothing', async () => {
