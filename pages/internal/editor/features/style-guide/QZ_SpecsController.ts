@@ -15,6 +15,7 @@ import { assignVisibly } from '../../components/base/assign-visibly.ts';
 import { look } from '../../components/base/properties.ts';
 import { isOpen } from '../../components/base/sections.ts';
 import type { SvgFile } from '../../components/base/svg-file.ts';
+import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import {
@@ -139,27 +140,38 @@ export class QZ_SpecsController {
     </button>`;
   }
 
-  private picture({ imageID, url }: UsedPicture): TemplateResult {
+  private picture(picture: UsedPicture): TemplateResult {
+    const { imageID, url } = picture;
     const name = imageID.slice(imageID.lastIndexOf('/') + 1);
     const kind = (Object.keys(artworkFolders) as ArtworkKind[]).find((each) => imageID.startsWith(`/${artworkFolders[each]}/`));
-    const replaces = kind && this.canReplace;
-    const press = ({ currentTarget }: Event) =>
-      replaces ? this.replaceArtwork(currentTarget as HTMLElement, kind, imageID) : open(url, name);
-    return html`<button data-image=${imageID} data-theme="light" data-tooltip aria-label="${replaces ? 'Replace' : 'Open'} ${name}" @click=${press}>
-      <img alt="" src=${getImageThumbnailUrl({ imageID })} />
+    const press = ({ currentTarget }: Event) => {
+      if (!this.canReplace) return open(url, name);
+      return kind ? this.replaceArtwork(currentTarget as HTMLElement, kind, imageID) : this.replaceImage(imageID);
+    };
+    return html`<button data-image=${imageID} data-theme="light" data-tooltip aria-label="${this.canReplace ? 'Replace' : 'Open'} ${name}" @click=${press}>
+      <img alt="" src=${getImageThumbnailUrl(picture)} />
     </button>`;
   }
 
   private async replaceArtwork(anchor: HTMLElement, kind: ArtworkKind, old: string): Promise<void> {
-    if (qz_main.OFFLINE) return alert(`${kind === 'icons' ? 'Icons' : 'Illustrations'} are not available in file mode`);
-    const targets = this.components.filter(
-      (component): component is VectorPicture => 'showPicture' in component && pictureOf(component) === old,
-    );
-    const take = (path: string, file: SvgFile) => {
-      QZ_ChangeManager.edit(targets, (picture) => picture.showPicture(path, file));
-      this.redraw();
-    };
+    if (qz_main.OFFLINE)
+      return alert(kind === 'icons' ? 'Icons are not available in file mode' : 'Illustrations are not available in file mode');
+    const take = (id: string, file: SvgFile) =>
+      this.replacePicture(old, (picture) =>
+        'showPicture' in picture ? picture.showPicture(id, file) : picture.setPicture({ ...file, id }, true),
+      );
     (await this.editor.use('artworkController'))?.pick(anchor, kind, take, old);
+  }
+
+  private async replaceImage(old: string): Promise<void> {
+    const image = await (await this.editor.use('imageController'))?.pick();
+    if (image) this.replacePicture(old, (picture) => 'setPicture' in picture && picture.setPicture(image, true));
+  }
+
+  private replacePicture(old: string, show: (picture: VectorPicture | QZ_ImageComp) => void): void {
+    const pictures = this.components.filter((component) => pictureOf(component) === old);
+    QZ_ChangeManager.edit(pictures as (VectorPicture | QZ_ImageComp)[], show);
+    this.redraw();
   }
 }
 

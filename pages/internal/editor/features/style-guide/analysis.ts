@@ -1,7 +1,5 @@
 import { builtInFontId, type FontChoice } from '../../../common/local-fonts.ts';
-import { productionBucket, QZ_Global } from '../../../common/QZ_Global.ts';
-import { assetURL } from '../../../common/records/asset-addresses.ts';
-import { svgAddress } from '../../components/base/svg-file.ts';
+import { pictureAddress, thumbnailAddress } from '../../../common/picture-address.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 export interface UsedPicture {
@@ -26,8 +24,8 @@ export function analyse(components: readonly QZ_Component[]): StyleGuideData {
   return {
     colors: counted(colors).map(([hex, count]) => ({ hex, count })),
     fonts: counted(components.flatMap((component) => fontOf(component) || [])).map(([fontType, count]) => ({ fontType, count })),
-    images: ids.filter((id) => !isIcon(id)).map((imageID) => ({ imageID, url: getImageUrl({ imageID }) })),
-    icons: ids.filter(isIcon).map((imageID) => ({ imageID, url: svgAddress(imageID) })),
+    images: ids.filter((id) => !isIcon(id)).map((imageID) => ({ imageID, url: pictureAddress(imageID) })),
+    icons: ids.filter(isIcon).map((imageID) => ({ imageID, url: pictureAddress(imageID) })),
   };
 }
 
@@ -66,28 +64,10 @@ export function pictureOf(component: QZ_Component): string {
   return SVGUrl || imageID || '';
 }
 
-const isAddress = (id: string) => id.startsWith('http') || id.includes('lattico/store/');
-const isOfAssetHost = (id: string) => id.includes(productionBucket) || id.includes(new URL(QZ_Global.getS3CdnURL()).host);
-
-export function getImageUrl({ imageID: id }: { readonly imageID?: string }, folder = 'images'): string {
-  if (!id || isAddress(id) || isOfAssetHost(id)) return id ?? '';
-  if (id.startsWith('/')) return svgAddress(id);
-  if (qz_main.FILEMODE) return `${qz_main.fileProjDir}/images/${id}`;
-  if (id.startsWith('images/')) return id;
-  const project = qz_main.editorController?.projectObj;
-  return project ? assetURL.cdn(`company/${project.company}/projects/${project.id}/${folder}/${id}`) : '';
-}
-
-/** Vector pictures and those of a project file have no thumbnails. */
-export function getImageThumbnailUrl({
-  imageID: id = '',
-  illustration,
-}: {
-  readonly imageID?: string;
-  readonly illustration?: boolean;
-}): string {
-  if (isAddress(id) || (!illustration && isOfAssetHost(id))) return insertThumbnailInUrl(id);
-  return getImageUrl({ imageID: id }, illustration || id.includes('.svg') ? 'images' : 'images/thumbnails');
+/** The project's library and the store have thumbnails; a picture from anywhere else shows itself. */
+export function getImageThumbnailUrl({ imageID, url }: UsedPicture): string {
+  if (imageID.includes('lattico/store/')) return insertThumbnailInUrl(url);
+  return (!qz_main.FILEMODE && thumbnailAddress(imageID)) || url;
 }
 
 export const insertThumbnailInUrl = (url: string): string => (url.includes('.svg') ? url : url.replace(/\/[^/]*$/, '/thumbnails$&'));

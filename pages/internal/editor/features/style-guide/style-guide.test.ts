@@ -2,6 +2,7 @@ import '../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import type { QZ_SVGIcon } from '../../components/artwork/QZ_SVGIcon.ts';
+import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import type { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { fakeService } from '../../testing/fake-service.ts';
@@ -44,6 +45,16 @@ test('a colour, a font and an icon are each replaced everywhere in one step', as
     ...Array(2).fill('/svg/default/sun.svg'),
   ]);
   expect([page.undo.length, page.childComponents.data.length]).toEqual([3, 4]);
+});
+
+test('an image gives way to one of the library, and keeps its size', async () => {
+  const { add } = await canvasAtHand(specs, styleGuide);
+  Object.assign(qz_main, { imageController: { pick: async () => ({ id: 'new', width: 400, height: 400 }) } });
+  const image = await add<QZ_ImageComp>('QZ_ImageComp', { imageID: 'old', esize: { width: 80, height: 40 } });
+  await button('Spec').click();
+  await button('Replace old').click();
+  await expect.element(button('Replace new')).toBeVisible();
+  expect([image.imageID, image.esize]).toEqual(['new', { width: 80, height: 40 }]);
 });
 
 const empty = { colors: [], fonts: [], images: [], icons: [] };
