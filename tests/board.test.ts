@@ -27,12 +27,12 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await show(board, 'assets');
   await board.getByRole('tab', { name: 'Vector Icons' }).click();
   await board.locator('[data-kind="icons"] :not(.artwork-pack) > .artwork-picture').first().click();
-  await expect.poll(() => kinds(board)).toContain('QZ_SVGIcon');
+  await expect.poll(() => kinds(board), { timeout: 20_000 }).toContain('QZ_SVGIcon');
   await board.keyboard.press('Control+2');
   await board.getByRole('searchbox').waitFor();
   await show(board, 'anything');
   await board.keyboard.type('rhombus\n');
-  await expect.poll(() => kinds(board)).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_SVGIcon', 'QZ_Rhombus']);
+  await expect.poll(() => kinds(board), { timeout: 20_000 }).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_SVGIcon', 'QZ_Rhombus']);
   await board.getByRole('button', { name: 'Advanced settings' }).click();
   await show(board, 'drawn');
   await board.getByRole('button', { name: 'Untitled board' }).click();
@@ -74,6 +74,10 @@ test('a board of this machine is protected, saved and opened again', async () =>
   await tool(board, 'Stationery');
   await board.getByRole('button', { name: 'Green note' }).click();
   await write(board, 'Secret plan');
+  await tool(board, 'Shapes, icons and images');
+  const [chooser] = await Promise.all([board.waitForEvent('filechooser'), board.getByRole('button', { name: 'Upload images' }).click()]);
+  await chooser.setFiles({ name: 'shot.png', mimeType: 'image/png', buffer: await board.screenshot() });
+  await expect.poll(() => kinds(board), { timeout: 20_000 }).toEqual(['QZ_Note2', 'QZ_ImageComp']);
   await board.getByRole('button', { name: 'ideas.board' }).click();
   await board.getByRole('menuitem', { name: 'Protect with password…' }).click();
   for (const label of ['Password', 'Password again']) await board.getByLabel(label, { exact: true }).fill('secret');

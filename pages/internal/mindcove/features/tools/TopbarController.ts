@@ -45,6 +45,10 @@ export class TopbarController {
   }
 
   openLibraryType(type: LibraryType): void {
+    if (type === 'images') {
+      if (this.editor.canAdd) void this.assets.addUploaded();
+      return;
+    }
     this.closeAllTopMenus();
     this.assets.lastLibraryOpened = type;
     this.toggleMenu('qzAssetsBtn');

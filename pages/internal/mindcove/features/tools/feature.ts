@@ -12,9 +12,10 @@ const controller = new Lazy('topbarController', async () => (await import('./Top
 const toggle = (menu: TopMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
 const button = (menu: TopMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
 
-/** The pictures of the libraries come from the service. */
-const hasLibrary = () => !qz_main.FILEMODE && !qz_main.OFFLINE;
-const toggleAssets = () => toggle(hasLibrary() ? 'qzAssetsBtn' : 'qzShapesBtn')();
+/** The libraries come from the service; without it there are only the board's own pictures. */
+const toggleAssets = controller.run((topbar) =>
+  qz_main.FILEMODE || qz_main.OFFLINE ? topbar.openLibraryType('images') : topbar.toggleMenu('qzAssetsBtn'),
+);
 
 /** The menus of the tool pill, from which components are added. */
 export const tools: Feature = {
@@ -24,7 +25,7 @@ export const tools: Feature = {
       button('qzAddAnythingBtn', 'Add anything (Ctrl + 2)', 'plus'),
       button('qzStationeryBtn', 'Stationery (Ctrl + 6)', 'note'),
       button('qzShapesBtn', 'Shapes and connectors', 'shape'),
-      hasLibrary() ? button('qzAssetsBtn', 'Icons, stickers and shapes (Ctrl + 4)', 'photo') : nothing,
+      pillButton('qzAssetsBtn', 'Shapes, icons and images (Ctrl + 4)', 'photo', toggleAssets),
       offeredComps('frames').length > 0 ? button('qzFramesBtn', 'Frames', 'frame') : nothing,
     ],
   },

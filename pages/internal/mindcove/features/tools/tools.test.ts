@@ -66,7 +66,7 @@ test('a card is dragged to its place, and a shape drawn at one', async () => {
   await expect.poll(kinds).toEqual(['QZ_Callout']);
   const box = page.childComponents.data[0]?.element.getBoundingClientRect() as DOMRect;
   expect([box.left + box.width / 2 - left, box.top + box.height / 2 - top]).toEqual([expect.closeTo(100, -1), expect.closeTo(100, -1)]);
-  await press(/^Shapes/);
+  await press('Shapes and connectors');
   await press('Ellipse');
   await expect.poll(() => editor.compMode).toBe('QZ_Ellipse2');
   await userEvent.click(holder, { position: { x: 500, y: 300 } });
@@ -75,7 +75,7 @@ test('a card is dragged to its place, and a shape drawn at one', async () => {
 
 test('two clicks connect the sides that face each other', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', -400, 0) + storedNote('b', 0, 20));
-  await press(/^Shapes/);
+  await press('Shapes and connectors');
   await press('Connect two shapes');
   await expect.poll(() => editor.SELECTMODE).toBe(true);
   for (const { element } of page.childComponents.data.slice()) await userEvent.click(element);
