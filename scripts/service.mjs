@@ -1,5 +1,3 @@
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { setUp } from './setup.mjs';
+import { launch } from './launch.mjs';
 
-await import(pathToFileURL(join(await setUp(), 'node', 'service.js')).href);
+await launch('service.js');

@@ -1,11 +1,12 @@
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { startService } from './server.ts';
 
 /** The build puts the pages beside this program's folder. */
 const pages = join(dirname(fileURLToPath(import.meta.url)), '../pages');
-const { QZ_SERVICE_PORT, QZ_DATA = join(homedir(), '.local', 'share', 'quazel', 'service') } = process.env;
+const profile = resolve(process.env.QZ_PROFILE || join(homedir(), '.local', 'share', 'quazel'));
+const { QZ_SERVICE_PORT, QZ_DATA = join(profile, 'service') } = process.env;
 
 /** A person started it, not the application. */
 const isAlone = QZ_SERVICE_PORT === undefined || process.stdout.isTTY;

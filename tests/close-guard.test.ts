@@ -2,14 +2,13 @@ import { expect, test, vi } from 'vitest';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
-test('a page with unsaved changes closes or reloads only when the user agrees', async () => {
+test('a page with unsaved changes closes only when the user agrees', async () => {
   const app = await startApplication();
   const { editor } = await openProject(app);
   // Playwright would answer the browser's own question.
   editor.on('dialog', () => {});
   const browser = await editor.context().newCDPSession(editor);
   const draw = () => editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
-  await editor.evaluate(() => void Object.assign(globalThis, { isFirstDocument: true }));
   await draw();
   const question = editor.getByText('Project is not saved.');
 
@@ -18,16 +17,9 @@ test('a page with unsaved changes closes or reloads only when the user agrees', 
   await editor.getByRole('button', { name: 'Cancel' }).click();
   await question.waitFor({ state: 'detached' });
 
-  await editor.keyboard.press('F5');
-  void browser.send('Page.reload');
-  await question.waitFor();
-  await editor.getByRole('button', { name: 'Close' }).click();
-  await editor.waitForFunction(() => !('isFirstDocument' in globalThis) && qz_main.editorController?.pageloaded);
-
-  await draw();
   void browser.send('Page.close');
   await question.waitFor();
-  await editor.getByRole('button', { name: 'Close' }).click();
+  await editor.getByRole('button', { name: 'Close', exact: true }).click();
   await vi.waitFor(() => expect(editor.isClosed()).toBe(true));
 });
 

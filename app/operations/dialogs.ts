@@ -6,4 +6,5 @@ export const dialogOperations: Implementation<DialogOperations & DialogPageOpera
   showOpenDialog: ({ shell, window }, dialog) => shell.dialogs.showOpenDialog(window, dialog),
   showSaveDialog: ({ shell, window }, dialog) => shell.dialogs.showSaveDialog(window, dialog),
   answerDialog: ({ shell, window }, answer) => shell.dialogs.answer(window, answer),
+  listDialogFolder: ({ shell, window }, folder) => shell.dialogs.listFolder(window, folder),
 };

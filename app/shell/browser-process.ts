@@ -91,10 +91,11 @@ const quiet = [
   '--disable-default-apps',
   '--disable-domain-reliability',
   '--disable-hang-monitor',
+  '--disable-pinch',
   '--disable-renderer-backgrounding',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
-  `--disable-features=${['Translate', 'MediaRouter', 'OptimizationHints', 'AutofillServerCommunication', 'DialMediaRouteProvider'].join()}`,
+  `--disable-features=${['Translate', 'MediaRouter', 'OptimizationHints', 'AutofillServerCommunication', 'DialMediaRouteProvider', 'OverscrollHistoryNavigation'].join()}`,
 ];
 
 function whyItEnded(complaints: string): string {

@@ -5,6 +5,7 @@ import type { WindowOptions } from '../../contract/main/windows.ts';
 import { AppWindow } from './app-window.ts';
 import { type BrowserSettings, handOverWindow, type RunningBrowser, startBrowser } from './browser-process.ts';
 import { cookieName, pageOrigin } from './guard.ts';
+import { hideBrowser } from './hide-browser.ts';
 import { watchPageLoads } from './page-loads.ts';
 import type { PageServer } from './page-server.ts';
 import type { ProtocolRecord } from './protocol.ts';
@@ -94,6 +95,7 @@ export class Browser extends EventEmitter {
     session.on('Fetch.requestPaused', (request) => this.decide(window, request).catch(ignoreClosed));
     await Promise.all([
       session.send('Page.enable'),
+      hideBrowser(session, this.running.protocol),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: introduction(window), runImmediately: true }),
       watchPageLoads(window, (load) => this.emit('page-loaded', window, load)),
       session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),

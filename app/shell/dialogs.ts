@@ -1,10 +1,10 @@
 import { once } from 'node:events';
-import type { MessageBox, OpenDialog, SaveDialog } from '../../contract/main/dialogs.ts';
+import type { FolderListing, MessageBox, OpenDialog, SaveDialog } from '../../contract/main/dialogs.ts';
 import type { Bounds } from '../../contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
 import { askWithZenity } from './ask-with-zenity.ts';
 import { pickFiles } from './pick-files.ts';
-import { type GivenSavePath, readSavePath } from './save-path.ts';
+import { firstFolder, type GivenSavePath, listFolder, readSavePath } from './save-path.ts';
 import { takeScriptedAnswer } from './scripted-answers.ts';
 import type { Shell } from './shell.ts';
 
@@ -12,7 +12,11 @@ import type { Shell } from './shell.ts';
 export class Dialogs {
   /** Paths that the user chose: the only ones that a page may name in a later call. */
   readonly chosenPaths = new Set<string>();
-  private readonly answering = new Map<string, (answer: unknown) => Promise<void>>();
+  /** The dialogs that are pages of ours, by their windows. */
+  private readonly shown = new Map<AppWindow, { page: string; question: object; answer(given: unknown): Promise<void> }>();
+  /** A page may ask before its window has been put in its place. */
+  private opening: Promise<unknown> | undefined;
+  private lastSavePath: string | undefined;
 
   constructor(
     private readonly shell: Shell,
@@ -22,7 +26,7 @@ export class Dialogs {
   async showMessageBox(parent: AppWindow | undefined, box: MessageBox): Promise<number> {
     const scripted = takeScriptedAnswer('showMessageBox');
     if (scripted !== undefined) return scripted;
-    const answer = await this.showPage(parent, 'message-box.html', 190, box, async (button) => Number(button));
+    const answer = await this.showPage(parent, 'message-box.html', { width: 460, height: 190 }, box, async (button) => Number(button));
     return answer ?? box.cancelId ?? 0;
   }
 
@@ -34,20 +38,30 @@ export class Dialogs {
 
   async showSaveDialog(parent: AppWindow, dialog: SaveDialog = {}): Promise<string | undefined> {
     const path = takeScriptedAnswer('showSaveDialog') ?? (await this.askSavePath(parent, dialog));
-    if (path) this.chosenPaths.add(path);
-    return path ?? undefined;
+    if (!path) return undefined;
+    this.chosenPaths.add(path);
+    this.lastSavePath = path;
+    return path;
   }
 
   /** Takes the answer of a dialog page and closes it. */
   async answer(window: AppWindow, answer: unknown): Promise<void> {
-    await this.answering.get(window.id)?.(answer);
+    await this.shown.get(window)?.answer(answer);
+  }
+
+  /** No other page may look into the user's folders. */
+  async listFolder(window: AppWindow, folder?: string): Promise<FolderListing> {
+    await this.opening;
+    const dialog = this.shown.get(window);
+    if (dialog?.page !== savePage) throw new Error('This window is no save dialog');
+    return listFolder(folder ?? (await firstFolder(dialog.question, this.lastSavePath)), dialog.question);
   }
 
   private async askSavePath(parent: AppWindow, dialog: SaveDialog): Promise<string | undefined> {
     const native = this.isHeadless ? undefined : await whileBlocked(parent, () => askWithZenity(dialog, lifetimeOf(parent)));
     if (native) return native.path;
-    return this.showPage(parent, 'save-dialog.html', 250, dialog, (given, window) =>
-      readSavePath(given as GivenSavePath, async (name) => {
+    return this.showPage(parent, savePage, { width: 560, height: 520 }, dialog, (given, window) =>
+      readSavePath(given as GivenSavePath, dialog, async (name) => {
         const message = `Replace the file ${name}?`;
         return (await this.showMessageBox(window, { message, buttons: ['Cancel', 'Replace'] })) === 1;
       }),
@@ -58,30 +72,45 @@ export class Dialogs {
   private async showPage<Answer>(
     parent: AppWindow | undefined,
     page: string,
-    height: number,
+    size: { width: number; height: number },
     question: object,
     read: (answer: unknown, window: AppWindow) => Promise<Answer>,
   ): Promise<Answer | undefined> {
     return whileBlocked(parent, async () => {
-      const size = { width: 460, height };
       const place = parent && centre(size, await parent.bounds());
-      const window = await this.shell.openWindow(`${page}?${encodeURIComponent(JSON.stringify(question))}`, { ...size, ...place });
+      const opening = this.shell.openWindow(`${page}?${encodeURIComponent(JSON.stringify(question))}`, { ...size, ...place });
+      this.opening = opening.catch(() => {});
+      const window = await opening;
       let answer: Answer | undefined;
-      this.answering.set(window.id, async (given) => {
+      const take = async (given: unknown) => {
         answer = await read(given, window);
         await window.destroy();
-      });
+      };
+      this.shown.set(window, { page, question, answer: take });
+      // Either window may close meanwhile.
+      if (parent) keepInFront(window, parent).catch(() => {});
       if (!window.isClosed) await once(window, 'closed');
-      this.answering.delete(window.id);
+      this.shown.delete(window);
       return answer;
     });
   }
 }
 
+const savePage = 'save-dialog.html';
+
 const centre = (size: { width: number; height: number }, { left, top, width, height }: Bounds) => ({
   left: Math.round(left + (width - size.width) / 2),
   top: Math.round(top + (height - size.height) / 3),
 });
+
+/** The desktop does not know that the two windows belong together. */
+async function keepInFront(dialog: AppWindow, parent: AppWindow): Promise<void> {
+  const whenFocused = `new Promise((resolve) => addEventListener('focus', () => resolve(), { once: true }))`;
+  while (!dialog.isClosed) {
+    await dialog.focus();
+    await parent.evaluate(whenFocused);
+  }
+}
 
 function lifetimeOf(window: AppWindow): AbortSignal {
   const lifetime = new AbortController();

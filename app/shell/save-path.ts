@@ -1,20 +1,63 @@
-import { stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
+import type { FolderListing, SaveDialog } from '../../contract/main/dialogs.ts';
 
 export interface GivenSavePath {
   folder: string;
   name: string;
 }
 
-/** The path that a user typed into our own save dialog; rejects with a sentence about what is wrong with it. */
-export async function readSavePath({ folder, name }: GivenSavePath, mayReplace: (name: string) => Promise<boolean>): Promise<string> {
-  const target = resolve(folder.replace(/^~(?=\/|$)/, homedir()));
-  if (name !== basename(name) || name.startsWith('..')) throw new Error('Enter a file name without slashes.');
-  if (!(await stat(target).catch(() => undefined))?.isDirectory()) throw new Error(`There is no folder ${folder}.`);
-  const path = join(target, name);
+/** The path that a user chose in our own save dialog, with its extension; rejects with a sentence about what is wrong with it. */
+export async function readSavePath(
+  { folder, name: typed }: GivenSavePath,
+  dialog: SaveDialog,
+  mayReplace: (name: string) => Promise<boolean>,
+): Promise<string> {
+  if (typed !== basename(typed) || typed.startsWith('..')) throw new Error('Enter a file name without slashes.');
+  const name = fits(typed, dialog) ? typed : `${typed}.${extensionsOf(dialog)[0]}`;
+  const path = join(await findFolder(folder), name);
   const existing = await stat(path).catch(() => undefined);
   if (existing?.isDirectory()) throw new Error(`${name} is a folder.`);
   if (existing && !(await mayReplace(name))) throw new Error(`Choose another name than ${name}.`);
   return path;
 }
+
+/** The folders in a folder and the files of the dialog's kinds, without the hidden ones. */
+export async function listFolder(folder: string, dialog: SaveDialog): Promise<FolderListing> {
+  const path = await findFolder(folder);
+  const all = await readdir(path, { withFileTypes: true }).catch(() => Promise.reject(new Error(`The folder ${folder} cannot be read.`)));
+  const entries: FolderListing['entries'] = [];
+  for (const entry of all.filter(({ name }) => !name.startsWith('.'))) {
+    const { name } = entry;
+    const leadsOn = entry.isSymbolicLink() ? await isFolder(join(path, name)) : entry.isDirectory();
+    if (leadsOn || fits(name, dialog)) entries.push({ name, path: join(path, name), isFolder: leadsOn });
+  }
+  entries.sort((one, other) => Number(other.isFolder) - Number(one.isFolder) || byName.compare(one.name, other.name));
+  return { path, parent: dirname(path) === path ? undefined : dirname(path), entries };
+}
+
+/** Where the dialog begins: in the folder of its default path, where the user saved last, or among the documents. */
+export async function firstFolder({ defaultPath = '' }: SaveDialog, lastPath = ''): Promise<string> {
+  for (const folder of [dirname(defaultPath), dirname(lastPath), join(homedir(), 'Documents')]) {
+    if (folder !== '.' && (await isFolder(folder))) return folder;
+  }
+  return homedir();
+}
+
+async function findFolder(typed: string): Promise<string> {
+  const path = resolve(homedir(), typed.replace(/^~(?=\/|$)/, '.'));
+  if (!(await isFolder(path))) throw new Error(`There is no folder ${typed}.`);
+  return path;
+}
+
+const isFolder = async (path: string) => (await stat(path).catch(() => undefined))?.isDirectory() ?? false;
+
+const extensionsOf = ({ filters = [] }: SaveDialog) => filters.flatMap(({ extensions }) => extensions);
+
+function fits(name: string, dialog: SaveDialog): boolean {
+  const extensions = extensionsOf(dialog);
+  return extensions.length === 0 || extensions.some((extension) => extension === '*' || name.toLowerCase().endsWith(`.${extension}`));
+}
+
+const byName = new Intl.Collator(undefined, { numeric: true });

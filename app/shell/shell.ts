@@ -7,6 +7,7 @@ import { Browser } from './browser.ts';
 import type { BrowserSettings } from './browser-process.ts';
 import { Dialogs } from './dialogs.ts';
 import { receiveDownloads } from './downloads.ts';
+import { HiddenBrowser } from './HiddenBrowser.ts';
 import { openInSystemBrowser } from './open-in-system-browser.ts';
 import { PageServer } from './page-server.ts';
 
@@ -26,7 +27,10 @@ export class Shell extends EventEmitter {
   /** The first window, later the dashboard that took its place; undefined while there is none. */
   mainWindow: AppWindow | undefined;
   private readonly browsers: Browser[] = [];
-  private renderer: Promise<Browser> | undefined;
+  /** A window that paints without being seen needs a headless browser: a visible one shows it or never paints. */
+  private readonly hiddenBrowser = new HiddenBrowser(() =>
+    this.startBrowser('hidden-browser', { ...this.settings, isHeadless: true, debuggingPort: undefined }, true),
+  );
   private port = 0;
 
   constructor(
@@ -73,7 +77,7 @@ export class Shell extends EventEmitter {
   }
 
   async openWindow(page: string, options: WindowOptions = {}): Promise<AppWindow> {
-    const browser = options.hidden ? await this.hiddenBrowser() : this.browsers[0];
+    const browser = options.hidden && !this.settings.isHeadless ? this.hiddenBrowser : this.browsers[0];
     if (!browser) throw new Error('The browser has not started');
     const window = await browser.open(page, options);
     if (page.startsWith('dashboard.html')) this.mainWindow ??= window;
@@ -116,23 +120,11 @@ export class Shell extends EventEmitter {
     const profileFolder = join(settings.profileFolder, folder);
     const browser = await Browser.start({ ...settings, profileFolder }, this.server, this.port, isHidden);
     this.browsers.push(browser);
+    if (isHidden) browser.once('exit', () => this.browsers.splice(this.browsers.indexOf(browser), 1));
     browser.on('close-requested', (window: AppWindow) => this.bridge.tell('close-requested', null, window.id));
     browser.on('page-loaded', (window, load) => this.emit('page-loaded', window, load));
     browser.on('foreign-address', openInSystemBrowser);
     await receiveDownloads(browser.session, this.settings.downloadsFolder, (path) => this.bridge.tell('download-finished', { path }));
     return browser;
-  }
-
-  /** A window that paints without being seen needs a headless browser: a visible one shows it or never paints. */
-  private hiddenBrowser(): Promise<Browser | undefined> {
-    if (this.settings.isHeadless) return Promise.resolve(this.browsers[0]);
-    if (!this.renderer) {
-      this.renderer = this.startBrowser('hidden-browser', { ...this.settings, isHeadless: true, debuggingPort: undefined }, true);
-      const forget = () => {
-        this.renderer = undefined;
-      };
-      this.renderer.then((browser) => browser.once('exit', forget), forget);
-    }
-    return this.renderer;
   }
 }

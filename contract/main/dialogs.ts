@@ -39,8 +39,17 @@ export interface DialogOperations {
   showSaveDialog(dialog?: SaveDialog): Promise<string | undefined>;
 }
 
+/** What the save dialog shows of a folder. */
+export interface FolderListing {
+  path: string;
+  parent?: string;
+  entries: { name: string; path: string; isFolder: boolean }[];
+}
+
 /** What the pages of these dialogs call. */
 export interface DialogPageOperations {
   /** Gives the user's answer and closes the dialog; rejects with a sentence for the user when it cannot be taken. */
   answerDialog(answer: unknown): Promise<void>;
+  /** Only for the window of a save dialog; without a folder, the one where it begins. */
+  listDialogFolder(folder?: string): Promise<FolderListing>;
 }

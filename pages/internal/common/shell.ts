@@ -30,21 +30,13 @@ export function onShared(name: keyof SharedValues, listener: () => void, lifetim
   messages.addEventListener(`shared ${name}`, listener, { signal: lifetime });
 }
 
-/** Keeps the page, when the user closes the window or reloads it, until `mayClose` answers true. */
+/** Keeps the page, when the user closes the window, until `mayClose` answers true. */
 export function guardClose(mayClose: () => boolean | Promise<boolean>, lifetime: AbortSignal): void {
-  let isReload = false;
   let isAllowed = false;
-  const watchReloadKeys = ({ key, ctrlKey }: KeyboardEvent) => {
-    isReload = key === 'F5' || (ctrlKey && key.toLowerCase() === 'r');
-  };
   const decide = async () => {
-    // The browser asks in the same way for both.
-    const proceed = isReload ? () => location.reload() : () => shell.destroyWindow();
-    isReload = false;
     isAllowed = await mayClose();
-    await (isAllowed ? proceed() : shell.keepWindow());
+    await (isAllowed ? shell.destroyWindow() : shell.keepWindow());
   };
-  addEventListener('keydown', watchReloadKeys, { signal: lifetime, capture: true });
   addEventListener('beforeunload', (event) => isAllowed || event.preventDefault(), { signal: lifetime });
   onMessage('close-requested', decide, lifetime);
 }

@@ -1,6 +1,6 @@
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import { shell } from '../common/shell.ts';
-import { startTheme } from '../common/theme.ts';
+import { startWindow } from '../common/start-window.ts';
 import { showLeftNotice } from '../common/widgets/notice.ts';
 import { startTooltips } from '../common/widgets/tooltip.ts';
 import { showClippedTexts } from './clipped-texts.ts';
@@ -10,7 +10,7 @@ const user = await shell.signedInUser();
 if (user) {
   const { signal: lifetime } = new AbortController();
   QZ_UserSession.setUser(user as never);
-  startTheme(lifetime);
+  startWindow(lifetime);
   showClippedTexts(lifetime);
   startTooltips(lifetime);
   const main = new DashboardMain(lifetime);

@@ -7,7 +7,7 @@ import { logo } from '../common/logo.ts';
 import { QZ_Global } from '../common/QZ_Global.ts';
 import { supportAccount } from '../common/records/people.ts';
 import { shared, shell } from '../common/shell.ts';
-import { startTheme } from '../common/theme.ts';
+import { startWindow } from '../common/start-window.ts';
 import { emptyState } from '../common/widgets/empty-state.ts';
 
 interface Mode {
@@ -30,7 +30,7 @@ const modes: Partial<Record<string, Mode>> = {
 const mode = modes[QZ_MODE ?? ''] ?? wireframes;
 const newProject = () => openNewProjectWindow(mode.kind, mode.category);
 
-startTheme(new AbortController().signal);
+startWindow();
 globalThis.qz_main = { checkAppOpenedFromWire };
 if (QZ_MODE === 'mindcove') document.title = 'Quazel Mindcove';
 render(startScreen(), document.body);

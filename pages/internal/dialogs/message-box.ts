@@ -1,6 +1,7 @@
 import { html, render } from 'lit';
 import type { MessageBox } from '../../../contract/main/dialogs.ts';
 import { shell } from '../common/shell.ts';
+import { startWindow } from '../common/start-window.ts';
 
 const box: MessageBox = JSON.parse(decodeURIComponent(location.search.slice(1)));
 const { message, detail = '', buttons = ['OK'], cancelId = 0, defaultId = buttons.length - 1 } = box;
@@ -9,6 +10,7 @@ const button = (label: string, index: number) => html`
   <button class="qz-btn is-large ${index === defaultId ? 'is-main' : ''}" @click=${() => shell.answerDialog(index)}>${label}</button>
 `;
 
+startWindow();
 render(
   html`
     <main class="dialog-window" role="alertdialog" aria-labelledby="message" aria-describedby="detail">

@@ -1,5 +1,5 @@
 import { QZ_Global } from '../common/QZ_Global.ts';
-import { startTheme } from '../common/theme.ts';
+import { startWindow } from '../common/start-window.ts';
 
 /** The pages that make an account, set a password and confirm an address have one form each: it stays as typed until the service has taken it. */
 const form = document.querySelector('form') as HTMLFormElement;
@@ -8,7 +8,7 @@ const button = form.querySelector('button') as HTMLButtonElement;
 /** The user's own browser loads these pages too, from the service itself. */
 const isInApplication = 'shellWindowId' in globalThis;
 
-startTheme(new AbortController().signal);
+startWindow();
 form.querySelector('input')?.focus();
 for (const element of document.querySelectorAll<HTMLElement>('.in-application')) element.hidden = !isInApplication;
 

@@ -4,7 +4,7 @@ import { chooseFiles, openLaunchFile } from '../common/files/file-windows.ts';
 import { type IconName, icon } from '../common/icons.ts';
 import { incompleteReply } from '../common/remote.ts';
 import { requestNewPassword } from '../common/request-new-password.ts';
-import { startTheme } from '../common/theme.ts';
+import { startWindow } from '../common/start-window.ts';
 import { isValidEmailAddress } from '../common/utils/text.ts';
 import { busyLine } from '../common/widgets/progress.ts';
 import { QZ_Login, type SignInStep } from './QZ_Login.ts';
@@ -25,7 +25,7 @@ const { username, password, ssoUsername, code } = form.elements as unknown as Re
 >;
 const onClick = (selector: string, run: () => unknown) => document.querySelector(selector)?.addEventListener('click', run);
 
-startTheme(new AbortController().signal);
+startWindow();
 username.value = given.get('email') ?? '';
 (username.value ? password : username).focus();
 if (given.get('because') === 'refused') fail(password, refusal);

@@ -2,6 +2,7 @@ import { FileController } from '../../common/files/FileController.ts';
 import { kindOf } from '../../common/files/kinds.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
+import { startWindow } from '../../common/start-window.ts';
 import { checkWindowKey } from '../../common/window-key.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import type { QZ_Main as EditorMain } from './QZ_Main.ts';
@@ -11,6 +12,7 @@ import type { QZ_Main as EditorMain } from './QZ_Main.ts';
  * of this machine, or with `?new=<kind of file>&category=<palette>` for one that has no file yet.
  */
 export async function boot(main: EditorMain): Promise<void> {
+  startWindow();
   const given = new URLSearchParams(location.search);
   const user = await shell.signedInUser();
   if (user) QZ_UserSession.setUser(user as never);
