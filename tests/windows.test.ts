@@ -71,7 +71,11 @@ test('the open and the save dialog answer real paths', async () => {
   await dialog.getByRole('textbox', { name: 'Folder' }).fill('/no/such/folder');
   await dialog.getByRole('button', { name: 'Save' }).click();
   await dialog.getByRole('alert').getByText('There is no folder /no/such/folder.').waitFor();
-  await dialog.getByRole('textbox', { name: 'Folder' }).fill(app.profileFolder);
+  await dialog.getByRole('textbox', { name: 'Folder' }).fill(join(app.profileFolder, 'service'));
+  await dialog.keyboard.press('Enter');
+  await dialog.getByRole('alert').filter({ hasText: 'There is no folder' }).waitFor({ state: 'detached' });
+  await dialog.getByRole('button', { name: 'Up', exact: true }).click();
+  await dialog.getByRole('button', { name: 'plan.wire' }).click();
   await dialog.getByRole('button', { name: 'Save' }).click();
   await (await app.page('message-box')).getByRole('button', { name: 'Replace' }).click();
   expect(await saved).toBe(file);
@@ -114,6 +118,7 @@ test('a page cannot speak as the window of its own save dialog', async () => {
       Object.assign(new WebSocket(`/shell/bridge?${query}`), { onopen: () => resolve(true), onerror: () => resolve(false) }),
     );
   for (const query of [`window=${id}`, `key=${id}`, '']) expect(await first.evaluate(connects, query)).toBe(false);
+  await expect(app.ask(first, 'listDialogFolder', app.profileFolder)).rejects.toThrow('no save dialog');
   await app.ask(first, 'answerDialog', { folder: app.profileFolder, name: 'stolen.wire' });
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   expect(await saved).toBeUndefined();

@@ -72,11 +72,6 @@ export class AppWindow extends EventEmitter {
     await this.session.send('Storage.clearDataForOrigin', { origin: pageOrigin, storageTypes });
   }
 
-  /** Keeps mouse and keyboard from the page while a dialog of its own is open. */
-  async setInputIgnored(ignore: boolean): Promise<void> {
-    await this.session.send('Input.setIgnoreInputEvents', { ignore });
-  }
-
   /** Asks the page's close guard first, and waits for the user; false when the window stays. */
   async close(): Promise<boolean> {
     const waiting = new AbortController();

@@ -3,6 +3,7 @@ import type { FolderListing, MessageBox, OpenDialog, SaveDialog } from '../../co
 import type { Bounds } from '../../contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
 import { askWithZenity } from './ask-with-zenity.ts';
+import { keepInFront, whileCovered } from './cover.ts';
 import { pickFiles } from './pick-files.ts';
 import { firstFolder, type GivenSavePath, listFolder, readSavePath } from './save-path.ts';
 import { takeScriptedAnswer } from './scripted-answers.ts';
@@ -58,7 +59,7 @@ export class Dialogs {
   }
 
   private async askSavePath(parent: AppWindow, dialog: SaveDialog): Promise<string | undefined> {
-    const native = this.isHeadless ? undefined : await whileBlocked(parent, () => askWithZenity(dialog, lifetimeOf(parent)));
+    const native = this.isHeadless ? undefined : await whileCovered(parent, () => askWithZenity(dialog, lifetimeOf(parent)));
     if (native) return native.path;
     return this.showPage(parent, savePage, { width: 560, height: 520 }, dialog, (given, window) =>
       readSavePath(given as GivenSavePath, dialog, async (name) => {
@@ -76,7 +77,7 @@ export class Dialogs {
     question: object,
     read: (answer: unknown, window: AppWindow) => Promise<Answer>,
   ): Promise<Answer | undefined> {
-    return whileBlocked(parent, async () => {
+    return whileCovered(parent, async () => {
       const place = parent && centre(size, await parent.bounds());
       const opening = this.shell.openWindow(`${page}?${encodeURIComponent(JSON.stringify(question))}`, { ...size, ...place });
       this.opening = opening.catch(() => {});
@@ -103,26 +104,8 @@ const centre = (size: { width: number; height: number }, { left, top, width, hei
   top: Math.round(top + (height - size.height) / 3),
 });
 
-/** The desktop does not know that the two windows belong together. */
-async function keepInFront(dialog: AppWindow, parent: AppWindow): Promise<void> {
-  const whenFocused = `new Promise((resolve) => addEventListener('focus', () => resolve(), { once: true }))`;
-  while (!dialog.isClosed) {
-    await dialog.focus();
-    await parent.evaluate(whenFocused);
-  }
-}
-
 function lifetimeOf(window: AppWindow): AbortSignal {
   const lifetime = new AbortController();
   window.once('closed', () => lifetime.abort());
   return lifetime.signal;
-}
-
-async function whileBlocked<Result>(parent: AppWindow | undefined, ask: () => Promise<Result>): Promise<Result> {
-  await parent?.setInputIgnored(true);
-  try {
-    return await ask();
-  } finally {
-    if (!parent?.isClosed) await parent?.setInputIgnored(false);
-  }
 }

@@ -1,0 +1,51 @@
+import axe from 'axe-core';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { openProject, rectangles } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+/** Holds what the window shows to all rules of axe-core, in both themes. */
+async function check(name: string, page: Page): Promise<void> {
+  await page.evaluate(axe.source);
+  for (const colorScheme of ['light', 'dark'] as const) {
+    await page.emulateMedia({ colorScheme, reducedMotion: 'reduce' });
+    const findings = await page.evaluate(async () => {
+      const ending = document.getAnimations().filter(({ effect }) => effect?.getTiming().iterations === 1);
+      await Promise.allSettled(ending.map(({ finished }) => finished));
+      const rules = { 'label-content-name-mismatch': { enabled: true } };
+      const { violations } = await (Reflect.get(globalThis, 'axe') as typeof axe).run({ rules });
+      return violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.replace(/<!--.*?-->|\s+/g, ' ').slice(0, 200)}`));
+    });
+    expect.soft(findings, `${name}, ${colorScheme}`).toEqual([]);
+  }
+}
+
+test('axe-core finds nothing on the way from signing in to a drawing', async () => {
+  const app = await startApplication();
+  const first = await app.page('signin');
+  await check('signing in', first);
+
+  const saved = app.ask(first, 'showSaveDialog', { defaultPath: `${app.profileFolder}/plan.wire` });
+  const dialog = await app.page('save-dialog');
+  await dialog.getByRole('button', { name: 'service' }).waitFor();
+  await check('save dialog', dialog);
+  await app.ask(first, 'destroyWindow', await dialog.evaluate(() => shellWindowId));
+  await saved;
+
+  const { editor, user } = await openProject(app, rectangles(1));
+  await editor.evaluate(() => qz_main.editorController?.selectAll());
+  await editor.getByRole('button', { name: 'Font family' }).waitFor();
+  await check('editor', editor);
+
+  const dashboard = await app.signIn(user);
+  await dashboard.getByText('Checkout redesign').waitFor();
+  await check('dashboard', dashboard);
+  await dashboard.getByRole('button', { name: 'New board' }).click();
+  const board = await app.page('mindcove-editorview');
+  await board.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await check('board', board);
+
+  await app.signIn(await (await app.service()).signUp('grace@example.com'));
+  await dashboard.getByText('Start your first project').waitFor();
+  await check('empty dashboard', dashboard);
+});

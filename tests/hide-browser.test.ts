@@ -1,0 +1,76 @@
+import type { Frame } from 'playwright';
+import { expect, test } from 'vitest';
+import { openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const browserKeys = [
+  ...[...'nthjupfsor0='].map((key) => `Control+${key}`),
+  ...['F5', 'F12', 'Control+Shift+C', 'Control+Shift+Delete', 'Shift+Escape', 'Alt+ArrowLeft'],
+];
+const editingKeys = [
+  ...[...'acxvz'].map((key) => `Control+${key}`),
+  'Control+Shift+Z',
+  'Control+Shift+ArrowLeft',
+  'Control+Backspace',
+  'p',
+];
+
+/** Runs in the page: whether the browser was kept from the last key or right click, and whether the page took it for used. */
+function watchEvents(): void {
+  const isKept = Object.getOwnPropertyDescriptor(Event.prototype, 'defaultPrevented')?.get;
+  const note = (event: Event) => Object.assign(globalThis, { last: { isKept: isKept?.call(event), looksUsed: event.defaultPrevented } });
+  for (const type of ['keydown', 'contextmenu']) addEventListener(type, note, true);
+}
+
+test('the browser gets no key or right click of its own, in a window and in a foreign frame, and the page gets them all', async () => {
+  const app = await startApplication();
+  const page = await app.page('signin');
+  const address = await app.serviceUrl();
+  await page.evaluate((src) => {
+    document.body.append(Object.assign(document.createElement('iframe'), { src, style: 'position: fixed; top: 0; left: 0; z-index: 9' }));
+  }, address);
+  await expect.poll(() => page.frame({ url: address }), { timeout: 20_000 }).toBeTruthy();
+
+  const places: [Frame, x: number, y: number][] = [
+    [page.mainFrame(), 40, 400],
+    [page.frame({ url: address }) as Frame, 100, 130],
+  ];
+  for (const [frame, x, y] of places) {
+    await frame.evaluate(watchEvents);
+    const last = () => frame.evaluate(() => Reflect.get(globalThis, 'last'));
+    const rightClick = () => page.mouse.click(x, y, { button: 'right' }).then(last);
+    // A new frame takes clicks once it has been painted.
+    await expect.poll(rightClick, { timeout: 20_000 }).toEqual({ isKept: true, looksUsed: false });
+    for (const key of [...browserKeys, ...editingKeys]) {
+      await page.keyboard.press(key);
+      expect(await last(), key).toEqual({ isKept: browserKeys.includes(key), looksUsed: false });
+    }
+  }
+});
+
+test('a text field cuts and pastes by its menu, and keeps the focus meanwhile', async () => {
+  const app = await startApplication();
+  const page = await app.page('signin');
+  const field = page.getByPlaceholder('Email');
+  await field.fill('ada');
+  await field.evaluate((field) => field.addEventListener('blur', () => field.remove()));
+  for (const [label, text] of [
+    ['Select all', 'ada'],
+    ['Cut', ''],
+    ['Paste', 'ada'],
+  ]) {
+    await field.click({ button: 'right', position: { x: 16, y: 8 } });
+    await page.getByRole('menuitem', { name: label }).click();
+    await expect.poll(() => field.inputValue()).toBe(text);
+  }
+});
+
+test('the chosen theme reaches an open editor and a new dialog', async () => {
+  const app = await startApplication();
+  const { editor, user } = await openProject(app);
+  const dashboard = await app.signIn(user);
+  await dashboard.getByRole('button', { name: 'Account' }).click();
+  await dashboard.getByRole('menuitem', { name: 'Dark theme' }).click();
+  app.ask(editor, 'showSaveDialog', {}).catch(() => {});
+  for (const page of [editor, await app.page('save-dialog')]) await page.locator('html[data-theme=dark]').waitFor({ state: 'attached' });
+});
