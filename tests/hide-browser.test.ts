@@ -51,7 +51,7 @@ test('the browser gets no key or right click of its own, in a window and in a fo
 test('a text field cuts and pastes by its menu, and keeps the focus meanwhile', async () => {
   const app = await startApplication();
   const page = await app.page('signin');
-  const field = page.getByPlaceholder('Email');
+  const field = page.getByRole('textbox', { name: 'Email' });
   await field.fill('ada');
   await field.evaluate((field) => field.addEventListener('blur', () => field.remove()));
   for (const [label, text] of [

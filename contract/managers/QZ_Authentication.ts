@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { ProviderAttempt } from '../records/ProviderRecord.ts';
 import type { UserRecord } from '../records/UserRecord.ts';
-import { type Calls, call, email, flag, longText, text, user } from '../shapes.ts';
+import { type Calls, call, email, flag, longText, text, unread, user } from '../shapes.ts';
 
 /** A user whose sign-in may still wait for its code, so that the transport cannot speak for it yet. */
 const signingIn = z.object({ username: email, password: text });
@@ -21,6 +21,17 @@ export const QZ_Authentication = {
   send2faOTP: call({ user: signingIn }).answers(),
   /** Registers the two ids by which another window or the code check proves that it belongs to this sign-in. */
   addSecureKeyHash: call({ user: signingIn }, { publicId: text }, { privateId: text }).answers(),
+  /** The same for one of the older web applications, which the local service does not have. */
+  addSecureKeyHashSwitchApp: call({ user }, { publicId: text }, { privateId: text }).answers(),
+  /** `about` is the id of a project, or empty. */
+  addUserLog: call(
+    { email: unread<string>() },
+    { ip: unread<string>() },
+    { logtype: text },
+    { log: z.string().max(20_000) },
+    { about: text.nullish() },
+    { internal: flag },
+  ).answers(),
   /** Spends the key that a window was opened with; refuses one that is spent or another user's. Answers the prompt that the window starts from, if any. */
   checkSecureKeyHash: call({ user }, { publicId: text }).answers<string>(),
   /** For single sign-on the address tells whose team's provider is meant. */

@@ -62,6 +62,8 @@ export const QZ_ProjectManager = {
   ).answers<'success'>(),
   /** A copy with its pages and files, in no workspace, which belongs to the user. */
   duplicateSharedProject: call({ user }, { company }, { project: z.object({ id: projectId }) }, { username: email }).answers<unknown>(),
+  /** Packs a project of the former Flash editor into an archive at that key, or answers "fail". The local service has none. */
+  exportFlashAsHTML5: call({ title: text }, { key: text }, { fileName: text }, { project }, { user }).answers<string>(),
   /** A copy beside the original. */
   duplicate: call({ user }, { company }, { project }, { newId: id }).answers<unknown>(),
   /** Gives another account a copy of its own. */

@@ -48,6 +48,7 @@ export class AtelionProjectController {
   /** Opens the project in a window of its own, or brings the window that has it to the front; at a page, if one is given. */
   async openProject(project: QZ_Project, pageId = ''): Promise<void> {
     this.selectedProject = project;
+    if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     const address = editorAddress(project);
     if (!address) {
       notice(`“${project.title}” cannot be opened in this version.`);
@@ -107,7 +108,7 @@ export class AtelionProjectController {
     const isOwned = project.company === QZ_UserSession.getUser().company;
     const isManaged = mayManage(project);
     const duplicate = async () => {
-      if (!isOwned || project.permissionType === 'Reviewer')
+      if (!isOwned || project.flash || project.permissionType === 'Reviewer')
         return this.atelion.main.dashboardController.projectController.openSharedMenuDuplicateHandler(project);
       notice(`Duplicating project: ${project.title}`);
       await (await operations()).duplicateItem(project);

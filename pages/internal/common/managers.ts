@@ -18,3 +18,5 @@ export const QZ_FontManager = remote<import('../../../contract/managers/QZ_FontM
 export const QZ_ImageManager = remote<import('../../../contract/managers/QZ_ImageManager.ts').QZ_ImageManager>('QZ_ImageManager');
 export const QZ_WireframeStoreManager =
   remote<import('../../../contract/managers/QZ_WireframeStoreManager.ts').QZ_WireframeStoreManager>('QZ_WireframeStoreManager');
+export const QZ_ProjectManagerFlash =
+  remote<import('../../../contract/managers/QZ_ProjectManagerFlash.ts').QZ_ProjectManagerFlash>('QZ_ProjectManagerFlash');

@@ -1,6 +1,7 @@
 import type { DashboardListing } from '../../../contract/records/AtelionRecord.ts';
 import { QZ_AccountManager, QZ_ProjectManager } from '../common/managers.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
+import { type UserOnboard, UserOptions } from '../common/records/account.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
 import { incompleteReply } from '../common/remote.ts';
 import { onMessage } from '../common/shell.ts';
@@ -20,6 +21,9 @@ export class DashboardController {
   showDefaultSpace = false;
   /** The last changed first. */
   recentProjects: QZ_Project[] = [];
+  userOption?: UserOptions;
+  /** The user's answers to the first questions, once given. */
+  userOnboard?: UserOnboard | null;
   readonly projectController: ProjectController;
   readonly alertController: AlertController;
 
@@ -48,6 +52,15 @@ export class DashboardController {
       if (this.listing === 'loading') this.listing = 'failed';
     }
     main.redraw();
+  }
+
+  /** The dashboard works without them. */
+  async getUserOptions(): Promise<void> {
+    if (this.main.OFFLINE || qz_main.INTEGRATION) return;
+    const answer = await QZ_AccountManager.getUserOptions(QZ_UserSession.getUser()).catch(() => null);
+    if (!answer) return;
+    this.userOption = new UserOptions().cast(answer);
+    if (this.userOption.onboard) this.userOnboard = this.userOption.useronboard;
   }
 
   /** What was changed in other windows shows when the user comes back to this one. */

@@ -1,6 +1,6 @@
 import { FileController } from '../common/files/FileController.ts';
 import { blankProject } from '../common/files/kinds.ts';
-import { QZ_ProjectManager } from '../common/managers.ts';
+import { QZ_ProjectManager, QZ_ProjectManagerFlash } from '../common/managers.ts';
 import { tellProblem } from '../common/problems.ts';
 import { QZ_Permission } from '../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
@@ -76,8 +76,8 @@ export class ProjectController {
   }
 
   /** Asks for a path, and opens the new file. */
-  createLocalFile(title?: string, { size }: ProjectCategory = blank): Promise<void> {
-    return this.files.createFile('wire', '', { title: title?.trim() || undefined, size });
+  createLocalFile(title?: string, { palette, size }: ProjectCategory = blank): Promise<void> {
+    return this.files.createFile('wire', palette, { title: title?.trim() || undefined, size });
   }
 
   /** Gives the user a copy of a project that others own. */
@@ -90,8 +90,9 @@ export class ProjectController {
     if (!(await confirm(question, { action: 'Duplicate' }))) return;
     notice(`Duplicating project: ${project.title}`);
     const user = QZ_UserSession.getUser();
-    await QZ_ProjectManager.duplicateSharedProject(user, project.company, project, user.username)
-      .then(() => this.main.dashboardController.fetchDashboardData())
-      .catch(tellProblem);
+    const copied = project.flash
+      ? QZ_ProjectManagerFlash.duplicateSharedProject(project.company, project, user.username)
+      : QZ_ProjectManager.duplicateSharedProject(user, project.company, project, user.username);
+    await copied.then(() => this.main.dashboardController.fetchDashboardData()).catch(tellProblem);
   }
 }

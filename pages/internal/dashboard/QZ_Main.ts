@@ -1,4 +1,8 @@
 import { openLaunchFile } from '../common/files/file-windows.ts';
+import { addUserLog } from '../common/user-log.ts';
+import { closeDialogs } from '../common/widgets/dialog.ts';
+import { closePopovers } from '../common/widgets/popover.ts';
+import { alert } from '../common/widgets/questions.ts';
 import { withOperations } from '../common/with-operations.ts';
 import { DashboardState } from './DashboardState.ts';
 import { networkOperations } from './operations/network.ts';
@@ -22,6 +26,7 @@ export class QZ_Main extends withOperations(
   updateOperations,
 ) {
   readonly checkAppOpenedFromWire = openLaunchFile;
+  readonly addUserLog = addUserLog;
   readonly updates = new UpdateNews();
 
   async onLoadInterface(): Promise<void> {
@@ -34,8 +39,21 @@ export class QZ_Main extends withOperations(
     atelionController.followNotices();
     await dashboardController.fetchDashboardData();
     void this.connectNotices();
+    void dashboardController.getUserOptions();
     dashboardController.followWork();
     const { spaceid } = this.detectURLPath();
     if (atelionController.getAtelion(spaceid)) await atelionController.openAtelionHandler(spaceid);
+  }
+
+  /** Closes dialogs, menus and other pop-ups. */
+  closeDialog(): void {
+    closePopovers();
+    closeDialogs();
+  }
+
+  /** A text from the main process. */
+  receiveRTS(text: string): void {
+    this.closeDialog();
+    void alert(text);
   }
 }

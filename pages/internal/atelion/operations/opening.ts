@@ -2,6 +2,7 @@ import { QZ_AtelionManager } from '../../common/managers.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { addUserLog } from '../../common/user-log.ts';
 import { setCookie } from '../../common/utils/cookies.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import type { AtelionController } from '../AtelionController.ts';
@@ -28,6 +29,8 @@ export const openingOperations = {
     main.showRoute(`/space/${space.id}`);
     main.redraw();
     space.opened = true;
+    if (space.id === 'trash')
+      addUserLog('-LATTICO-EMPTYTRASHSPACE-PROJECT-', JSON.stringify({ spaceName: 'trashdelete', spaceID: 'alltrash' }));
     await this.fetchSpaceProjects(space);
   },
 

@@ -94,7 +94,10 @@ export class SpaceSide {
     const items = filters.map((filter) => ({
       label: spaceFilters[filter].label,
       checked: filter === atelion.currentFilterType,
-      run: () => atelion.filterSpace(filter),
+      run: () => {
+        atelion.filterSpace(filter);
+        this.list.element.parentElement?.scrollTo({ top: 0 });
+      },
     }));
     openMenu(currentTarget as HTMLElement, items);
   };

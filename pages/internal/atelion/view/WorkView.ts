@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
@@ -31,7 +31,9 @@ export class WorkView {
 
   draw(): TemplateResult {
     const { content, isEmpty } = this.view();
-    return html`<main class="qz-well qz-scroll qz-content ${isEmpty ? 'is-empty' : ''}" @scroll=${this.follow}>${content}</main>`;
+    // A view that is nothing but an empty state has no head with its title.
+    const title = isEmpty && !Array.isArray(content) ? html`<h1 class="qz-unseen">Projects</h1>` : nothing;
+    return html`<main class="qz-well qz-scroll qz-content ${isEmpty ? 'is-empty' : ''}" @scroll=${this.follow}>${title}${content}</main>`;
   }
 
   /** Each workspace comes back where it was left. */

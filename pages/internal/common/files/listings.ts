@@ -34,6 +34,7 @@ export const listingOperations = {
     await shell.removeFromProject(`images/${id}`);
     await shell.removeFromProject(`images/thumbnails/${id}`);
   },
+
   /** Shows the palette that the project was saved with, and answers its stored text: the category, and perhaps the order of its packs. */
   async loadCategory(): Promise<string> {
     const xml = await shell.readProjectText('category.xml').catch(() => undefined);
@@ -57,6 +58,7 @@ declare global {
   /** What common code asks of the palette; its controller merges its class. */
   interface QZ_ComponentList {
     loadSortPacks(text: string): void;
+    unloadSortPacks(): string;
     /** The pack from the store that takes the place of a built-in category. */
     switch2TradeloftPack?(category: string): string;
     addComponents(category: string): Promise<void>;

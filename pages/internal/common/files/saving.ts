@@ -51,7 +51,7 @@ export const savingOperations = {
     if (!path) return false;
     try {
       if (savetree && (await qz_main.editorController?.saveTree()) === false) throw new Error('The list of pages could not be written.');
-      if (savecategory) await shell.writeProjectText('category.xml', categoryXml(qz_main.editorController?.projectObj?.category ?? ''));
+      if (savecategory) await shell.writeProjectText('category.xml', categoryXml(categoryText()));
       await shell.saveProjectFile(path, qz_main.WIRE_ENCRYPTED ? qz_main.WIRE_ENCRYPT_KEY : undefined);
     } catch (error) {
       void alert('Error! Try again', { detail: (error as Error).message });
@@ -62,6 +62,15 @@ export const savingOperations = {
     return true;
   },
 } satisfies ThisType<FileController>;
+
+/** The order of the palette's categories, led by the project's own. */
+function categoryText(): string {
+  const category = qz_main.editorController?.projectObj?.category ?? '';
+  const entries = (qz_main.componentList?.unloadSortPacks() ?? '').split('--__--').filter(Boolean);
+  if (entries.length === 0) return category;
+  const own = entries.find((entry) => entry.startsWith(`${category}--||--`)) ?? `${category}--||--1`;
+  return [own, ...entries.filter((entry) => entry !== own)].join('--__--');
+}
 
 /** From its first save on the window is that of the file, for other windows and when it loads again. */
 function showAsFile(path: string): void {

@@ -16,7 +16,7 @@ export async function openNewProjectDialog(controller: ProjectController): Promi
     width: 640,
     body: (dialog) => form.draw(dialog),
     footer: (dialog) => html`<button class="qz-btn is-large" @click=${() => form.createFile(dialog)}>Create as a file…</button>
-      <span class="qz-grow"></span>
+      <span class="qz-grow qz-quiet qz-clip">Wireframe - ${form.category.name}</span>
       <button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
       <button class="qz-btn is-main is-large" ?disabled=${!form.isReady} @click=${() => form.create(dialog)}>Create</button>`,
   });
@@ -84,6 +84,7 @@ class NewProjectForm {
   private field<Name extends 'title' | 'category' | 'spaceId' | 'type' | 'text'>(name: Name, dialog: Dialog<void>): Property<this[Name]> {
     const write = (value: this[Name]) => {
       this[name] = value;
+      if (name === 'type') this.text = '';
       this.listed = findCategories(this.type, this.text);
       // Enter creates what the user sees.
       if (!this.listed.includes(this.category)) this.category = this.listed[0] ?? this.category;

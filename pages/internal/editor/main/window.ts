@@ -32,6 +32,7 @@ export const windowOperations = {
     const editor = this.editorController;
     this.OFFLINE = isOffline;
     if (isOffline && editor.projectObj) void qz_main.componentList?.addComponents('offline');
+    qz_main.componentList?.redraw();
     if (!isOffline && editor.failedSaves > 0) void editor.saveProject();
     editor.redraw();
   },

@@ -39,6 +39,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
     const { editor } = this;
     const { holder, floats } = editor.canvas;
     return html`<main class="qz-well is-canvas">
+      <h1 class="qz-unseen">${this.title}</h1>
       ${holder}${canvasMessage(editor)}${floats}${tools}${modeBar(editor)}${editor.partsAt('overCanvas')}${roomCovers(editor)}
     </main>`;
   }

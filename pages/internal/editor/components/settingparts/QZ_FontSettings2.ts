@@ -47,7 +47,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
       const isQuick = this.settingsHolder === (this.editor.lastQuickSetting as unknown);
       fonts?.[isQuick ? 'openMenu' : 'openPanel'](currentTarget as HTMLElement, this.written);
     };
-    return html`<button class="qz-field is-wide" id="qzFontFamily_${this.eid}" aria-label="Font family" aria-haspopup="dialog" @click=${open}>
+    return html`<button class="qz-field is-wide" id="qzFontFamily_${this.eid}" aria-label="Font family: ${family}" aria-haspopup="dialog" @click=${open}>
       <span class="qz-grow qz-clip">${family}</span>${icon('chevron-right')}
     </button>`;
   }

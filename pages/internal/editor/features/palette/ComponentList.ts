@@ -17,6 +17,7 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
     this.view ??= new PaletteView(this);
     const { element } = this.view;
     if (this.view.project !== this.editor.projectObj) this.redraw();
+    this.openProjectCategory();
     if (!element.isConnected) queueMicrotask(() => this.view?.restorePlace());
     return element;
   }

@@ -15,6 +15,11 @@ export type Groups = Readonly<Record<string, readonly QZ_ComponentItem[]>>;
 /** What the topics of the palette share. */
 export abstract class ComponentListState implements Drawn {
   currentCategory = 'featured';
+  /** The last one shown that is not the project's own; none before any was asked for. */
+  previousCategory: string | undefined;
+  hasReadProject = false;
+  /** What was sought in the categories that are not shown. */
+  readonly searches = new Map<string, string>();
   /** The items of the shown category, by the group that they stand in; null while they are fetched. */
   groups: Groups | null = catalogue;
   /** Why they could not be fetched. */

@@ -34,7 +34,10 @@ export class PaletteView {
     const { list, scrolled } = this;
     const { categories, currentCategory } = list;
     this.project = list.editor.projectObj;
-    const category = { value: currentCategory, write: (id: string) => void list.addComponents(id) };
+    const category = {
+      value: currentCategory,
+      write: (id: string) => list.addComponents(id).then(() => requestAnimationFrame(() => this.restorePlace())),
+    };
     const search = { value: list.search, write: (text: string) => list.searchComponentHandler(text) };
     const keepPlace = ({ currentTarget }: Event) => scrolled.set(list.currentCategory, (currentTarget as Element).scrollTop);
     render(

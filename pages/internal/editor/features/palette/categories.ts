@@ -12,14 +12,37 @@ export const categoryOperations = {
   get categories(): readonly QZ_CompCategory[] {
     const { projectObj, store } = this.editor;
     const builtIn = { id: 'featured', name: 'Lattico essentials' };
-    return projectObj && store?.savedComponents ? [builtIn, { id: projectObj.id, name: 'Saved components' }] : [builtIn];
+    return projectObj && store?.savedComponents && !qz_main.OFFLINE
+      ? [builtIn, { id: projectObj.id, name: 'Saved components' }]
+      : [builtIn];
+  },
+
+  /** Once the project is there: its order of the categories, and its category unless another one was asked for already. */
+  openProjectCategory(): void {
+    const { projectObj } = this.editor;
+    if (!projectObj || this.hasReadProject) return;
+    this.hasReadProject = true;
+    if (qz_main.FILEMODE) return void qz_main.fileController?.loadCategory();
+    this.loadSortPacks(projectObj.packOrder ?? '');
+    if (!this.previousCategory) void this.addComponents(projectObj.category || 'featured');
+  },
+
+  /** Shows the components that the project keeps, or from them the category that was shown before. */
+  async openSavedComponents(): Promise<void> {
+    const { projectObj } = this.editor;
+    if (qz_main.FILEMODE || !projectObj) return;
+    this.editor.openNavBarContent('qzNavElementBtn');
+    await this.addComponents(this.currentCategory === projectObj.id ? (this.previousCategory ?? 'featured') : projectObj.id);
   },
 
   /** Shows a category; one that this window does not have gives way to what comes with the editor. */
   async addComponents(category: string): Promise<void> {
     const isSaved = category !== 'featured' && this.categories.some(({ id }) => id === category);
     const isOther = category !== this.currentCategory;
+    this.searches.set(this.currentCategory, this.search);
+    this.previousCategory = isSaved ? (this.previousCategory ?? 'featured') : 'featured';
     this.currentCategory = isSaved ? category : 'featured';
+    this.search = this.searches.get(this.currentCategory) ?? '';
     this.problem = '';
     if (isOther || !isSaved) this.groups = isSaved ? null : catalogue;
     this.redraw();

@@ -178,3 +178,17 @@ function dialogPart(selector: string): HTMLElement {
   if (!part) throw new Error(`No open dialog has ${selector}`);
   return part;
 }
+
+test("the palette opens with the project's category, and each category keeps its search", async () => {
+  const project = editor.projectObj as NonNullable<typeof editor.projectObj>;
+  Object.assign(project, { category: project.id, packOrder: `${project.id}--||--1--__--featured--||--2` });
+  list = new ComponentList(editor);
+  await expect.poll(() => list.element.textContent).toContain('No saved components');
+  expect(list.unloadSortPacks()).toBe(project.packOrder);
+
+  list.searchComponentHandler('header');
+  await list.openSavedComponents();
+  expect([list.currentCategory, list.search]).toEqual(['featured', '']);
+  await list.openSavedComponents();
+  expect([list.currentCategory, list.search]).toEqual([project.id, 'header']);
+});
