@@ -7,7 +7,7 @@ import { type Calls, call, flag, longText, text, unread, user } from '../shapes.
 
 export const QZ_AccountManager = {
   getDashboardListing: call({ user }, { isIntegration: flag.optional() }).answers<DashboardListing>(),
-  /** What the user answered at the first sign-in on the web. The local service asks nothing, and does not answer. */
+  /** What the user answered at the first sign-in on the web. */
   getUserOptions: call({ user }).answers<object>(),
   emptyAlerts: call({ user }).answers(),
   /** Whether a sign-in asks the members of the user's team for a mailed code. */

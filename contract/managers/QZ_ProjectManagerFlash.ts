@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { type Calls, call, company, email, projectId } from '../shapes.ts';
 
-/** Projects of the former Flash editor. Only the cloud service has any, so the local one does not answer. */
+/** Projects of the former Flash editor. */
 export const QZ_ProjectManagerFlash = {
   duplicateSharedProject: call({ company }, { project: z.object({ id: projectId }) }, { username: email }).answers<unknown>(),
 };

@@ -13,6 +13,8 @@ export default {
   calls: {
     QZ_AccountManager: answer(QZ_AccountManager, {
       getDashboardListing: signedIn(listDashboard),
+      // This service asks no first questions.
+      getUserOptions: signedIn(({ user }) => ({ clientid: user.company, onboard: false })),
       contactCustomerSupport: signedIn(({ service, user }, { subject, message, clientVersion }) =>
         service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` }),
       ),

@@ -1,4 +1,5 @@
 import { QZ_Authentication } from '../../contract/managers/QZ_Authentication.ts';
+import type { Caller } from '../base/Caller.ts';
 import { answer, type Manager, signedIn } from '../base/manager.ts';
 import { userColumn } from '../store/Database.ts';
 
@@ -20,8 +21,9 @@ export default {
 
   calls: {
     QZ_Authentication: answer(QZ_Authentication, {
-      addUserLog: signedIn(({ service, user }, { logtype, log, about, internal }) => {
-        const values = [user.username, Date.now(), logtype, log, about ?? '', Number(internal)];
+      addUserLog: signedIn((caller, { logtype, log, about, internal }) => {
+        const { service, user } = caller;
+        const values = [user.username, Date.now(), logtype, log, ownProject(caller, about), Number(internal)];
         service.database.run('INSERT INTO userLogs VALUES (?, ?, ?, ?, ?, ?)', ...values);
       }),
     }),
@@ -31,3 +33,12 @@ export default {
     database.run('DELETE FROM userLogs WHERE createDate < ?', Date.now() - keptDays * 86_400_000);
   },
 } satisfies Manager;
+
+/** Nobody writes into the record of a project that they cannot open. */
+function ownProject(caller: Caller, id?: string | null): string {
+  try {
+    return id ? caller.project(id, 'Reviewer').id : '';
+  } catch {
+    return '';
+  }
+}

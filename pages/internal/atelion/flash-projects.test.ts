@@ -4,11 +4,12 @@ import { QZ_Authentication, QZ_ProjectManager } from '../common/managers.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
 import { shell } from '../common/shell.ts';
-import { closeDialogs } from '../common/widgets/dialog.ts';
 import { openFlashDialog } from './flash-projects.ts';
 
 QZ_UserSession.setUser({ username: 'ada@example.com' } as never);
-afterEach(closeDialogs);
+afterEach(() => {
+  for (const dialog of document.querySelectorAll('dialog')) dialog.close();
+});
 
 async function choose(name: string, permissionType = 'Editor'): Promise<void> {
   void openFlashDialog(new QZ_Project().cast({ id: 'old', title: 'Old', flash: true, permissionType } as never));
