@@ -74,7 +74,7 @@ export const QZ_ProjectManager = {
   /** Stores the project XML. Only a service that numbers edits answers false, when it lacks what co-editors have done. */
   saveNew: call({ user }, { project: z.object({ id: projectId, data: longText, position }) }).answers<unknown>(),
 
-  /** Null for a page that was never saved. */
+  /** Null for a page that was never saved; with a `revisionId`, the page as it was then. */
   getPageData: call(
     { user },
     { projectId },
@@ -90,7 +90,8 @@ export const QZ_ProjectManager = {
   /** The saved pages that are neither in the list nor in the trash. */
   getOrphanedPages: call({ user }, { projectId }, { company }, { isPublic: flag }, { pageIds: z.array(text) }).answers<PageRecord[]>(),
 
-  deletePage: call({ user }, { page }).answers(),
+  /** The trash lists it under this name, also when it was never saved. */
+  deletePage: call({ user }, { page: page.extend({ name: longText.optional() }) }).answers(),
   restorePage: call({ user }, { page }).answers(),
   listDeletedPages: call({ user }, { company }, { projectId }).answers<PageRecord[]>(),
   deletePageForever: call({ user }, { page }).answers(),
@@ -110,6 +111,15 @@ export const QZ_ProjectManager = {
   deleteProject: call({ user }, { company }, { projectId }, { space: unread<string>() }).answers<unknown>(),
 
   addActivity: call({ user }, { activity: newActivity }, { flag }).answers(),
+  listProjectActivity: call(
+    { user },
+    { company },
+    { projectId },
+    { limit: count },
+    { start: count },
+    { search: text },
+    { category: text },
+  ).answers<ActivityRecord[] | null>(),
   /** The newest first; the category is "all" or the type of the entries. */
   listSpaceActivity: call(
     { user },

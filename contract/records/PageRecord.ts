@@ -19,3 +19,16 @@ export interface PageRecord {
 export interface OpenPageRecord extends PageRecord {
   unsaved?: Unsaved;
 }
+
+/** A saved state of a page, without its text. */
+export interface RevisionRecord {
+  id: string;
+  pageid: string;
+  projectid: string;
+  company: string;
+  note: string;
+  creator: string;
+  /** Made by the timer. */
+  auto: boolean;
+  createDate: Date;
+}

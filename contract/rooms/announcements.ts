@@ -36,6 +36,8 @@ export const editorAnnouncements = {
   sortboard: board,
   sortworkflowItem: board,
   moveworkflowItem: board.extend({ srcBoardID: text, dstBoardID: text }),
+  /** The service has new pictures of these pages. */
+  pagePictures: z.object({ pages: z.array(text) }),
   timersync: z.object({ data: z.object({ type: text, timerObj: z.unknown() }) }),
 };
 

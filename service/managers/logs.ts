@@ -4,7 +4,7 @@ import { QZ_LogManager } from '../../contract/managers/QZ_LogManager.ts';
 import { QZ_LogSharedManager } from '../../contract/managers/QZ_LogSharedManager.ts';
 import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { Caller } from '../base/Caller.ts';
-import { answer, inSpace, type Manager, signedIn } from '../base/manager.ts';
+import { answer, inProject, inSpace, type Manager, signedIn } from '../base/manager.ts';
 import { Activities, activityTables, checkActivity } from '../notices/Activities.ts';
 import { Alerts, alertTables } from '../notices/Alerts.ts';
 import { checkLog, readLogData } from '../notices/check-log.ts';
@@ -33,6 +33,9 @@ export default {
         if (!checked) throw new Refusal(notYours);
         caller.service.use(Activities).add(checked);
       }),
+      listProjectActivity: inProject('Reviewer', ({ service }, project, { limit, start, search, category }) =>
+        service.use(Activities).listOfProject(project, { limit, start, search, category }),
+      ),
       listSpaceActivity: signedIn((caller, { spaceId, limit, start, search, category }) => {
         const clientid = spaceId === 'default' ? caller.user.company : caller.space(spaceId).clientid;
         return caller.service.use(Activities).list(caller.user, spaceId, clientid, { limit, start, search, category });

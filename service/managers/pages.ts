@@ -1,17 +1,26 @@
 import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import { answer, inProject, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
+import type { Service } from '../Service.ts';
+import { projectFolder } from '../store/Files.ts';
+import { Revisions } from '../store/Revisions.ts';
 
 /** The pages of projects, and their trash. */
 export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      getPageData: inProject('Reviewer', ({ service }, project, { eid }) => {
+      getPageData: inProject('Reviewer', ({ service }, project, { eid, revisionId }) => {
         const page = service.pages.find(project, eid);
+        const revision = revisionId === null ? null : service.use(Revisions).find(project, { id: revisionId, pageid: eid });
+        if (revision === undefined) return null;
         const unsaved = service.edits.unsaved(project.id, eid);
-        if (!page && unsaved.edits.length === 0) return null;
+        if (!page && !revision && unsaved.edits.length === 0) return null;
         const unsavedPage = { eid, name: '', projectid: project.id, clientid: project.company, data: '' };
-        return { ...unsavedPage, updateDate: new Date(0), deletedBy: null, deleteDate: null, ...page, unsaved };
+        const record = { ...unsavedPage, updateDate: new Date(0), deletedBy: null, deleteDate: null, ...page, unsaved };
+        return revision
+          ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
+          : record;
       }),
       savePage: inProject('Editor', (caller, project, { page }) => {
         const { rooms, pages } = caller.service;
@@ -23,16 +32,21 @@ export default {
       }),
       getOrphanedPages: inProject('Reviewer', ({ service }, project, { pageIds }) => service.pages.listOrphaned(project, pageIds)),
 
-      deletePage: inProject('Editor', ({ service, user }, project, { page }) => service.pages.delete(project, page.eid, user.username)),
+      deletePage: inProject('Editor', ({ service, user }, project, { page }) =>
+        service.pages.delete(project, page.eid, user.username, page.name),
+      ),
       restorePage: inProject('Editor', ({ service }, project, { page }) => service.pages.restore(project, page.eid)),
       listDeletedPages: inProject('Reviewer', ({ service }, project) => service.pages.listDeleted(project)),
-      deletePageForever: inProject('Editor', ({ service }, project, { page }) => service.pages.deleteForever(project, [page.eid])),
-      emptyPageTrash: inProject('Editor', ({ service }, project, { pages }) => {
-        const eids = pages.map(({ eid }) => eid);
-        service.pages.deleteForever(project, eids);
-      }),
+      deletePageForever: inProject('Editor', ({ service }, project, { page }) => deleteForever(service, project, [page])),
+      emptyPageTrash: inProject('Editor', ({ service }, project, { pages }) => deleteForever(service, project, pages)),
     }),
   },
 
   copyProject: ({ pages }, from, to) => pages.copy(from, to),
 } satisfies Manager;
+
+/** Its pictures and attachments go with a page; triggers take what other tables hold of it. */
+function deleteForever(service: Service, project: ProjectRecord, pages: { eid: string }[]): void {
+  const eids = pages.map(({ eid }) => eid);
+  for (const eid of service.pages.deleteForever(project, eids)) service.files.deleteFolder(`${projectFolder(project)}/pages/${eid}`);
+}

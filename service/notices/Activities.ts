@@ -1,5 +1,6 @@
 import type { NewActivity } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { ActivityRecord } from '../../contract/records/LogRecord.ts';
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import type { Caller } from '../base/Caller.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
@@ -12,7 +13,7 @@ export function checkActivity({ service, user }: Caller, given: NewActivity): Ac
   const { id, type, operation, label, action, projectid = '', projectType = '', thumb } = given;
   const subject = new Subject(service.database, given.spaceid ?? '', projectid);
   const role = subject.roleOf(user.username) ?? (operation.startsWith('owner') ? subject.formerRoleOf(user.username) : undefined);
-  const isComment = type === 'comment' || operation.startsWith('deletecomment');
+  const isComment = type === 'comment' || /^(deletecomment|updatedrevisionnote)/.test(operation);
   if (subject.isGone || !reaches(role, isComment ? 'Reviewer' : 'Editor')) return undefined;
   return {
     ...{ id, type, operation, label, action, projectid, projectType, thumb: thumb ?? '', createDate: new Date() },
@@ -28,7 +29,7 @@ export interface ActivityQuery {
   category: string;
 }
 
-/** The feeds of workspaces. */
+/** The feeds of workspaces and projects. */
 export class Activities {
   private readonly database: Database;
 
@@ -48,16 +49,24 @@ export class Activities {
   /** The newest first. The feed of "default" is that of the user's projects outside of workspaces. */
   list(user: UserRow, spaceid: string, clientid: string, query: ActivityQuery): ActivityRecord[] {
     const ofDefault = 'spaceid IS NULL AND projectid IN (SELECT projectid FROM projectMembers WHERE userid = $user)';
+    return this.select(spaceid === 'default' ? ofDefault : 'spaceid = $spaceid', { spaceid, clientid }, { ...query, user: user.username });
+  }
+
+  listOfProject({ id, spaceId, company }: ProjectRecord, query: ActivityQuery): ActivityRecord[] {
+    return this.select('projectid = $id', { spaceid: spaceId || 'default', clientid: company }, { ...query, id });
+  }
+
+  private select(condition: string, place: { spaceid: string; clientid: string }, values: object): ActivityRecord[] {
     const rows = this.database.all<Omit<ActivityRecord, 'createDate' | 'action'> & { createDate: number; action: number }>(
       `SELECT id, projectid, creator, activities.createDate, type, operation, label, action, projectType, thumb,
          trim(firstName || ' ' || lastName) AS creatorName
        FROM activities JOIN users ON username = creator
-       WHERE ${spaceid === 'default' ? ofDefault : 'spaceid = $spaceid'} AND $category IN ('all', type)
+       WHERE ${condition} AND $category IN ('all', type)
          AND instr(folded(label || char(10) || creatorName || char(10) || creator), folded($search))
        ORDER BY activities.rowid DESC LIMIT min($limit, 200) OFFSET $start`,
-      { ...query, spaceid, user: user.username },
+      { ...values, ...place },
     );
-    return rows.map((row) => ({ ...row, spaceid, clientid, createDate: new Date(row.createDate), action: row.action === 1 }));
+    return rows.map((row) => ({ ...row, ...place, createDate: new Date(row.createDate), action: row.action === 1 }));
   }
 
   count(spaceid: string, from: Date, until?: Date): number {

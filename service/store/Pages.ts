@@ -41,10 +41,11 @@ export class Pages {
     );
   }
 
-  delete(project: ProjectRecord, eid: string, username: string): void {
+  delete(project: ProjectRecord, eid: string, username: string, name?: string): void {
     this.database.run(
-      'UPDATE pages SET deletedBy = ?, deleteDate = ? WHERE projectid = ? AND eid = ?',
-      ...[username, Date.now(), project.id, eid],
+      `INSERT INTO pages (projectid, eid, name, data, updateDate, deletedBy, deleteDate) VALUES ($id, $eid, coalesce($name, ''), '', $now, $username, $now)
+       ON CONFLICT DO UPDATE SET name = coalesce($name, name), deletedBy = $username, deleteDate = $now`,
+      { id: project.id, eid, name: name ?? null, username, now: Date.now() },
     );
   }
 
@@ -52,12 +53,13 @@ export class Pages {
     this.database.run('UPDATE pages SET deletedBy = NULL, deleteDate = NULL WHERE projectid = ? AND eid = ?', project.id, eid);
   }
 
-  /** Only what is in the trash can go for good. */
-  deleteForever(project: ProjectRecord, eids: string[]): void {
-    this.database.run(
-      'DELETE FROM pages WHERE projectid = ? AND deleteDate IS NOT NULL AND eid IN (SELECT value FROM json_each(?))',
+  /** Only what is in the trash can go for good. Answers what has gone. */
+  deleteForever(project: ProjectRecord, eids: string[]): string[] {
+    const rows = this.database.all<{ eid: string }>(
+      'DELETE FROM pages WHERE projectid = ? AND deleteDate IS NOT NULL AND eid IN (SELECT value FROM json_each(?)) RETURNING eid',
       ...[project.id, JSON.stringify(eids)],
     );
+    return rows.map(({ eid }) => eid);
   }
 
   /** The picture itself is a file. */

@@ -20,3 +20,10 @@ export const QZ_WireframeStoreManager =
   remote<import('../../../contract/managers/QZ_WireframeStoreManager.ts').QZ_WireframeStoreManager>('QZ_WireframeStoreManager');
 export const QZ_ProjectManagerFlash =
   remote<import('../../../contract/managers/QZ_ProjectManagerFlash.ts').QZ_ProjectManagerFlash>('QZ_ProjectManagerFlash');
+export const QZ_RevisionManager =
+  remote<import('../../../contract/managers/QZ_RevisionManager.ts').QZ_RevisionManager>('QZ_RevisionManager');
+export const QZ_SiteMapManager = remote<import('../../../contract/managers/QZ_SiteMapManager.ts').QZ_SiteMapManager>('QZ_SiteMapManager');
+export const QZ_WorkflowManager =
+  remote<import('../../../contract/managers/QZ_WorkflowManager.ts').QZ_WorkflowManager>('QZ_WorkflowManager');
+export const QZ_WorkflowItemManager =
+  remote<import('../../../contract/managers/QZ_WorkflowManager.ts').QZ_WorkflowItemManager>('QZ_WorkflowItemManager');

@@ -10,7 +10,6 @@ import { noticeOperations } from './operations/notices.ts';
 import { openWindowsOperations } from './operations/open-windows.ts';
 import { routeOperations } from './operations/route.ts';
 import { sessionOperations } from './operations/session.ts';
-import { supportOperations } from './operations/support.ts';
 import { UpdateNews, updateOperations } from './operations/updates.ts';
 import { DashboardWindow } from './window/DashboardWindow.ts';
 
@@ -22,7 +21,6 @@ export class QZ_Main extends withOperations(
   noticeOperations,
   routeOperations,
   sessionOperations,
-  supportOperations,
   updateOperations,
 ) {
   readonly checkAppOpenedFromWire = openLaunchFile;

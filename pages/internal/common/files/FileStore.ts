@@ -2,10 +2,13 @@ import type { OpenedProject } from '../../../../contract/main/files.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_Project } from '../records/QZ_Project.ts';
 import { shell } from '../shell.ts';
-import { changeTrashListing } from './trash.ts';
+import { fileRevisions } from './revisions.ts';
+import { type TrashedPage, trashListing } from './trash.ts';
 
 /** The project of the open file, as an editor loads and stores it. The file itself changes when the file controller saves. */
 export class FileStore {
+  readonly revisions = fileRevisions;
+
   constructor(
     private readonly opened: OpenedProject,
     private readonly title: string,
@@ -34,7 +37,7 @@ export class FileStore {
   async deletePage(eid: string, name: string): Promise<void> {
     const entry = { eid, name, deletedBy: QZ_UserSession.getUser().username, deleteDate: new Date() };
     await shell.writeProjectText(`trash/${eid}.xml`, (await shell.readProjectText(`pages/${eid}.xml`)) ?? '');
-    await changeTrashListing((pages) => [...pages.filter((page) => page.eid !== eid), entry]);
+    await trashListing.change((pages) => [...pages.filter((page) => page.eid !== eid), entry]);
     await shell.removeFromProject(`pages/${eid}.xml`);
   }
 
@@ -42,8 +45,22 @@ export class FileStore {
     const text = await shell.readProjectText(`trash/${eid}.xml`);
     // A page that was never drawn on has no text.
     if (text) await shell.writeProjectText(`pages/${eid}.xml`, text);
-    await changeTrashListing((pages) => pages.filter((page) => page.eid !== eid));
+    await trashListing.change((pages) => pages.filter((page) => page.eid !== eid));
     await shell.removeFromProject(`trash/${eid}.xml`);
+  }
+
+  async listDeletedPages(): Promise<(TrashedPage & { data: string })[]> {
+    const withText = async (page: TrashedPage) => ({ ...page, data: (await shell.readProjectText(`trash/${page.eid}.xml`)) ?? '' });
+    return Promise.all((await trashListing.read()).map(withText));
+  }
+
+  async deletePageForever({ eid }: { readonly eid: string }): Promise<void> {
+    await trashListing.change((pages) => pages.filter((page) => page.eid !== eid));
+    await Promise.all([shell.removeFromProject(`trash/${eid}.xml`), shell.removeFromProject(`revisions/${eid}`)]);
+  }
+
+  async emptyPageTrash(pages: readonly { readonly eid: string }[]): Promise<void> {
+    await Promise.all(pages.map((page) => this.deletePageForever(page)));
   }
 
   /** A file is saved as a whole: it has no page that its project does not list. */

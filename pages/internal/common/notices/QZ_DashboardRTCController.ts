@@ -49,6 +49,11 @@ export class QZ_DashboardRTCController extends NoticeChannel {
     this.send('notification_sync', { sender, senderName, collaborators, notifyCollaborators, message, profileImage, logcmd, logdata });
   }
 
+  /** The pages of a project have changed: power-ups of its workspace drop their lists of them. */
+  spacePowerupPageSync(cmd: string, { collaborators, spaceId }: { collaborators: string[]; spaceId?: string }): void {
+    this.send(cmd, { collaborators, spaceId });
+  }
+
   aiGetCredits(): void {
     this.ask('getaicredits', account());
   }

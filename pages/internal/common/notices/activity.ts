@@ -59,5 +59,10 @@ const verbs: Record<string, string> = Object.assign(Object.create(null), {
   createdlink: 'made a public link to',
   unlink: 'removed the public link to',
   deletelink: 'removed the public link to',
+  deletedrevision: 'deleted the revision',
+  updatedrevisionnote: 'wrote the revision note',
+  newboard: 'added the status',
+  editboard: 'renamed the status',
+  deleteboard: 'deleted the status',
   deletecomment: 'deleted a comment on',
 });

@@ -9,6 +9,8 @@ export interface DialogOptions<Result> {
   footer?: (dialog: Dialog<Result>) => unknown;
   /** In pixels. */
   width?: number;
+  /** It takes the whole window; what `bar` draws stands beside its title. */
+  bar?: (dialog: Dialog<Result>) => unknown;
   /** Only its own buttons end it: neither Escape nor `closeDialogs()` does. */
   stays?: boolean;
   /** A question may lie over an open dialog; other dialogs wait until the page is free. */
@@ -74,8 +76,8 @@ export class Dialog<Result> {
   }
 
   show(): void {
-    const { title, width } = this.#options;
-    this.#element.className = 'qz-dialog';
+    const { title, width, bar } = this.#options;
+    this.#element.className = bar ? 'qz-dialog is-full' : 'qz-dialog';
     this.#element.setAttribute('closedby', this.stays ? 'none' : 'closerequest');
     this.#element.ariaLabel = title;
     if (this.isQuestion) this.#element.role = 'alertdialog';
@@ -91,11 +93,12 @@ export class Dialog<Result> {
   #draw(): void {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
-    const { title, body, footer } = this.#options;
+    const { title, bar, body, footer } = this.#options;
     const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${() => this.close()}>${icon('x')}</button>`;
     // The close button comes last, so that the focus starts in the content.
     render(
       html`<h2 class="qz-dialog-title">${title}</h2>
+        ${bar ? html`<div class="qz-dialog-bar">${bar(this)}</div>` : nothing}
         ${body ? html`<div class="qz-dialog-body qz-scroll">${body(this)}</div>` : nothing}
         ${footer ? html`<div class="qz-dialog-footer">${footer(this)}</div>` : nothing}
         ${this.stays || this.isQuestion ? nothing : closeButton}`,

@@ -1,3 +1,4 @@
+import { openContactForm } from '../../common/contact-support.ts';
 import { tellProblem } from '../../common/problems.ts';
 import { chooseTheme, currentTheme } from '../../common/theme.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
@@ -11,7 +12,7 @@ export function openAccountMenu(main: QZ_Main, { currentTarget }: Event): void {
     { label: 'Account settings', icon: 'user', run: () => void main.openAccountSettings() },
     { label: isDark ? 'Light theme' : 'Dark theme', icon: isDark ? 'sun' : 'moon', run: () => chooseTheme(isDark ? 'light' : 'dark') },
     apps.length > 0 && { label: 'Other apps', icon: 'external-link', items: apps },
-    { label: 'Contact support', icon: 'mail', run: () => void main.openContactForm() },
+    { label: 'Contact support', icon: 'mail', run: () => void openContactForm('Message Sent') },
     'line',
     { label: 'Log out', icon: 'logout', run: () => void main.logoutHandler() },
   ]);

@@ -44,7 +44,7 @@ function panel(alerts: AlertController, unread: Set<string>): TemplateResult {
       closePopovers();
       void alerts.openAlert(alert);
     };
-    return html`<button class="dashboard-entry" @click=${open}>
+    return html`<button class="qz-entry" @click=${open}>
       ${avatar({ name, id: alert.creator })}
       <span class="qz-grow">${alert.logMessage}<small>${name}, ${formatAgo(alert.createDate).replace('Just', 'just')}</small></span>
       ${unread.has(alert.id) || !alert.opened ? html`<i class="qz-dot" role="img" aria-label="New"></i>` : nothing}

@@ -46,8 +46,6 @@ declare global {
   interface QZ_Main {
     hvoController?: { readonly thinking: boolean; readonly streamingReply: boolean };
 
-    revisionController?: { revisionChanged: boolean; saveRevision(flag: boolean): void };
-
     textChatController?: { readonly toggleVideoMode: boolean };
   }
 }

@@ -1,4 +1,5 @@
 import { EditorController } from '../canvas/EditorController.ts';
+import { activity } from '../features/activity/feature.ts';
 import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
 import { colours } from '../features/colours/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
@@ -14,9 +15,12 @@ import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
 import { pencil } from '../features/pencil/feature.ts';
 import { preview } from '../features/preview/feature.ts';
+import { revisions } from '../features/revisions/feature.ts';
 import { specs } from '../features/specs/feature.ts';
 import { styleGuide } from '../features/style-guide/feature.ts';
+import { support } from '../features/support/feature.ts';
 import { themes } from '../features/themes/feature.ts';
+import { workflow } from '../features/workflow/feature.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { defineEditor } from './EditorSetup.ts';
 
@@ -39,11 +43,15 @@ export const wireframing = defineEditor({
     fonts,
     colours,
     styleGuide,
+    revisions,
+    activity,
     notices,
     connectors,
     pencil,
     launcher,
     pageSetup,
     grid,
+    workflow,
+    support,
   ],
 });

@@ -40,6 +40,9 @@ export class QZ_Page {
   backgroundColor = '';
   autoResize = false;
 
+  /** When its picture was last known to be new. */
+  pictureTime = Date.now();
+
   loaded = false;
   changed = false;
   revisionChanged = false;
@@ -182,8 +185,13 @@ export class QZ_Page {
 
   /** Fetched anew each time. */
   get thumbnailURL(): string {
+    return this.pictureURL.replace(/\d+$/, String(Date.now()));
+  }
+
+  /** The same picture, fetched anew only when there is a new one. */
+  get pictureURL(): string {
     const { company, id } = services().editorController?.projectObj ?? {};
-    return `${assetURL.bucketPath(`company/${company}/projects/${id}/pages/${this.eid}/image/thumb/${this.eid}.png`)}?${Date.now()}`;
+    return `${assetURL.bucketPath(`company/${company}/projects/${id}/pages/${this.eid}/image/thumb/${this.eid}.png`)}?${this.pictureTime}`;
   }
 
   private take(component: QZ_Component): void {

@@ -35,6 +35,9 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   page.loaded = true;
 }
 
+/** Whether a stored text can be a page at all. */
+export const isReadable = (text: string): boolean => !text.trim() || parseMarkup(text).querySelector('component') !== null;
+
 /** Loads the code of all components beneath `root`. A kind that cannot be loaded is unknown. */
 export async function loadKinds(root: Element): Promise<void> {
   if (!kinds) throw new Error('Nobody has told the model how to load kinds: import components/base/kinds.ts');

@@ -3,6 +3,7 @@ import type { PageRecord } from '../../../../contract/records/PageRecord.ts';
 import type { SavedComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
 import type { Unsaved } from '../../../../contract/rooms/edits.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { QZ_Revision } from '../../common/records/QZ_Revision.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
 /** Where the open project is kept: with the service, or in a file of this machine. A failed call rejects. */
@@ -18,6 +19,11 @@ export interface ProjectStore {
   deletePage?(eid: string, name: string): Promise<void>;
   /** Takes a page out of the trash, so that it can be loaded again. */
   restorePage?(eid: string): Promise<void>;
+  listDeletedPages?(): Promise<DeletedPage[]>;
+  /** With its pictures and revisions. */
+  deletePageForever?(page: DeletedPage): Promise<void>;
+  emptyPageTrash?(pages: readonly DeletedPage[]): Promise<void>;
+  readonly revisions?: Revisions;
   /** Saved pages that the project no longer lists. */
   findOrphans(pageIds: string[]): Promise<StoredPage[]>;
   /** Missing where a project can keep no components. */
@@ -34,6 +40,20 @@ export interface SavedComponents {
   save(component: SavedComponentRecord): Promise<void>;
   delete(item: PackItem): Promise<void>;
 }
+
+/** Earlier states of pages. */
+export interface Revisions {
+  /** The newest first. */
+  list(pageid: string): Promise<QZ_Revision[]>;
+  /** Nothing when its text is gone. */
+  read(revision: QZ_Revision): Promise<string | undefined>;
+  /** Older automatic ones may give way to it. */
+  add(revision: QZ_Revision, text: string): Promise<void>;
+  changeNote(revision: QZ_Revision): Promise<void>;
+  delete(revision: QZ_Revision): Promise<void>;
+}
+
+export type DeletedPage = Pick<PageRecord, 'eid' | 'name' | 'data' | 'deletedBy' | 'deleteDate'>;
 
 export type StoredPage = Pick<PageRecord, 'eid' | 'name' | 'data'> &
   Partial<PageRecord> & { symbols?: { id: string; data: string }[]; unsaved?: Unsaved };

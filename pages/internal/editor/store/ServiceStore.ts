@@ -1,11 +1,12 @@
 import type { SavedPosition } from '../../../../contract/rooms/edits.ts';
-import { QZ_PackManager, QZ_ProjectManager } from '../../common/managers.ts';
+import { QZ_PackManager, QZ_ProjectManager, QZ_RevisionManager } from '../../common/managers.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { QZ_Revision } from '../../common/records/QZ_Revision.ts';
 import { uploadFile } from '../../common/remote.ts';
 import { shell } from '../../common/shell.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import type { ProjectStore, SavedComponents, StoredPage } from './ProjectStore.ts';
+import type { DeletedPage, ProjectStore, Revisions, SavedComponents, StoredPage } from './ProjectStore.ts';
 
 /** A project that the service keeps. */
 export class ServiceStore implements ProjectStore {
@@ -13,6 +14,18 @@ export class ServiceStore implements ProjectStore {
     list: () => QZ_PackManager.listComponents(user(), this.id),
     save: (component) => QZ_PackManager.saveComponent(user(), this.id, component),
     delete: (item) => QZ_PackManager.deleteComponent(user(), item, this.id, this.company),
+  };
+
+  readonly revisions: Revisions = {
+    list: async (pageid) => {
+      const records = await QZ_RevisionManager.list(user(), this.company, this.id, pageid, false);
+      return (records ?? []).map((record) => new QZ_Revision().cast(record));
+    },
+    read: async ({ pageid, id }) =>
+      (await QZ_ProjectManager.getPageData(user(), this.id, this.company, pageid, qz_main.PUBLIC ?? false, id))?.data,
+    add: (revision, text) => QZ_RevisionManager.addRevision(user(), revision, text),
+    changeNote: (revision) => QZ_RevisionManager.changeRevisionNote(user(), revision),
+    delete: ({ company, projectid, pageid, id }) => QZ_RevisionManager.deleteRevision(user(), company, projectid, pageid, id),
   };
 
   private takesPictures = false;
@@ -51,8 +64,24 @@ export class ServiceStore implements ProjectStore {
     return date;
   }
 
-  deletePage(eid: string): Promise<void> {
-    return QZ_ProjectManager.deletePage(user(), { eid, projectid: this.id });
+  deletePage(eid: string, name: string): Promise<void> {
+    return QZ_ProjectManager.deletePage(user(), { eid, projectid: this.id, name });
+  }
+
+  restorePage(eid: string): Promise<void> {
+    return QZ_ProjectManager.restorePage(user(), { eid, projectid: this.id });
+  }
+
+  async listDeletedPages(): Promise<DeletedPage[]> {
+    return (await QZ_ProjectManager.listDeletedPages(user(), this.company, this.id)) ?? [];
+  }
+
+  deletePageForever(page: DeletedPage): Promise<void> {
+    return QZ_ProjectManager.deletePageForever(user(), { ...page, projectid: this.id });
+  }
+
+  emptyPageTrash(pages: readonly DeletedPage[]): Promise<void> {
+    return QZ_ProjectManager.emptyPageTrash(user(), [...pages], this.id);
   }
 
   findOrphans(pageIds: string[]): Promise<StoredPage[]> {

@@ -22,7 +22,8 @@ export const autoSaveOperations = {
   autoSaveRevisionFunc(): void {
     if (!this.EDITOR || qz_main.SUGGESTMODE || !QZ_ChangeManager.getCHANGED()) return;
     this.autoSaveCounter = (this.autoSaveCounter + 1) % 2;
-    qz_main.revisionController?.saveRevision(this.autoSaveCounter === 0);
+    const isLasting = this.autoSaveCounter === 0;
+    void this.use('revisionController').then((revisions) => revisions?.saveRevision(isLasting));
     void this.keepDrafts();
   },
 

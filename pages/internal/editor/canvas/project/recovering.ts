@@ -36,13 +36,17 @@ export const recoveringOperations = {
     this.addRecovered((await this.store?.findOrphans(pageIds)) ?? [], restored);
   },
 
-  addRecovered(found: readonly { readonly eid: string; readonly name: string }[], restored?: QZ_Page): void {
+  addRecovered(
+    found: readonly { readonly eid: string; readonly name: string }[],
+    restored?: Pick<QZ_Page, 'eid' | 'updatedSymbols'>,
+  ): void {
     for (const { eid, name } of found) {
       const page = Object.assign(new QZ_Page(), { eid, pageName: name });
       if (restored?.eid === eid) page.updatedSymbols = restored.updatedSymbols;
       page.createPageData();
-      QZ_PagePool.addPage(page);
+      // It has no place in the order yet: everybody puts it last.
       qz_main.rtc?.siteMapSync('addPage', page);
+      QZ_PagePool.addPage(page);
     }
     if (found.length === 0) return;
     this.redraw();

@@ -93,9 +93,9 @@ test('a changed master needs new pictures of all pages that show it, and circles
 test('while changes stay unsaved, every second tick makes a lasting revision', async () => {
   const { editor } = await openPages();
   const saveRevision = vi.fn();
-  qz_main.revisionController = { revisionChanged: false, saveRevision };
+  qz_main.revisionController = { revisionChanged: false, saveRevision } as never;
   for (let tick = 0; tick < 4; tick++) editor.autoSaveRevisionFunc();
-  expect(saveRevision.mock.calls).toEqual([[false], [true], [false], [true]]);
+  await vi.waitFor(() => expect(saveRevision.mock.calls).toEqual([[false], [true], [false], [true]]));
 });
 
 const minute = 60_000;

@@ -1,10 +1,14 @@
 import { QZ_Permission } from '../../../common/QZ_Permission.ts';
+import type { Dialog } from '../../../common/widgets/dialog.ts';
 import type { Tree } from '../../../common/widgets/tree.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { PageItem } from '../../model/QZ_PagePool.ts';
+import type { DeletedPage } from '../../store/ProjectStore.ts';
 import { createTree } from './create-tree.ts';
+import type { OverviewType } from './overview.ts';
 import type { PageController } from './PageController.ts';
+import type { SitemapController } from './sitemap/SitemapController.ts';
 
 /** What the topics of the page controller share. */
 export class PageState {
@@ -15,6 +19,16 @@ export class PageState {
   search = '';
   /** What the tree was last made of. */
   listed = '';
+  /** The overview of all pages, while it is open. */
+  overview: Dialog<void> | undefined;
+  lastViewOpened: OverviewType | null = null;
+  /** What the search field of the overview holds. */
+  gridSearch = '';
+  /** There once the sitemap was shown. */
+  sitemapController: SitemapController | undefined;
+  /** What the trash held when it was last listed; null while it loads. */
+  trashCollection: DeletedPage[] | null = null;
+  selectedTrashPage: DeletedPage | null = null;
   private tree: Tree<PageItem> | undefined;
 
   constructor(readonly editor: EditorController) {}
@@ -23,6 +37,10 @@ export class PageState {
   get treeview(): Tree<PageItem> {
     this.tree ??= createTree(this as unknown as PageController);
     return this.tree;
+  }
+
+  get shownView(): OverviewType | null {
+    return this.overview ? this.lastViewOpened : null;
   }
 
   get canChangePages(): boolean {

@@ -1,8 +1,9 @@
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { readCopy, writeCopy } from '../../model/copy-document.ts';
+import { contentOf, lookOf } from '../../model/copy-page.ts';
 import { OrderedList } from '../../model/OrderedList.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { addActivity } from '../record-activity.ts';
 import type { PageController } from './PageController.ts';
 
 /** New pages and folders. */
@@ -30,15 +31,18 @@ export const addingOperations = {
 
   /** Adds a copy of a page, with all that is on it, behind the page, and opens it. */
   async duplicatePage(page: QZ_Page): Promise<void> {
+    await this.editor.loadPage(page);
+    await this.addCopy(page, page, `${page.pageName} copy`);
+  },
+
+  /** Adds a page with the content of `source` behind `page`, and opens it. */
+  async addCopy(source: QZ_Page, page: QZ_Page, pageName: string): Promise<void> {
     const { editor } = this;
-    await editor.loadPage(page);
-    const { parentPage, masterPage, navHide, width, height, overrideBackground, backgroundColor, autoResize, unread } = page;
-    const items = [...page.groupManager.groups, ...page.childComponents];
-    const content = await readCopy(writeCopy(items, page));
+    const { parentPage, masterPage, navHide } = page;
+    const addContent = await contentOf(source);
     const copy = QZ_PagePool.addNewPage();
-    Object.assign(copy, { pageName: `${page.pageName} copy`, parentPage, masterPage, navHide, width, height });
-    Object.assign(copy, { overrideBackground, backgroundColor, autoResize, unread: { ...unread } });
-    content?.addTo(copy, {});
+    Object.assign(copy, lookOf(source), { pageName, parentPage, masterPage, navHide, unread: { ...source.unread } });
+    addContent(copy);
     if (!(await editor.savePage(copy))) {
       QZ_PagePool.deletePage(copy);
       display_ActionIndicator('The page could not be copied. Try again');
@@ -60,9 +64,10 @@ export const addingOperations = {
     QZ_PagePool.mapPages();
     qz_main.rtc?.siteMapSync('addPage', page);
     const { treeview } = this;
-    treeview.filter = undefined;
+    this.find('');
     this.refreshTree();
     treeview.reveal(page.eid);
+    if (!page.folder) addActivity('page', `new--__--${page.eid}`, page.pageName, true, page.thumbnailURL);
   },
 } satisfies ThisType<PageController>;
 

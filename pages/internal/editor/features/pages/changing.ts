@@ -1,4 +1,5 @@
-import { tellProblem } from '../../../common/problems.ts';
+import { html, nothing } from 'lit';
+import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { notice } from '../../../common/widgets/notice.ts';
 import { alert, confirm } from '../../../common/widgets/questions.ts';
@@ -6,6 +7,7 @@ import { OrderedList } from '../../model/OrderedList.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { askLine } from '../../window/ask-line.ts';
 import type { PageController } from './PageController.ts';
 
 /** What the user changes about pages and folders. Co-editors hear of it, and it is saved at once. */
@@ -14,6 +16,32 @@ export const changingOperations = {
     page.pageName = name;
     qz_main.rtc?.siteMapSync('renamePage', page);
     await this.storePages();
+  },
+
+  /** The button that renames what is selected. */
+  async pageEditHandler(): Promise<void> {
+    const [item, other] = this.treeview.selected;
+    if (qz_main.SUGGESTMODE) return;
+    if (!this.editor.EDITOR || QZ_Permission.deny(this.editor.projectObj, 'canChangeSiteMap'))
+      return display_ActionIndicator('Permission denied to rename existing page');
+    if (other) return display_ActionIndicator('Please select only one page/folder to edit');
+    if (!item) return display_ActionIndicator('No page selected');
+    await this.editPageTitle(item.page);
+  },
+
+  async editPageTitle(page: QZ_Page): Promise<void> {
+    const kind = page.folder ? 'Folder' : 'Page';
+    const openSize = async () => {
+      qz_main.closeDialog?.();
+      await this.editor.viewPage(page);
+      await (await this.editor.use('pageSetupController'))?.open();
+    };
+    const more = page.folder ? nothing : html`<button class="qz-btn is-large is-plain" @click=${openSize}>Page size</button>`;
+    await askLine(`${kind} name`, { label: 'Name', value: page.pageName, action: 'Rename', more }, async (text) => {
+      if (text.trim()) void this.renamePage(page, text.trim());
+      else await alert(`${kind} name cannot be empty`);
+      return text.trim() !== '';
+    });
   },
 
   /** Hides a page from the navigation of viewers, or shows it there again. */
@@ -52,17 +80,11 @@ export const changingOperations = {
       return;
     }
     this.deletePageServer(page);
-    const restore = { action: 'Restore', run: () => void this.restorePage(page).catch(tellProblem) };
+    const restore = {
+      action: 'Restore',
+      run: () => void this.restorePage({ eid: page.eid, name: page.pageName, data: page.pagedata.data }),
+    };
     if (!page.folder && editor.store?.restorePage) notice(`“${page.pageName}” is in the trash`, restore);
-    await this.storePages();
-  },
-
-  /** Brings a page from the trash to the end of the project, and opens it. */
-  async restorePage(deleted: QZ_Page): Promise<void> {
-    const { editor } = this;
-    await editor.store?.restorePage?.(deleted.eid);
-    editor.addRecovered([{ eid: deleted.eid, name: deleted.pageName }], deleted);
-    await editor.viewPage(QZ_PagePool.getPage(deleted.eid) as QZ_Page);
     await this.storePages();
   },
 
@@ -77,11 +99,21 @@ export const changingOperations = {
     qz_main.rtc?.siteMapSync('delPage', page);
     void editor.drafts?.forget(page.eid);
     if (page === editor.page) void editor.viewPage(editor.get1stPage(), true);
+    else editor.followMasters();
   },
 
   async storePages(): Promise<void> {
     QZ_ChangeManager.CHANGED(true);
     this.editor.redraw();
+    this.resetSpaceCachedPowerup();
     await this.editor.saveTree();
+  },
+
+  /** Power-ups of the project's workspace keep lists of its pages. */
+  resetSpaceCachedPowerup(): void {
+    const spaceId = this.editor.projectObj?.spaceId;
+    if (!spaceId || spaceId === 'default' || qz_main.OFFLINE) return;
+    const collaborators = qz_main.rtc?.memberCollection.data.map(({ userid }) => userid) ?? [];
+    qz_main.dashboardRtcController?.spacePowerupPageSync('atelion_pagesync', { collaborators, spaceId });
   },
 } satisfies ThisType<PageController>;

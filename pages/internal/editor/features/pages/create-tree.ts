@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
-import { guard } from 'lit/directives/guard.js';
 import { icon } from '../../../common/icons.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { Tree } from '../../../common/widgets/tree.ts';
 import type { PageItem } from '../../model/QZ_PagePool.ts';
+import { pagePicture } from '../../window/page-picture.ts';
 import type { PageController } from './PageController.ts';
 
 /** The tree of pages, in which they are opened, renamed and moved. Each has a menu, also by a right click. */
@@ -21,14 +21,15 @@ export function createTree(pages: PageController): Tree<PageItem> {
     onRename: ({ page }, name) => void pages.renamePage(page, name),
     canDrag: () => pages.canChangePages,
     onMove: (items) => void pages.onDragEnd(items),
-    tools: (item) =>
+    tools: (item) => [
+      !item.page.folder && !item.page.navHide && editor.isEditing
+        ? html`<button class="qz-tool is-small" aria-label="Preview" @click=${() => pages.previewPage(item)}>${icon('player-play')}</button>`
+        : nothing,
       pages.canChangePages
         ? html`<button class="qz-tool is-small" aria-label="More" aria-haspopup="menu" @click=${more(item)}>${icon('dots')}</button>`
         : nothing,
-    below: ({ page }) =>
-      guard([page.pagedata.updateDate], () =>
-        page.folder ? nothing : html`<img class="pages-picture" src=${page.thumbnailURL} alt="" loading="lazy" @error=${hide} />`,
-      ),
+    ],
+    below: ({ page }) => (page.folder ? nothing : html`<div class="pages-picture">${pagePicture(page)}</div>`),
   });
   const { element } = tree;
   element.addEventListener('contextmenu', (event) => {
@@ -57,8 +58,3 @@ function menuOf({ id, page }: PageItem, pages: PageController): MenuItem[] {
     { label: 'Delete', icon: 'trash', shortcut: 'Del', danger: true, run: () => void pages.deletePage(page) },
   ];
 }
-
-/** A page that was never drawn has no picture. */
-const hide = ({ currentTarget }: Event) => {
-  (currentTarget as HTMLElement).hidden = true;
-};

@@ -1,3 +1,5 @@
+import { onMessage } from '../../../common/shell.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
@@ -15,4 +17,24 @@ export const pages: Feature = {
     tools: controller.draw((pages) => pages.panelTools()),
     content: controller.draw((pages) => pages.panelContent()),
   },
+  menus: {
+    project: () => [
+      !qz_main.FILEMODE && { label: 'All pages', icon: 'layout-grid', run: controller.run((pages) => pages.openPageGrid('grid')) },
+    ],
+  },
+  receivers: { pagePictures: ({ pages }: { pages: string[] }) => renewPictures(pages) },
+  start({ projectObj, EDITOR, lifetime }) {
+    const follow = ({ project, pages }: { project: string; pages: string[] }) => {
+      if (project !== projectObj?.id) return;
+      renewPictures(pages);
+      if (EDITOR) qz_main.rtc?.send('pagePictures', { pages });
+    };
+    onMessage('pictures-taken', follow, lifetime);
+  },
 };
+
+/** A picture is taken a while after its page was saved. */
+function renewPictures(eids: readonly string[]): void {
+  for (const page of QZ_PagePool.getPages()) if (eids.includes(page.eid)) page.pictureTime = Date.now();
+  qz_main.pageController?.showPictures();
+}

@@ -41,6 +41,13 @@ export const listingOperations = {
     await editor.viewPage(page);
   },
 
+  /** Opens a page as a viewer gets it. */
+  async previewPage(item: PageItem): Promise<void> {
+    await this.pageItemClick(item);
+    await this.editor.switchMode();
+    this.editor.showPreview();
+  },
+
   /** Marks the page with this item id as the chosen one. One that does not exist changes nothing. */
   selectPage(itemId: string): void {
     const page = this.getPagebyID(itemId);
@@ -60,5 +67,14 @@ export const listingOperations = {
   /** Pages were added, deleted, renamed, hidden or moved: whatever shows them is out of date. */
   setGridChanged(): void {
     this.editor.redraw();
+    if (this.shownView === 'sitemap') this.sitemapController?.followPages();
+    this.overview?.redraw();
+  },
+
+  /** There are new pictures of pages. */
+  showPictures(): void {
+    this.treeview.redraw();
+    if (this.shownView === 'sitemap') this.sitemapController?.view.drawSoon();
+    this.overview?.redraw();
   },
 } satisfies ThisType<PageController>;

@@ -1,13 +1,14 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { searchField, toggleButton } from '../../../common/widgets/controls.ts';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { searchField, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';
 
-/** The side panel: the tree under a search field, and the buttons beside its title. */
+/** The side panel: the tree under a search field, the buttons beside its title, and those at its foot. */
 export const panelOperations = {
   panelTools(): unknown {
     const thumbnails = { value: this.displayPageThumbnail, write: () => this.toggleThumbnail() };
-    const button = (label: string, name: 'plus' | 'folder', run: () => Promise<void>) =>
+    const button = (label: string, name: IconName, run: () => Promise<void>) =>
       html`<button class="qz-tool is-small" aria-label=${label} @click=${run}>${icon(name)}</button>`;
     const adding = [
       button('Add folder', 'folder', () => this.openAddFolderDialog({ names: true })),
@@ -19,7 +20,28 @@ export const panelOperations = {
   panelContent(): unknown {
     this.refreshTree();
     return html`<div class="qz-side-tools">${searchField('Search pages', { value: this.search, write: (text) => this.find(text) })}</div>
-      <div class="pages-tree">${this.treeview.element}</div>`;
+      <div class="pages-tree">${this.treeview.element}</div>
+      ${this.panelFoot()}`;
+  },
+
+  panelFoot(): unknown {
+    const { editor, canChangePages } = this;
+    if (qz_main.FILEMODE && !canChangePages) return nothing;
+    const master = QZ_PagePool.getPage(editor.page?.masterPage ?? '');
+    const masterButton = html`<button class="qz-btn" title="Master page" @click=${() => this.openMasterChoice()}>
+      ${icon('stack-2')}<span class="qz-clip">${master?.pageName ?? 'Select Master'}</span>
+    </button>`;
+    const allPages = html`<button class="qz-btn is-plain" @click=${() => this.openPageGrid('grid')}>${icon('layout-grid')}All pages</button>`;
+    const editing = [
+      toolButton('Rename', 'pencil', () => this.pageEditHandler()),
+      toolButton('Page size and background', 'aspect-ratio', async () => (await editor.use('pageSetupController'))?.open()),
+      toolButton('Grid and snapping', 'grid-4x4', async () => (await editor.use('gridController'))?.openGridDialog()),
+      toolButton('Trash', 'trash', () => this.openTrash()),
+    ];
+    return html`<div class="pages-foot">
+      ${canChangePages ? masterButton : nothing}
+      <div>${qz_main.FILEMODE ? nothing : allPages}<span class="qz-grow"></span>${canChangePages ? editing : nothing}</div>
+    </div>`;
   },
 
   find(text: string): void {

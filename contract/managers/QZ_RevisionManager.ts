@@ -1,0 +1,16 @@
+import { z } from 'zod';
+import type { RevisionRecord } from '../records/PageRecord.ts';
+import { type Calls, call, company, flag, id, longText, projectId, text, user } from '../shapes.ts';
+
+const revision = z.object({ id, pageid: id, projectid: projectId, note: text });
+
+/** Earlier states of pages. `QZ_ProjectManager.getPageData` answers the text of one. */
+export const QZ_RevisionManager = {
+  /** The newest first. */
+  list: call({ user }, { company }, { projectId }, { pageid: id }, { onlyByHand: flag }).answers<RevisionRecord[] | null>(),
+  addRevision: call({ user }, { revision: revision.extend({ auto: flag }) }, { data: longText }).answers(),
+  deleteRevision: call({ user }, { company }, { projectId }, { pageid: id }, { id }).answers(),
+  /** With a note, an automatic revision counts as made by hand. */
+  changeRevisionNote: call({ user }, { revision }).answers(),
+};
+export type QZ_RevisionManager = Calls<typeof QZ_RevisionManager>;

@@ -1,0 +1,22 @@
+/** A status of the pages of a project. */
+export interface WorkflowBoardRecord {
+  id: string;
+  name: string;
+  clientid: string;
+  projectId: string;
+  /** Its place among the columns, from 1. */
+  sortDate: number;
+  workflowItemList: WorkflowItemRecord[];
+}
+
+/** A page on a board; its id is the page's. */
+export interface WorkflowItemRecord {
+  id: string;
+  boardid: string;
+  clientid: string;
+  projectId: string;
+  /** Its place in the column, from 1. */
+  sortDate: number;
+  pageName: string;
+  comments?: number;
+}

@@ -1,0 +1,18 @@
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('activityController', async () => (await import('./ActivityController.ts')).ActivityController);
+
+/** Who has done what in a project of the service. */
+export const activity: Feature = {
+  controller,
+  notInSuggestMode: true,
+  panel: {
+    id: 'qzNavActivityBtn',
+    title: 'Activity',
+    icon: 'activity',
+    isOffered: () => !qz_main.FILEMODE && !qz_main.PUBLIC,
+    tools: controller.draw((activity) => activity.panelTools()),
+    content: controller.draw((activity) => activity.panelContent()),
+  },
+};

@@ -1,0 +1,49 @@
+import { html } from 'lit';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { openDialog } from '../../../common/widgets/dialog.ts';
+import { alert } from '../../../common/widgets/questions.ts';
+import { Tree } from '../../../common/widgets/tree.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { PageController } from './PageController.ts';
+
+/** A page can have another one as its background. */
+export const masterOperations = {
+  async openMasterChoice(): Promise<void> {
+    const tree = new Tree<PageItem>({ label: 'Master page', single: true });
+    tree.items = QZ_PagePool.getMap();
+    tree.select([this.editor.page?.masterPage ?? '']);
+    const choose = () => this.selectMasterHandler(tree.selected[0]?.page);
+    tree.element.addEventListener('dblclick', (event) => tree.itemAt(event) && choose());
+    await openDialog({
+      title: 'Master page',
+      width: 400,
+      body: () => html`<p class="qz-quiet">What is on it shows beneath this page.</p><div class="pages-masters">${tree.element}</div>`,
+      footer: () => html`<button class="qz-btn is-large" @click=${() => this.removeMasterHandler()}>No master</button>
+        <button class="qz-btn is-large is-main" @click=${choose}>Use as master</button>`,
+    });
+  },
+
+  async selectMasterHandler(master: QZ_Page | undefined): Promise<void> {
+    if (!master) return alert('No Page Selected');
+    if (master.folder) return display_ActionIndicator('Cannot select folder');
+    if (master === this.editor.page) return display_ActionIndicator('Cannot set same page as background');
+    await this.setMaster(master.eid);
+  },
+
+  removeMasterHandler(): Promise<void> {
+    return this.setMaster('');
+  },
+
+  async setMaster(eid: string): Promise<void> {
+    const { editor } = this;
+    const { page } = editor;
+    if (!page || !this.canChangePages) return;
+    page.masterPage = eid;
+    editor.setMasterPage();
+    qz_main.closeDialog?.();
+    qz_main.rtc?.siteMapSync('masterPage', page);
+    await editor.viewPage(page, true);
+    await this.storePages();
+  },
+} satisfies ThisType<PageController>;

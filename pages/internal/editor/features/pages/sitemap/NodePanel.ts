@@ -1,0 +1,78 @@
+import { html, nothing } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import { QZ_SiteMapManager } from '../../../../common/managers.ts';
+import { tellProblem } from '../../../../common/problems.ts';
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { htmlEscape, htmlUnescape } from '../../../../common/utils/escaping.ts';
+import { textArea, textField, toolButton } from '../../../../common/widgets/controls.ts';
+import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
+import type { QZ_Node } from './QZ_Node.ts';
+import type { SitemapController } from './SitemapController.ts';
+
+export const isWebAddress = (text: string): boolean => /^https?:\/\//i.test(text) && URL.canParse(text);
+
+/** The side panel of one node: the name of its page, an address, and notes. */
+export class NodePanel {
+  readonly id: string;
+  private readonly typed: { name: string; url: string; notes: string };
+  private readonly nameBefore: string;
+  private problem = '';
+
+  constructor(
+    private readonly sitemap: SitemapController,
+    { id, name, url }: QZ_Node,
+  ) {
+    this.id = id;
+    this.nameBefore = htmlUnescape(name);
+    this.typed = { name: this.nameBefore, url: htmlUnescape(url), notes: textOfNotes(sitemap.nodeData?.get(id)?.notes ?? '') };
+  }
+
+  /** The name goes to the page, where it is kept; the rest to the service. */
+  async Savetxt(): Promise<void> {
+    const { sitemap, id, typed } = this;
+    if (!this.mayChange) return;
+    const given = typed.url.trim();
+    const url = !given || /^\w+:(?!\d)/.test(given) ? given : `https://${given}`;
+    this.problem = url && !isWebAddress(url) ? 'This is no web address' : '';
+    sitemap.redraw();
+    if (this.problem) return;
+    const notes = htmlEscape(htmlEscape(typed.notes).replaceAll('\n', '<br>'));
+    const data = { id, projectId: sitemap.rootnode.id, url: htmlEscape(url), notes };
+    try {
+      await QZ_SiteMapManager.updateNode_data(QZ_UserSession.getUser(), data);
+    } catch (error) {
+      return tellProblem(error);
+    }
+    const [page, name] = [QZ_PagePool.getPage(id), typed.name.trim()];
+    if (page && name && name !== this.nameBefore) void sitemap.pages.renamePage(page, name);
+    sitemap.nodeData?.set(id, data);
+    sitemap.showPanel(undefined);
+    sitemap.followPages();
+  }
+
+  content(): unknown {
+    const { sitemap, typed, mayChange } = this;
+    const field = (name: keyof typeof typed) => ({ value: typed[name], write: (text: string) => Object.assign(typed, { [name]: text }) });
+    const disabled = !mayChange;
+    const panel = html`<aside class="qz-side" id="qzEditSidebar" aria-label="Details">
+      <div class="qz-side-head"><h3 class="qz-heading qz-grow">Details</h3>${toolButton('Close details', 'x', () => sitemap.showPanel(undefined))}</div>
+      <div class="qz-form qz-scroll sitemap-form">
+        ${textField('Name', field('name'), { id: 'sbeditNodeName', disabled: disabled || !QZ_PagePool.getPage(this.id) })}
+        ${textField('Web address', field('url'), { id: 'sbeditNodeURL', disabled, maxLength: 1000, error: this.problem })}
+        ${textArea('Notes', field('notes'), { id: 'sbeditNodeNote', disabled, rows: 10 })}
+        ${mayChange ? html`<button class="qz-btn is-main" @click=${() => this.Savetxt()}>Save</button>` : nothing}
+      </div>
+    </aside>`;
+    return keyed(this, panel);
+  }
+
+  private get mayChange(): boolean {
+    return this.sitemap.pages.editor.EDITOR && !qz_main.PUBLIC;
+  }
+}
+
+/** Notes are stored as escaped markup. */
+function textOfNotes(notes: string): string {
+  const markup = htmlUnescape(notes).replace(/<br\s*\/?>|<\/(?:p|div|li)>/gi, '\n');
+  return new DOMParser().parseFromString(markup, 'text/html').body.textContent;
+}

@@ -1,0 +1,75 @@
+import { OrderedList } from '../../../model/OrderedList.ts';
+
+export const sitemapSize = { NODE_WIDTH: 176, NODE_HEIGHT_with_THUMB: 142, NODE_HEIGHT_without_THUMB: 36 };
+
+/** The project, a folder or a page in the sitemap. */
+export class QZ_Node {
+  /** That of its page, or of the project. */
+  id = '';
+  /** Name and address are held escaped. */
+  name = '';
+  url = '';
+  status = '';
+  icon = '';
+  /** Not empty when it has room for a picture. */
+  thumbnail = '';
+  /** "project", "folder" or "page". */
+  thumbnailType = '';
+  backgroundColor = '';
+  fontColor = '';
+  width = sitemapSize.NODE_WIDTH;
+  height = sitemapSize.NODE_HEIGHT_without_THUMB;
+  parent: QZ_Node | null = null;
+  /** Those that show. */
+  children = new OrderedList<QZ_Node>();
+  /** Those that are folded away. */
+  _children = new OrderedList<QZ_Node>();
+  expcolstate: '' | 'open' | 'collapsed' = '';
+
+  // The layout sets these.
+  level = 0;
+  XPos = 0;
+  YPos = 0;
+  /** Its place beside its siblings, and how far all beneath it is shifted. */
+  prelim = 0;
+  modifier = 0;
+  /** On its level, also across subtrees. */
+  leftNeighbor: QZ_Node | null = null;
+  rightNeighbor: QZ_Node | null = null;
+
+  getChildrenCount(): number {
+    return this.children.size();
+  }
+
+  getFirstChild(): QZ_Node | null {
+    return this.children.data[0] ?? null;
+  }
+
+  getLeftSibling(): QZ_Node | null {
+    return this.sibling(-1);
+  }
+
+  getRightSibling(): QZ_Node | null {
+    return this.sibling(1);
+  }
+
+  getChildrenCenter(): number {
+    const [first, last] = [this.children.data[0], this.children.data.at(-1)];
+    return first && last ? (first.prelim + last.prelim + last.width) / 2 : 0;
+  }
+
+  /** Its children, whether they show or not. */
+  get allChildren(): QZ_Node[] {
+    return [...this.children, ...this._children];
+  }
+
+  append(child: QZ_Node): void {
+    child.parent = this;
+    this.children.addItem(child);
+  }
+
+  private sibling(step: number): QZ_Node | null {
+    const siblings = this.parent?.children.data ?? [];
+    return siblings[siblings.indexOf(this) + step] ?? null;
+  }
+}

@@ -1,0 +1,142 @@
+import './sitemap.css';
+import { html, nothing } from 'lit';
+import type { NodeData } from '../../../../../../contract/managers/QZ_SiteMapManager.ts';
+import { icon } from '../../../../common/icons.ts';
+import { QZ_SiteMapManager } from '../../../../common/managers.ts';
+import { tellProblem } from '../../../../common/problems.ts';
+import { QZ_Permission } from '../../../../common/QZ_Permission.ts';
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { htmlUnescape } from '../../../../common/utils/escaping.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { toolButton } from '../../../../common/widgets/controls.ts';
+import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
+import type { PageController } from '../PageController.ts';
+import { isWebAddress, NodePanel } from './NodePanel.ts';
+import type { QZ_Node } from './QZ_Node.ts';
+import { SitemapTree, withAllBeneath } from './SitemapTree.ts';
+import { SitemapView } from './SitemapView.ts';
+import { writeSitemap } from './sitemap-xml.ts';
+
+/** The pages of the project as a tree diagram, `pageController.sitemapController`. */
+export class SitemapController extends SitemapTree {
+  readonly view: SitemapView;
+  /** Addresses and notes by the ids of their nodes; missing until the service has answered. */
+  nodeData: Map<string, NodeData> | undefined;
+  isExportingSitemap = false;
+  private panel: NodePanel | undefined;
+
+  constructor(readonly pages: PageController) {
+    super();
+    this.view = new SitemapView(this, pages.editor.lifetime);
+  }
+
+  get selectedNode(): QZ_Node | undefined {
+    return this.panel && this.findNodebyID(this.panel.id);
+  }
+
+  open(): void {
+    this.panel = undefined;
+    this.view.CenterRootNode();
+    this.setSiteMapView();
+    void this.fetchNodeData();
+  }
+
+  /** Builds the tree from the pages. They are changed in the page tree, so this one is read-only. */
+  setSiteMapView(folded: ReadonlySet<string> = new Set()): void {
+    const { id = '', title = '' } = this.pages.editor.projectObj ?? {};
+    this.readonly = true;
+    this.parseXML(writeSitemap({ id, title }, QZ_PagePool.getPageMapCollection()));
+    for (const node of withAllBeneath(this.rootnode)) {
+      node.url = this.nodeData?.get(node.id)?.url ?? '';
+      if (folded.has(node.id)) this.CollapseNode(node);
+    }
+    this.redrawTree();
+  }
+
+  /** Something has changed while the user looks: what is folded stays so. */
+  followPages(): void {
+    const folded = this.view.layout.nodes.filter(({ expcolstate }) => expcolstate === 'collapsed');
+    this.setSiteMapView(new Set(folded.map(({ id }) => id)));
+  }
+
+  redrawTree(steady?: QZ_Node): void {
+    this.view.positionTree(steady);
+    this.redraw();
+  }
+
+  /** The bar and the side panel. */
+  redraw(): void {
+    this.pages.overview?.redraw();
+  }
+
+  toggleNode(node: QZ_Node): void {
+    if (node.expcolstate === 'collapsed') this.ExpandNode(node);
+    else this.CollapseNode(node);
+    this.redrawTree(node);
+  }
+
+  /** Opens its address in the user's browser, or without one the side panel. */
+  openNodeUrl(node: QZ_Node): void {
+    const address = htmlUnescape(node.url);
+    if (isWebAddress(address)) void qz_main.openURL?.(address);
+    else void this.openEditorSidebar(node);
+  }
+
+  /** With what is stored now: a co-editor may have written notes meanwhile. */
+  async openEditorSidebar({ id }: QZ_Node): Promise<void> {
+    const problem = await this.fetchNodeData();
+    const node = this.findNodebyID(id);
+    if (problem) tellProblem(problem);
+    else if (node) this.showPanel(new NodePanel(this, node));
+  }
+
+  showPanel(panel: NodePanel | undefined): void {
+    this.panel = panel;
+    this.view.drawSoon();
+    this.redraw();
+  }
+
+  async exportSiteMap(): Promise<void> {
+    const { projectObj } = this.pages.editor;
+    if (QZ_Permission.deny(projectObj, 'canExportData')) return display_ActionIndicator('Permission denied by project owner: To export');
+    this.isExportingSitemap = true;
+    this.redraw();
+    try {
+      const picture = await (await import('./sitemap-picture.ts')).sitemapPicture(this.view.layout);
+      const href = URL.createObjectURL(picture);
+      Object.assign(document.createElement('a'), { href, download: `${projectObj?.title} sitemap.png` }).click();
+      setTimeout(() => URL.revokeObjectURL(href), 60_000);
+      display_ActionIndicator('The picture goes to your downloads');
+    } catch (error) {
+      tellProblem(error);
+    }
+    this.isExportingSitemap = false;
+    this.redraw();
+  }
+
+  tools(): unknown {
+    const { view, isExportingSitemap } = this;
+    return html`${toolButton('Zoom out', 'zoom-out', () => view.zoomBy(-1))}
+      <button class="qz-btn is-plain sitemap-zoom" title="Full size" @click=${() => view.zoomToOriginal()}>${Math.round(view.zoom * 100)}%</button>
+      ${toolButton('Zoom in', 'zoom-in', () => view.zoomBy(1))}
+      <button class="qz-btn" ?disabled=${isExportingSitemap} @click=${() => this.exportSiteMap()}>
+        ${isExportingSitemap ? html`<i class="qz-spinner"></i>` : icon('download')}Export
+      </button>`;
+  }
+
+  content(): unknown {
+    return html`${this.view.holder}${this.selectedNode ? this.panel?.content() : nothing}`;
+  }
+
+  /** Answers what went wrong. The sitemap also stands without this. */
+  private async fetchNodeData(): Promise<unknown> {
+    try {
+      const records = await QZ_SiteMapManager.listNode_data(QZ_UserSession.getUser(), this.rootnode.id);
+      this.nodeData = new Map(records.map((data) => [data.id, data]));
+      if (records.length > 0) this.followPages();
+      return undefined;
+    } catch (error) {
+      return error;
+    }
+  }
+}

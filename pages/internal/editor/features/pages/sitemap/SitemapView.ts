@@ -1,0 +1,154 @@
+import { html, nothing, render, type TemplateResult } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
+import { styleMap } from 'lit/directives/style-map.js';
+import { icon } from '../../../../common/icons.ts';
+import { htmlUnescape } from '../../../../common/utils/escaping.ts';
+import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
+import { renderSoon } from '../../../model/render-queue.ts';
+import { pagePicture } from '../../../window/page-picture.ts';
+import { Layout } from './Layout.ts';
+import { QZ_Node } from './QZ_Node.ts';
+import type { SitemapController } from './SitemapController.ts';
+
+/** Nodes are drawn this far around what is in view, so that Tab always finds a next one. */
+const nearby = 400;
+
+/** The drawing of the sitemap, which scrolls, pans and zooms. Only the nodes near the view exist. */
+export class SitemapView {
+  readonly holder = Object.assign(document.createElement('div'), { id: 'qzSiteMapHolder', className: 'qz-well sitemap' });
+  layout = new Layout(new QZ_Node());
+  zoom = 1;
+  private links = '';
+  /** The root has not been brought into view yet. */
+  private isNew = true;
+
+  constructor(
+    private readonly sitemap: SitemapController,
+    lifetime: AbortSignal,
+  ) {
+    const { holder } = this;
+    holder.addEventListener('scroll', () => this.drawSoon(), { signal: lifetime });
+    holder.addEventListener('wheel', (event) => this.pinchToZoom(event), { signal: lifetime, passive: false });
+    holder.addEventListener('pointerdown', (event) => this.startPanning(event), { signal: lifetime });
+    const size = new ResizeObserver(() => this.renderNow());
+    size.observe(holder);
+    lifetime.addEventListener('abort', () => size.disconnect());
+  }
+
+  /** Lays the tree out and draws it. `steady` keeps its place on the screen. */
+  positionTree(steady?: QZ_Node): void {
+    const before = steady && this.screenLeftOf(steady.XPos);
+    this.layout = new Layout(this.sitemap.rootnode);
+    this.links = this.layout.links;
+    this.renderNow();
+    if (steady && before !== undefined) this.holder.scrollLeft += this.screenLeftOf(steady.XPos) - before;
+  }
+
+  /** As soon as the drawing is on the screen. */
+  CenterRootNode(): void {
+    this.isNew = true;
+    this.drawSoon();
+  }
+
+  /** In tenths, from 0.1 to 2, about the middle of the view's top edge. */
+  zoomBy(tenths: number): void {
+    const { holder } = this;
+    const middle = (holder.clientWidth / 2 - this.screenLeftOf(0)) / this.zoom;
+    const top = holder.scrollTop / this.zoom;
+    this.zoom = Math.min(20, Math.max(1, Math.round(this.zoom * 10) + tenths)) / 10;
+    this.renderNow();
+    holder.scrollTo(middle * this.zoom - holder.clientWidth / 2, top * this.zoom);
+    this.sitemap.redraw();
+  }
+
+  zoomToOriginal(): void {
+    this.zoom = 1;
+    this.CenterRootNode();
+    this.sitemap.redraw();
+  }
+
+  /** A pinch arrives as Ctrl and the wheel. */
+  pinchToZoom(event: WheelEvent): void {
+    if (!event.ctrlKey) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.deltaY !== 0) this.zoomBy(-Math.sign(event.deltaY));
+  }
+
+  drawSoon(): void {
+    renderSoon(this);
+  }
+
+  renderNow(): void {
+    const { holder, zoom } = this;
+    const { clientWidth, clientHeight } = holder;
+    if (clientWidth === 0) return;
+    const { nodes, width, height } = this.layout;
+    const { rootnode } = this.sitemap;
+    const wanted = this.isNew ? (rootnode.XPos + rootnode.width / 2) * zoom - clientWidth / 2 : holder.scrollLeft;
+    const left = Math.max(0, Math.min(wanted, width * zoom - clientWidth));
+    const top = this.isNew ? 0 : holder.scrollTop;
+    const isNear = (place: number, start: number, length: number) =>
+      place > start / zoom - nearby && place < (start + length) / zoom + nearby;
+    const near = nodes.filter(({ XPos, YPos }) => isNear(XPos, left, clientWidth) && isNear(YPos, top, clientHeight));
+    const drawing = html`<div id="qzsmCon" style="width: ${width * zoom}px; height: ${height * zoom}px">
+      <div id="qzSiteMapContainer" style="scale: ${zoom}">
+        <svg aria-hidden="true" width=${width} height=${height}><path d=${this.links} stroke-width=${1 / zoom} /></svg>
+        ${repeat(
+          near,
+          ({ id }) => id,
+          (node) => this.getNodeHtml(node),
+        )}
+      </div>
+    </div>`;
+    render(drawing, holder);
+    if (this.isNew) holder.scrollTo(left, top);
+    this.isNew = false;
+  }
+
+  private getNodeHtml(node: QZ_Node): TemplateResult {
+    const { sitemap } = this;
+    const { id, XPos, YPos, width, height, backgroundColor, fontColor, thumbnailType, url } = node;
+    const name = htmlUnescape(node.name);
+    const page = thumbnailType === 'page' ? QZ_PagePool.getPage(id) : null;
+    const box = { left: `${XPos}px`, top: `${YPos}px`, width: `${width}px`, height: `${height}px`, backgroundColor, color: fontColor };
+    const picture = page
+      ? html`<button class="sitemap-picture" aria-label="Open ${name}" @click=${() => sitemap.pages.goToPage(page)}>${pagePicture(page)}</button>`
+      : html`<div class="sitemap-picture">${icon('folder', 'large')}</div>`;
+    return html`<div class="WrapperSiteMap ${id === sitemap.selectedNode?.id ? 'selectedNode' : ''}" id="${id}W" style=${styleMap(box)}>
+      <div class="qzNodeHeader">
+        <button class="Nodes" title=${url ? htmlUnescape(url) : nothing} @click=${() => sitemap.openNodeUrl(node)}>
+          <span class="qz-clip" id="${id}N">${name}</span>${url ? icon('external-link') : nothing}
+        </button>
+        ${url ? html`<button class="qz-tool is-small" aria-label="Details of ${name}" @click=${() => sitemap.openEditorSidebar(node)}>${icon('note')}</button>` : nothing}
+      </div>
+      ${node.thumbnail ? picture : nothing}${this.foldButton(node, name)}
+    </div>`;
+  }
+
+  private foldButton(node: QZ_Node, name: string): unknown {
+    const folded = node._children.size();
+    if (folded + node.getChildrenCount() === 0) return nothing;
+    const label = `${folded > 0 ? 'Expand' : 'Collapse'} ${name}`;
+    return html`<button class="sitemap-fold" aria-label=${label} @click=${() => this.sitemap.toggleNode(node)}>${folded || icon('minus')}</button>`;
+  }
+
+  /** Where a place of the drawing is, from the left edge of the view. A narrow drawing stands in the middle. */
+  private screenLeftOf(x: number): number {
+    const { clientWidth, scrollLeft } = this.holder;
+    return Math.max(0, (clientWidth - this.layout.width * this.zoom) / 2) + x * this.zoom - scrollLeft;
+  }
+
+  private startPanning(start: PointerEvent): void {
+    const { holder } = this;
+    const isOnScrollBar = start.target === holder && (start.offsetX >= holder.clientWidth || start.offsetY >= holder.clientHeight);
+    if (isOnScrollBar || start.button > 1 || (start.target as Element).closest('button')) return;
+    const { scrollLeft, scrollTop } = holder;
+    const drag = new AbortController();
+    const pan = ({ clientX, clientY }: PointerEvent) =>
+      holder.scrollTo(scrollLeft + start.clientX - clientX, scrollTop + start.clientY - clientY);
+    holder.setPointerCapture(start.pointerId);
+    holder.addEventListener('pointermove', pan, { signal: drag.signal });
+    holder.addEventListener('lostpointercapture', () => drag.abort(), { signal: drag.signal });
+  }
+}

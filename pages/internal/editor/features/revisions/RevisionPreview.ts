@@ -1,0 +1,136 @@
+import { html, nothing } from 'lit';
+import { ref } from 'lit/directives/ref.js';
+import { styleMap } from 'lit/directives/style-map.js';
+import { icon } from '../../../common/icons.ts';
+import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
+import { choice } from '../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { contentBox } from '../../canvas/view/canvas.ts';
+import { contentOf, lookOf } from '../../model/copy-page.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { renderGuarded } from '../../model/render-queue.ts';
+import type { RevisionController } from './RevisionController.ts';
+import { revisionLabel, timeOf, titleOf } from './revision-label.ts';
+
+const zooms = { fit: 'Whole page', full: 'Full size' };
+const margin = 32;
+
+/** One revision over the whole window, to look at and to compare with another. */
+export class RevisionPreview {
+  private shown = new QZ_Page();
+  private masters: QZ_Page[] = [];
+  private isComparing = false;
+  /** What lies faded below: another revision, or the page as it is now. */
+  private compared: { readonly source: QZ_Revision | 'now'; page?: QZ_Page } | undefined;
+  private zoom: keyof typeof zooms = 'fit';
+  private room = { width: innerWidth, height: innerHeight };
+  private redraw = () => {};
+  private readonly roomObserver = new ResizeObserver(([entry]) => {
+    this.room = entry?.contentRect ?? this.room;
+    this.redraw();
+  });
+  private readonly measure = (element?: Element) => element && this.roomObserver.observe(element);
+
+  constructor(
+    private readonly revisions: RevisionController,
+    private readonly revision: QZ_Revision,
+  ) {}
+
+  async open(page: QZ_Page): Promise<void> {
+    const { editor } = this.revisions;
+    this.shown = await drawn(page);
+    this.masters = await Promise.all(editor.loadedPages.slice(1).reverse().map(drawn));
+    editor.addFonts(this.shown);
+    await openDialog({ title: 'Revision Preview', bar: (dialog) => this.bar(dialog), body: () => this.body() });
+    this.roomObserver.disconnect();
+    for (const each of [this.shown, this.compared?.page, ...this.masters]) each?.remove();
+  }
+
+  private bar(dialog: Dialog<void>): unknown {
+    const { revisions, revision } = this;
+    this.redraw = () => dialog.redraw();
+    const leaveTo = (action: () => Promise<void>) => () => {
+      dialog.close();
+      revisions.selectedRevision = revision;
+      void action();
+    };
+    const compare = () => {
+      this.isComparing = !this.isComparing;
+      void this.compare(undefined);
+    };
+    const setZoom = (zoom: keyof typeof zooms) => {
+      this.zoom = zoom;
+      this.redraw();
+    };
+    const editing = html`<button class="qz-btn" @click=${leaveTo(() => revisions.saveRevisionAsPage())}>Save as new page</button>
+      <button class="qz-btn is-main" @click=${leaveTo(() => revisions.restoreRevision())}>Restore</button>`;
+    return html`<span class="qz-quiet qz-clip qz-grow">${revisions.listedPage?.pageName} · ${titleOf(revision)} · ${timeOf(revision)}</span>
+      ${choice('Zoom', { value: this.zoom, write: setZoom }, zooms)}
+      <button class="qz-btn" title="Compare revisions" @click=${compare}>${icon('layers-difference')}${this.isComparing ? 'Exit compare' : 'Compare'}</button>
+      ${revisions.editor.isEditing ? editing : nothing}`;
+  }
+
+  private body(): unknown {
+    const { shown, room } = this;
+    const below = this.compared?.page;
+    const { width, height } = this.sizeOf(below ? [shown, below] : [shown]);
+    const scale = this.zoom === 'fit' ? Math.min(1, (room.width - 2 * margin) / width, (room.height - 2 * margin) / height) : 1;
+    const background = shown.overrideBackground ? shown.backgroundColor : qz_main.gridController?.backgroundColor;
+    const paper = { width: `${width}px`, height: `${height}px`, scale, backgroundColor: background };
+    return html`${this.isComparing ? this.choices() : nothing}
+      <div class="qz-well is-canvas revision-stage" tabindex="0" autofocus role="img" aria-label=${titleOf(this.revision)} ${ref(this.measure)}>
+        <div style=${styleMap({ width: `${width * scale}px`, height: `${height * scale}px`, margin: 'auto' })}>
+          <div class="editor-pages" data-theme="light" inert style=${styleMap(paper)}>
+            ${this.masters.map(({ element }) => element)}
+            <div class="revision-faded">${below?.element}</div>
+            ${shown.element}
+          </div>
+        </div>
+      </div>`;
+  }
+
+  private choices(): unknown {
+    const row = (source: QZ_Revision | 'now', label: unknown) =>
+      html`<li><button class="qz-entry" aria-pressed=${source === this.compared?.source} @click=${() => this.compare(source)}>${label}</button></li>`;
+    const others = this.revisions.revisionCollection.filter(({ id }) => id !== this.revision.id);
+    return html`<aside class="qz-side">
+      <h3 class="qz-side-head qz-heading">Select revision to compare</h3>
+      <ul class="qz-scroll revision-list">
+        ${row('now', html`${icon('file')}<b>The page as it is now</b>`)}${others.map((other) => row(other, revisionLabel(other)))}
+      </ul>
+      <p class="qz-quiet revision-note">Note: The selected revision will be appear faded below the current revision</p>
+    </aside>`;
+  }
+
+  private async compare(source: QZ_Revision | 'now' | undefined): Promise<void> {
+    const { revisions } = this;
+    const compared: typeof this.compared = source && { source };
+    this.compared?.page?.remove();
+    this.compared = compared;
+    this.redraw();
+    const page = source === 'now' ? revisions.editor.page : source && (await revisions.load(source));
+    if (page && compared) compared.page = await drawn(page);
+    this.redraw();
+  }
+
+  /** Large enough for all that these pages hold. */
+  private sizeOf(pages: QZ_Page[]): { width: number; height: number } {
+    const { projectObj, smallestPage } = this.revisions.editor;
+    const { sizeType, origWidth, origHeight } = sizeSettingsOf(this.shown, projectObj);
+    const least = sizeType === 'sizeless' ? smallestPage : { width: origWidth, height: origHeight };
+    const boxes = pages.map(contentBox);
+    return {
+      width: Math.max(least.width, ...boxes.map(({ x, width }) => x + width)),
+      height: Math.max(least.height, ...boxes.map(({ y, height }) => y + height)),
+    };
+  }
+}
+
+/** A copy to show: the components of a revision have the ids of those on the canvas. */
+async function drawn(source: QZ_Page): Promise<QZ_Page> {
+  const page = Object.assign(new QZ_Page(), lookOf(source), { eid: crypto.randomUUID() });
+  (await contentOf(source))(page);
+  for (const component of page.childComponents) renderGuarded(component);
+  return page;
+}

@@ -1,0 +1,13 @@
+import { html, type TemplateResult } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
+
+export const titleOf = ({ note, auto }: QZ_Revision): string => note || (auto ? 'Automatic revision' : 'Revision');
+
+export const timeOf = ({ createDate }: QZ_Revision): string =>
+  createDate?.toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' }) ?? '';
+
+/** What a row says of a revision. */
+export const revisionLabel = (revision: QZ_Revision): TemplateResult =>
+  html`${icon(revision.auto ? 'clock' : 'flag')}
+    <span class="qz-grow"><b>${titleOf(revision)}</b><small>${timeOf(revision)}</small><small>${revision.creator}</small></span>`;

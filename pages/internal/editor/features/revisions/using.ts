@@ -1,0 +1,73 @@
+import { problemText } from '../../../common/problems.ts';
+import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { alert } from '../../../common/widgets/questions.ts';
+import { contentOf } from '../../model/copy-page.ts';
+import { isReadable, loadPage } from '../../model/load-page.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import type { RevisionController } from './RevisionController.ts';
+import { RevisionPreview } from './RevisionPreview.ts';
+
+/** What the user does with the selected revision. */
+export const usingOperations = {
+  async previewRevision(): Promise<void> {
+    const revision = this.chosen();
+    if (!revision || this.isDenied('canPreviewRevision', 'preview')) return;
+    const page = await this.load(revision);
+    if (page) await new RevisionPreview(this, revision).open(page);
+  },
+
+  /** For a revision of the open page that something else names. */
+  async previewByID(id: string): Promise<void> {
+    await this.listRevisions();
+    this.selectedRevision = this.getRevisionByHTMLID(`qzRevisionItem${id}`);
+    if (this.selectedRevision) await this.previewRevision();
+    else display_ActionIndicator('Revision not found');
+  },
+
+  /** The page gets the content of the revision as one step that can be undone. What it held stays as a revision too. */
+  async restoreRevision(): Promise<void> {
+    const { editor } = this;
+    const { editManager } = editor;
+    const revision = this.chosen();
+    const earlier = revision && editor.isEditing && (await this.load(revision));
+    if (!earlier) return;
+    const addContent = await contentOf(earlier);
+    const { page } = editManager;
+    if (page?.eid !== revision.pageid) return;
+    editor.putToolsDown();
+    void this.keep(page, 'Before a revision was restored', true).catch(() => {});
+    QZ_ChangeManager.edit([page], () => {
+      for (const { eid } of page.childComponents.toArray().reverse()) page.removeComponent(eid);
+      addContent(page);
+    });
+    editManager.setPageSize(earlier.overrideSize ? earlier : null);
+    editManager.setPageBackground(earlier.overrideBackground ? earlier.backgroundColor : null);
+    editor.addFonts(page);
+    display_ActionIndicator('The revision is restored');
+  },
+
+  async saveRevisionAsPage(): Promise<void> {
+    const { editor, listedPage } = this;
+    const revision = this.chosen();
+    const earlier = revision && editor.isEditing && (await this.load(revision));
+    if (!earlier || !listedPage) return;
+    await (await editor.use('pageController'))?.addCopy(earlier, listedPage, `${listedPage.pageName} (${revision.note || 'revision'})`);
+  },
+
+  /** The page as it was, apart from the project. Nothing when it cannot be had, which the user is told. */
+  async load(revision: QZ_Revision): Promise<QZ_Page | undefined> {
+    try {
+      const text = await this.editor.store?.revisions?.read(revision);
+      if (text === undefined) throw new Error('Selected revision does not exist. It may have been deleted.');
+      if (!text || !isReadable(text)) throw new Error('This revision is damaged and cannot be read.');
+      const page = Object.assign(new QZ_Page(), { eid: revision.id });
+      await loadPage(page, text);
+      return page;
+    } catch (error) {
+      void alert(problemText(error));
+      return undefined;
+    }
+  },
+} satisfies ThisType<RevisionController>;

@@ -1,0 +1,40 @@
+import { QZ_SiteMapManager } from '../../contract/managers/QZ_SiteMapManager.ts';
+import { answer, inProject, type Manager } from '../base/manager.ts';
+
+/** The addresses and notes of the sitemap's nodes. */
+export default {
+  tables: {
+    sitemapNodes: `
+      CREATE TABLE sitemapNodes (
+        projectId TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+        id TEXT NOT NULL,
+        url TEXT NOT NULL,
+        notes TEXT NOT NULL,
+        PRIMARY KEY (projectId, id)
+      );
+      CREATE TRIGGER nodeOfDeletedPage AFTER DELETE ON pages BEGIN
+        DELETE FROM sitemapNodes WHERE projectId = old.projectid AND id = old.eid;
+      END;`,
+  },
+
+  calls: {
+    QZ_SiteMapManager: answer(QZ_SiteMapManager, {
+      listNode_data: inProject('Reviewer', ({ service }, project) =>
+        service.database.all('SELECT id, projectId, url, notes FROM sitemapNodes WHERE projectId = ?', project.id),
+      ),
+      updateNode_data: inProject('Editor', ({ service }, project, { nodeData: { id, url, notes } }) => {
+        service.database.run(
+          'INSERT OR REPLACE INTO sitemapNodes (projectId, id, url, notes) VALUES (?, ?, ?, ?)',
+          project.id,
+          id,
+          url,
+          notes,
+        );
+      }),
+    }),
+  },
+
+  copyProject({ database }, from, to) {
+    database.run('INSERT INTO sitemapNodes SELECT ?, id, url, notes FROM sitemapNodes WHERE projectId = ?', to.id, from.id);
+  },
+} satisfies Manager;

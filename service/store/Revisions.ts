@@ -1,0 +1,80 @@
+import type { RevisionRecord } from '../../contract/records/PageRecord.ts';
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import type { Service } from '../Service.ts';
+import type { Database, Tables } from './Database.ts';
+
+type Named = Pick<RevisionRecord, 'id' | 'pageid'>;
+
+/** So many automatic revisions of a page stay; of older ones, the last of each hour. */
+const newestKept = 20;
+
+/** Earlier states of the pages of projects that `Caller.project` has allowed. */
+export class Revisions {
+  private readonly database: Database;
+
+  constructor({ database }: Service) {
+    this.database = database;
+  }
+
+  /** The newest first. */
+  list({ id: projectid, company }: ProjectRecord, pageid: string): RevisionRecord[] {
+    const rows = this.database.all<Named & { note: string; creator: string; auto: number; createDate: number }>(
+      `SELECT id, pageid, note, coalesce(creator, '') AS creator, auto, createDate FROM revisions
+       WHERE projectid = ? AND pageid = ? ORDER BY rowid DESC`,
+      ...[projectid, pageid],
+    );
+    return rows.map((row) => ({ ...row, projectid, company, auto: row.auto === 1, createDate: new Date(row.createDate) }));
+  }
+
+  find(project: ProjectRecord, { id, pageid }: Named): { data: string; createDate: number } | undefined {
+    return this.database.get(
+      'SELECT data, createDate FROM revisions WHERE projectid = ? AND pageid = ? AND id = ?',
+      project.id,
+      pageid,
+      id,
+    );
+  }
+
+  add(project: ProjectRecord, { id, pageid, note, auto }: Named & { note: string; auto: boolean }, creator: string, data: string): void {
+    this.database.run(
+      `INSERT INTO revisions (projectid, pageid, id, note, creator, auto, createDate, data) VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+       ON CONFLICT DO NOTHING`,
+      ...[project.id, pageid, id, note, creator, Number(auto), Date.now(), data],
+    );
+    const automatic = 'revisions WHERE projectid = $project AND pageid = $pageid AND auto';
+    this.database.run(
+      `DELETE FROM ${automatic} AND rowid NOT IN (SELECT rowid FROM ${automatic} ORDER BY rowid DESC LIMIT ${newestKept})
+         AND rowid NOT IN (SELECT max(rowid) FROM ${automatic} GROUP BY createDate / 3600000)`,
+      { project: project.id, pageid },
+    );
+  }
+
+  /** False when it is gone. */
+  changeNote(project: ProjectRecord, { id, pageid }: Named, note: string): boolean {
+    const sql = 'UPDATE revisions SET note = ?, auto = 0 WHERE projectid = ? AND pageid = ? AND id = ?';
+    return this.database.run(sql, note, project.id, pageid, id) > 0;
+  }
+
+  delete(project: ProjectRecord, { id, pageid }: Named): void {
+    this.database.run('DELETE FROM revisions WHERE projectid = ? AND pageid = ? AND id = ?', project.id, pageid, id);
+  }
+}
+
+export const revisionTables: Tables = {
+  revisions: `
+    CREATE TABLE revisions (
+      projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+      pageid TEXT NOT NULL,
+      id TEXT NOT NULL,
+      note TEXT NOT NULL,
+      -- The history of a page outlives the account of who wrote it.
+      creator TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL,
+      auto INTEGER NOT NULL,
+      createDate INTEGER NOT NULL,
+      data TEXT NOT NULL,
+      PRIMARY KEY (projectid, pageid, id)
+    );
+    CREATE TRIGGER revisionsOfDeletedPage AFTER DELETE ON pages BEGIN
+      DELETE FROM revisions WHERE projectid = old.projectid AND pageid = old.eid;
+    END;`,
+};
