@@ -73,6 +73,39 @@ test('a project file keeps an uploaded font', async () => {
   await again.waitForFunction(() => [...document.fonts].some(({ family, status }) => family.includes('lora-latin') && status === 'loaded'));
 });
 
+test('revisions and the trash of a file are there when it opens again; what is deleted for good takes its revisions along', async () => {
+  const app = await startApplication();
+  await app.page('signin');
+  const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
+  await draw(editor);
+  const { pageid, id } = await editor.evaluate(async () => {
+    const { page } = qz_main.editorController ?? {};
+    const revision = await (await qz_main.editorController?.use('revisionController'))?.addRevision('<1> & "2"');
+    const pageController = await qz_main.editorController?.use('pageController');
+    await pageController?.openAddPageDialog();
+    await qz_main.revisionController?.addRevision('Empty');
+    if (page) void pageController?.deletePage(Object.assign(page, { pageName: 'Cart' }));
+    return { ...revision };
+  });
+  await editor.getByRole('button', { name: 'Delete', exact: true }).click();
+  await editor.getByText('is in the trash').waitFor();
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
+  const { search } = new URL(editor.url());
+  await editor.close();
+
+  await app.ask(app.pages[0] as Page, 'openWindow', `editor.html${search}`);
+  const again = await app.page('editor');
+  const revisionText = () => app.ask(again, 'readProjectText', `revisions/${pageid}/${id}.xml`);
+  await again.getByRole('button', { name: 'Revisions' }).click();
+  await again.getByRole('button', { name: 'Empty' }).waitFor();
+  expect(await revisionText()).toContain('QZ_Rectangle2');
+  await again.getByRole('button', { name: 'Pages', exact: true }).click();
+  for (const name of ['Trash', 'Cart Deleted', 'Delete for good']) await again.getByRole('button', { name }).click();
+  await again.getByRole('button', { name: 'Delete', exact: true }).click();
+  await again.getByText('The trash is empty').waitFor();
+  expect(await revisionText()).toBeFalsy();
+});
+
 async function openNewFile(app: Application, path: string): Promise<Page> {
   const [first] = app.pages as [Page];
   app.answer('showSaveDialog', path);

@@ -6,6 +6,7 @@ import '../../../../styles/index.css';
 import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { pressInDialog } from '../../testing/press.ts';
 
 const outline = (items: readonly PageItem[]): string =>
   items.map(({ label, children = [] }) => (children.length > 0 ? `${label}(${outline(children)})` : label)).join(' ');
@@ -82,18 +83,13 @@ test.each([
 
 test('deleting asks; what lies in a folder stays, and another page opens for the open one', async () => {
   const { pages, deletePage, tree, told, editor, pageOf } = await openPanel();
-  const answer = async (name: string) => {
-    await vi.waitFor(() => expect(document.querySelector('dialog[open]')).not.toBeNull());
-    const buttons = [...document.querySelectorAll<HTMLElement>('dialog[open] button')];
-    buttons.find(({ textContent }) => textContent?.trim() === name)?.click();
-  };
   const kept = pages.deletePage(pageOf('a'));
-  await answer('Cancel');
+  await pressInDialog('Cancel');
   await kept;
   expect(tree()).toBe('a f(b) c');
   for (const eid of ['f', 'a']) {
     const deletion = pages.deletePage(pageOf(eid));
-    await answer('Delete');
+    await pressInDialog('Delete');
     await deletion;
   }
   expect(tree()).toBe('b c');
@@ -120,4 +116,38 @@ test.each([
   if (change === 'show') editor.showNavBar();
   else editor.hideNavBar();
   expect(location.hash).toBe(hash);
+});
+
+test.each([
+  { role: 'Reviewer', selected: ['a'], text: 'Permission denied to rename existing page' },
+  { role: 'Owner', selected: ['a', 'b'], text: 'Please select only one page/folder to edit' },
+  { role: 'Owner', selected: [], text: 'No page selected' },
+] as const)('renaming $selected as $role: $text', async ({ role, selected, text }) => {
+  const { pages } = await openPanel(role);
+  pages.treeview.select([...selected]);
+  await pages.pageEditHandler();
+  expect(document.body.textContent).toContain(text);
+  expect(document.querySelector('dialog[open]')).toBeNull();
+});
+
+test.each([
+  { chosen: 'f', shown: ['a'] },
+  { chosen: 'a', shown: ['a'] },
+  { chosen: 'b', shown: ['a', 'b'] },
+])('with $chosen as master the canvas shows $shown', async ({ chosen, shown }) => {
+  const { pages, editor, pageOf, told } = await openPanel();
+  await pages.selectMasterHandler(pageOf(chosen));
+  expect(editor.loadedPages.map(({ eid }) => eid)).toEqual(shown);
+  expect(told()).toHaveLength(shown.length - 1);
+});
+
+test('a reviewer cannot empty the trash, and a damaged page stays in it', async () => {
+  const damaged = { eid: 'x', name: 'x', data: 'rubbish', deletedBy: '', deleteDate: null };
+  const trash = { listDeletedPages: async () => [damaged], emptyPageTrash: vi.fn(), restorePage: vi.fn() };
+  for (const role of ['Reviewer', 'Owner'] as const) {
+    const { pages, store } = await openPanel(role);
+    Object.assign(store, trash);
+    await (role === 'Reviewer' ? pages.emptyTrash() : Promise.all([pages.restorePage(damaged), pressInDialog('OK')]));
+  }
+  expect([trash.emptyPageTrash.mock.calls, trash.restorePage.mock.calls]).toEqual([[], []]);
 });

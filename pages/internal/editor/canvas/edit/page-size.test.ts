@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { pressInDialog } from '../../testing/press.ts';
+
+const phone = { sizeType: 'phone', origWidth: 390, origHeight: 844, autoResize: false };
+const wide = '<component type="QZ_Rectangle2" eid="r" cid="r" x="1900" y="0" w="100" h="50"></component>';
+const page = `<component type="Page" w="700" h="700"><children>${wide}</children></component>`;
+
+test.each([
+  { name: 'the size of the project', project: phone, own: null, width: 390 },
+  { name: 'a project whose pages grow', project: { ...phone, autoResize: true }, own: null, width: 2000 },
+  { name: 'a size of its own', project: phone, own: { ...phone, sizeType: 'custom', origWidth: 200 }, width: 200 },
+  { name: 'no size of its own', project: phone, own: { sizeType: 'sizeless' }, width: 2100 },
+])('a page with $name is $width wide, also when it opens again', async ({ project, own, width }) => {
+  const { editor, pages } = await openTestEditor({ a: page });
+  editor.editManager.setProjectSize(project);
+  if (own) editor.editManager.setPageSize(own);
+  expect(editor.canvas.pages.style.width).toBe(`${width}px`);
+  await editor.saveProject();
+  expect((await openTestEditor(pages, editor.getProjectXML())).editor.pageSize.width).toBe(width);
+});
+
+test('the reset asks, and then pages grow with their content', async () => {
+  const { editor } = await openTestEditor({ a: '' });
+  editor.editManager.setProjectSize(phone);
+  editor.editManager.setPageSize(phone);
+  await Promise.all([editor.editManager.resetPageSizeSettings(), pressInDialog('Reset')]);
+  expect([editor.pageSize, editor.page?.overrideSize]).toEqual([editor.smallestPage, false]);
+});
+
+test('the embed code limits its zoom, and nothing typed leaves its attribute', async () => {
+  const { editor } = await openTestEditor({ a: '' });
+  const code = editor.editManager.formDrawingEmbedCode('code', { width: '" onload="x', height: 300, zoom: 150, showPages: false });
+  const frame = new DOMParser().parseFromString(code, 'text/html').querySelector('iframe');
+  expect(frame?.getAttributeNames()).toEqual(['style', 'width', 'height', 'src', 'frameborder', 'scrolling', 'allowfullscreen']);
+  expect(frame?.src).toMatch(/&pageid=a&zoom=100$/);
+});

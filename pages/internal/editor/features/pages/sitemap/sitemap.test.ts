@@ -1,0 +1,86 @@
+import { expect, test, vi } from 'vitest';
+import { htmlUnescape } from '../../../../common/utils/escaping.ts';
+import { QZ_Page } from '../../../model/QZ_Page.ts';
+import { pressInDialog } from '../../../testing/press.ts';
+import { config, Layout } from './Layout.ts';
+import { QZ_Node } from './QZ_Node.ts';
+import { SitemapTree } from './SitemapTree.ts';
+import { GenerateXML, parseXML, writeSitemap } from './sitemap-xml.ts';
+
+globalThis.qz_main = {} as never;
+
+class Sitemap extends SitemapTree {
+  redrawTree = vi.fn();
+}
+
+function page(eid: string, children: QZ_Page[] = [], more: Partial<QZ_Page> = {}): QZ_Page {
+  const made = Object.assign(new QZ_Page(), { eid, pageName: eid }, more);
+  made.children.data.push(...children);
+  return made;
+}
+
+function sitemapOf(...pages: QZ_Page[]) {
+  const sitemap = new Sitemap();
+  sitemap.parseXML(writeSitemap({ id: 'root', title: 'Shop' }, pages));
+  return { sitemap, node: (id: string) => sitemap.findNodebyID(id) as QZ_Node };
+}
+
+const outline = ({ id, children: { data } }: QZ_Node): string => (data.length > 0 ? `${id}(${data.map(outline).join(' ')})` : id);
+
+test('the children of a hidden page stand in its place', () => {
+  const { node } = sitemapOf(page('a'), page('hidden', [page('b'), page('c')], { navHide: true }), page('d'));
+  expect(outline(node('root'))).toBe('root(a b c d)');
+});
+
+test.each([`<b>'A' & "B"</b>`, '&amp;lt; 🛒', 'two\nlines'])('the name %s stays itself however often it is written', (pageName) => {
+  const { node } = sitemapOf(page('a', [], { pageName }));
+  const again = parseXML(GenerateXML(parseXML(GenerateXML(node('root')))));
+  expect(htmlUnescape(again.getFirstChild()?.name)).toBe(pageName);
+});
+
+test('what is folded is not found, stays in the text, and comes back wholly open', () => {
+  const { sitemap, node } = sitemapOf(page('a', [page('b', [page('c')])]));
+  sitemap.CollapseNode(node('b'));
+  sitemap.CollapseNode(node('a'));
+  expect([outline(node('root')), node('b')]).toEqual(['root(a)', undefined]);
+  expect(outline(parseXML(GenerateXML(node('root'))))).toBe('root(a(b(c)))');
+  sitemap.ExpandNode(node('a'));
+  expect(outline(node('root'))).toBe('root(a(b(c)))');
+});
+
+test.each([
+  { readonly: true, tree: 'root(a(b(c)) d e)' },
+  { readonly: false, tree: 'root(a(b(c) d new))' },
+])('read-only $readonly: dropping, adding and deleting leave $tree', async ({ readonly, tree }) => {
+  const { sitemap, node } = sitemapOf(page('a', [page('b', [page('c')])]), page('d'), page('e'));
+  sitemap.readonly = readonly;
+  sitemap.dropNodeUI(node('a'), node('c'));
+  sitemap.CollapseNode(node('a'));
+  sitemap.dropNodeUI(node('d'), node('a'));
+  sitemap.addNodeUI('new', 'a');
+  await Promise.all([sitemap.deleteNode('e'), readonly || pressInDialog('Delete')]);
+  expect(outline(parseXML(sitemap.sitemapData))).toBe(tree);
+});
+
+test('in any tree no two nodes touch, none lies outside, and a parent stands over the middle of its children', () => {
+  let seed = 1;
+  const random = (count: number) => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return seed % count;
+  };
+  for (let round = 0; round < 300; round++) {
+    const all = [new QZ_Node()];
+    for (let count = random(60); count > 0; count--) {
+      const child = new QZ_Node();
+      all[random(all.length)]?.append(child);
+      all.push(child);
+    }
+    const { nodes, width } = new Layout(all[0] as QZ_Node);
+    const isWrong = ({ XPos, leftNeighbor: left, children: { data }, ...node }: QZ_Node) =>
+      XPos < 0 ||
+      XPos + node.width > width ||
+      (left && XPos - left.XPos - left.width < config.iSiblingSeparation - 0.01) ||
+      Math.abs(((data[0]?.XPos ?? XPos) + (data.at(-1)?.XPos ?? XPos)) / 2 - XPos) > 0.01;
+    expect(nodes.filter(isWrong).length, `round ${round}`).toBe(0);
+  }
+});

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { Revisions } from '../../store/ProjectStore.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { pressInDialog } from '../../testing/press.ts';
+import { RevisionController } from './RevisionController.ts';
+
+async function open() {
+  const kept = new Map<string, { revision: QZ_Revision; text: string }>();
+  const store: Revisions = {
+    list: async () => [...kept.values()].map(({ revision }) => revision).reverse(),
+    read: async ({ id }) => kept.get(id)?.text,
+    add: async (revision, text) => void kept.set(revision.id, { revision, text }),
+    changeNote: () => Promise.reject(new Error('No way')),
+    delete: () => Promise.reject(new Error('No way')),
+  };
+  QZ_UserSession.setUser({ username: 'ada@example.com' } as never);
+  const { editor } = await openTestEditor({ a: '' }, undefined, 'Owner', { revisions: store });
+  const revisions = new RevisionController(editor);
+  await editor.createComponent('QZ_Rectangle2', 10, 10);
+  await revisions.listRevisions();
+  const { id = '' } = (await revisions.addRevision('First')) ?? {};
+  revisions.selectedRevision = revisions.getRevisionByHTMLID(`qzRevisionItem${id}`);
+  return { editor, revisions, kept, id, kinds: () => editor.page?.childComponents.data.map(({ NAME }) => NAME) };
+}
+
+test('the timer keeps a page only when it has changed since its last revision', async () => {
+  const { editor, revisions } = await open();
+  await revisions.saveRevision(true);
+  await editor.createComponent('QZ_Circle2', 0, 0);
+  for (const isLasting of [false, true, true]) await revisions.saveRevision(isLasting);
+  expect(revisions.revisionCollection.map(({ auto }) => auto)).toEqual([true, false]);
+});
+
+test('restoring is one step, and what the page held stays as a revision', async () => {
+  const { editor, revisions, kept, kinds } = await open();
+  await editor.createComponent('QZ_Circle2', 0, 0);
+  editor.editManager.setPageBackground('#ff0000');
+  await revisions.restoreRevision();
+  expect([kinds(), editor.page?.overrideBackground]).toEqual([['QZ_Rectangle2'], false]);
+  expect([...kept.values()].at(-1)?.text).toContain('QZ_Circle2');
+  QZ_ChangeManager.execUndo();
+  expect(kinds()).toEqual(['QZ_Rectangle2', 'QZ_Circle2']);
+});
+
+test.each(['', 'rubbish', '<html><body>Not found</body></html>'])('a revision that reads "%s" does not empty the page', async (text) => {
+  const { revisions, kept, id, kinds } = await open();
+  Object.assign(kept.get(id) ?? {}, { text });
+  await Promise.all([revisions.restoreRevision(), pressInDialog('OK')]);
+  expect(kinds()).toEqual(['QZ_Rectangle2']);
+});
+
+test('a note and a deletion that are not stored do not show', async () => {
+  const { revisions } = await open();
+  expect(await revisions.editRevisionNote('Other')).toBe(false);
+  await Promise.all([revisions.deleteRevision(), pressInDialog('Delete')]);
+  expect(revisions.revisionCollection).toMatchObject([{ note: 'First' }]);
+});

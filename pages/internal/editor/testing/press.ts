@@ -1,0 +1,10 @@
+import { vi } from 'vitest';
+
+/** For tests: presses the button with this text in the topmost dialog that has one, once it is there. */
+export async function pressInDialog(text: string): Promise<void> {
+  const find = () => {
+    const buttons = [...document.querySelectorAll<HTMLElement>('dialog[open] button')];
+    return buttons.findLast(({ textContent }) => textContent.trim() === text);
+  };
+  (await vi.waitUntil(find)).click();
+}
