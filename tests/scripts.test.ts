@@ -1,0 +1,27 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+
+test('the service of "npm run service" keeps its data in the chosen profile, and ends with npm', async () => {
+  const profile = await mkdtemp(join(tmpdir(), 'quazel-test-'));
+  onTestFinished(() => rm(profile, { recursive: true, force: true, maxRetries: 5 }));
+  const env = { ...process.env, QZ_PROFILE: profile, QZ_SERVICE_PORT: '0' };
+
+  const npm = spawn('npm', ['run', 'service'], { cwd: join(import.meta.dirname, '..'), env, stdio: ['pipe', 'pipe', 'inherit'] });
+  // Node would close the input when npm ends, and that alone ends the service.
+  npm.stdin.destroy = () => npm.stdin;
+  onTestFinished(() => void npm.stdin.end());
+  let output = '';
+  npm.stdout.on('data', (text) => {
+    output += text;
+  });
+  await vi.waitFor(() => expect(output).toContain('http://'), 90_000);
+  expect(await readdir(profile)).toEqual(['service']);
+
+  const hasEnded = once(npm.stdout, 'close');
+  npm.kill('SIGTERM');
+  await hasEnded;
+});
