@@ -115,6 +115,8 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await press(two, 'Open <Cart> & "more"');
   await expect.poll(kinds, waits).toEqual(['QZ_Circle2']);
 
+  expect(await two.evaluate(() => qz_main.editorController?.page?.masterPage)).toBe('first');
+
   await press(two, 'Activity');
   await two.getByRole('button', { name: 'added the status' }).waitFor();
   await two.getByLabel('Category').selectOption('page');

@@ -1,9 +1,11 @@
+import { activity } from '../../editor/features/activity/feature.ts';
 import { shapes } from '../../editor/features/artwork/feature.ts';
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
 import { fonts } from '../../editor/features/fonts/feature.ts';
 import { imagesWithoutPanel } from '../../editor/features/images/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
+import { revisions } from '../../editor/features/revisions/feature.ts';
 import { themes } from '../../editor/features/themes/feature.ts';
 import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
@@ -29,6 +31,8 @@ export const whiteboard = defineEditor({
     themes,
     fonts,
     colours,
+    revisions,
+    activity,
     notices,
   ],
 });

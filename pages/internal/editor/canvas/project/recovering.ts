@@ -38,11 +38,11 @@ export const recoveringOperations = {
 
   addRecovered(
     found: readonly { readonly eid: string; readonly name: string }[],
-    restored?: Pick<QZ_Page, 'eid' | 'updatedSymbols'>,
+    restored?: Pick<QZ_Page, 'eid' | 'updatedSymbols' | 'masterPage'>,
   ): void {
     for (const { eid, name } of found) {
       const page = Object.assign(new QZ_Page(), { eid, pageName: name });
-      if (restored?.eid === eid) page.updatedSymbols = restored.updatedSymbols;
+      if (restored?.eid === eid) Object.assign(page, { updatedSymbols: restored.updatedSymbols, masterPage: restored.masterPage });
       page.createPageData();
       // It has no place in the order yet: everybody puts it last.
       qz_main.rtc?.siteMapSync('addPage', page);

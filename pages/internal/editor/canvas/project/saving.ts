@@ -66,7 +66,9 @@ export const savingOperations = {
       qz_main.rtc?.siteMapSync('savePage', page);
       qz_main.rtc?.editorSync('unlockEditing', page);
     }
-    if (pages.length > 0) void this.store?.requestPictures?.(pages.map(({ eid }) => eid)).catch(reportError);
+    const outdated = pages.map(({ eid }) => eid);
+    for (const page of pages) this.unSnapPage(page, outdated);
+    if (pages.length > 0) void this.store?.requestPictures?.(outdated).catch(reportError);
   },
 
   /** Writes the project XML; false when that failed. */

@@ -65,6 +65,10 @@ export class ActivityController {
     const [verb, second = '', third = ''] = operation.split(operationSeparator);
     qz_main.closeDialog?.();
     if (type === 'workflow') return (await editor.use('pageController'))?.openPageGrid('workflow', { isForced: true });
+    if (type === 'symbol') {
+      editor.openNavBarContent('qzNavElementBtn');
+      return (await editor.use('componentList'))?.addComponents(editor.projectObj?.id ?? '');
+    }
     if (type !== 'page' && type !== 'revision') return;
     const page = QZ_PagePool.getPage(type === 'page' ? second : third);
     if (!page) return display_ActionIndicator('Page not found');

@@ -3,15 +3,21 @@ import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('activityController', async () => (await import('./ActivityController.ts')).ActivityController);
 
+const isOffered = () => !qz_main.FILEMODE && !qz_main.PUBLIC;
+
 /** Who has done what in a project of the service. */
 export const activity: Feature = {
   controller,
   notInSuggestMode: true,
+  notOffline: true,
+  menus: {
+    project: () => [isOffered() && { label: 'Activity', icon: 'activity', run: controller.run((all) => all.openActivityListing()) }],
+  },
   panel: {
     id: 'qzNavActivityBtn',
     title: 'Activity',
     icon: 'activity',
-    isOffered: () => !qz_main.FILEMODE && !qz_main.PUBLIC,
+    isOffered,
     tools: controller.draw((activity) => activity.panelTools()),
     content: controller.draw((activity) => activity.panelContent()),
   },

@@ -7,7 +7,7 @@ import { type Grid, gridOf } from './grids.ts';
 
 const gridTypes = { none: 'None', mesh: 'Mesh', columns: 'Columns' };
 const meshTypes = { line: 'Lines', dotted: 'Dots' };
-const snapTypes = { snapcomponents: 'Snap to components', snapgrid: 'Snap to grid', snapoff: 'No snapping' };
+const snapTypes = { snapcomponents: 'To components', snapgrid: 'To the grid', snapoff: 'Off' };
 
 /** Every change shows on the page at once, and is saved. */
 export function openGridDialog(grids: GridController): Promise<void> {

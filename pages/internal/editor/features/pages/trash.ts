@@ -9,6 +9,7 @@ import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import { alert, confirm } from '../../../common/widgets/questions.ts';
 import { isReadable } from '../../model/load-page.ts';
+import { parseMarkup } from '../../model/markup.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { DeletedPage } from '../../store/ProjectStore.ts';
@@ -50,7 +51,9 @@ export const trashOperations = {
       return tellProblem(error);
     }
     // Its symbols may have changed while it lay in the trash.
-    if (!QZ_PagePool.getPage(eid)) editor.addRecovered([{ eid, name }], { eid, updatedSymbols: [...this.extractSymbolIds(data)].join() });
+    const updatedSymbols = [...this.extractSymbolIds(data)].join();
+    const masterPage = parseMarkup(data).firstElementChild?.getAttribute('masterpage') ?? '';
+    if (!QZ_PagePool.getPage(eid)) editor.addRecovered([{ eid, name }], { eid, updatedSymbols, masterPage });
     qz_main.closeDialog?.();
     await editor.viewPage(QZ_PagePool.getPage(eid) ?? editor.get1stPage());
     await this.storePages();
@@ -106,7 +109,7 @@ function trashList(pages: PageController, dialog: Dialog<void>): unknown {
     return html`<li>
       <button class="qz-entry" aria-pressed=${page === pages.selectedTrashPage} @click=${select} @dblclick=${() => pages.restorePage(page)}>
         ${icon('file')}
-        <span class="qz-grow"><b>${page.name}</b><small>Deleted ${formatAgo(page.deleteDate)}${page.deletedBy && ` by ${page.deletedBy}`}</small></span>
+        <span class="qz-grow"><b>${page.name}</b><small>${formatAgo(page.deleteDate)}${page.deletedBy && ` · ${page.deletedBy}`}</small></span>
       </button>
     </li>`;
   };

@@ -3,6 +3,7 @@ import { ref } from 'lit/directives/ref.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '../../../common/icons.ts';
 import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
+import type { Box } from '../../../common/utils/geometry.ts';
 import { choice } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { contentBox } from '../../canvas/view/canvas.ts';
@@ -63,7 +64,7 @@ export class RevisionPreview {
       this.zoom = zoom;
       this.redraw();
     };
-    const editing = html`<button class="qz-btn" @click=${leaveTo(() => revisions.saveRevisionAsPage())}>Save as new page</button>
+    const editing = html`<button class="qz-btn" ?hidden=${!revisions.canAddPages} @click=${leaveTo(() => revisions.saveRevisionAsPage())}>Save as new page</button>
       <button class="qz-btn is-main" @click=${leaveTo(() => revisions.restoreRevision())}>Restore</button>`;
     return html`<span class="qz-quiet qz-clip qz-grow">${revisions.listedPage?.pageName} · ${titleOf(revision)} · ${timeOf(revision)}</span>
       ${choice('Zoom', { value: this.zoom, write: setZoom }, zooms)}
@@ -74,14 +75,15 @@ export class RevisionPreview {
   private body(): unknown {
     const { shown, room } = this;
     const below = this.compared?.page;
-    const { width, height } = this.sizeOf(below ? [shown, below] : [shown]);
+    const { x, y, width, height } = this.boxOf([...this.masters, shown, ...(below ? [below] : [])]);
     const scale = this.zoom === 'fit' ? Math.min(1, (room.width - 2 * margin) / width, (room.height - 2 * margin) / height) : 1;
     const background = shown.overrideBackground ? shown.backgroundColor : qz_main.gridController?.backgroundColor;
-    const paper = { width: `${width}px`, height: `${height}px`, scale, backgroundColor: background };
+    const paper = { width: `${width * scale}px`, height: `${height * scale}px`, margin: 'auto', backgroundColor: background };
+    const content = { width: `${width}px`, scale, translate: `${-x * scale}px ${-y * scale}px` };
     return html`${this.isComparing ? this.choices() : nothing}
       <div class="qz-well is-canvas revision-stage" tabindex="0" autofocus role="img" aria-label=${titleOf(this.revision)} ${ref(this.measure)}>
-        <div style=${styleMap({ width: `${width * scale}px`, height: `${height * scale}px`, margin: 'auto' })}>
-          <div class="editor-pages" data-theme="light" inert style=${styleMap(paper)}>
+        <div data-theme="light" style=${styleMap(paper)}>
+          <div class="editor-pages" inert style=${styleMap(content)}>
             ${this.masters.map(({ element }) => element)}
             <div class="revision-faded">${below?.element}</div>
             ${shown.element}
@@ -114,16 +116,16 @@ export class RevisionPreview {
     this.redraw();
   }
 
-  /** Large enough for all that these pages hold. */
-  private sizeOf(pages: QZ_Page[]): { width: number; height: number } {
-    const { projectObj, smallestPage } = this.revisions.editor;
-    const { sizeType, origWidth, origHeight } = sizeSettingsOf(this.shown, projectObj);
-    const least = sizeType === 'sizeless' ? smallestPage : { width: origWidth, height: origHeight };
-    const boxes = pages.map(contentBox);
-    return {
-      width: Math.max(least.width, ...boxes.map(({ x, width }) => x + width)),
-      height: Math.max(least.height, ...boxes.map(({ y, height }) => y + height)),
-    };
+  /** The page, if it has a size; otherwise all that shows, with some room around it. */
+  private boxOf(pages: QZ_Page[]): Box {
+    const { sizeType, origWidth, origHeight } = sizeSettingsOf(this.shown, this.revisions.editor.projectObj);
+    const isFixed = sizeType !== 'sizeless';
+    const boxes = pages.filter(({ childComponents }) => childComponents.size() > 0).map(contentBox);
+    if (isFixed || boxes.length === 0) boxes.push({ x: 0, y: 0, width: isFixed ? origWidth : 640, height: isFixed ? origHeight : 400 });
+    const room = isFixed ? 0 : 2 * margin;
+    const [x, y] = [Math.min(...boxes.map((box) => box.x)) - room, Math.min(...boxes.map((box) => box.y)) - room];
+    const [right, bottom] = [Math.max(...boxes.map((box) => box.x + box.width)), Math.max(...boxes.map((box) => box.y + box.height))];
+    return { x, y, width: right + room - x, height: bottom + room - y };
   }
 }
 

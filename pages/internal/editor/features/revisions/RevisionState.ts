@@ -19,6 +19,11 @@ export class RevisionState {
 
   constructor(readonly editor: EditorController) {}
 
+  /** A board has only one page. */
+  get canAddPages(): boolean {
+    return this.editor.isEditing && this.editor.features.some(({ controller }) => controller?.name === 'pageController');
+  }
+
   /** The record of "qzRevisionItem" and an id. */
   getRevisionByHTMLID(itemId: string): QZ_Revision | null {
     return this.revisionCollection.find(({ id }) => itemId === `qzRevisionItem${id}`) ?? null;

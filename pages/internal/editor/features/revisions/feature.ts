@@ -7,6 +7,9 @@ const controller = new Lazy('revisionController', async () => (await import('./R
 export const revisions: Feature = {
   controller,
   notInSuggestMode: true,
+  menus: {
+    project: () => [!qz_main.PUBLIC && { label: 'Revisions', icon: 'history', run: controller.run((all) => all.openRevisionListing()) }],
+  },
   panel: {
     id: 'qzNavRevisionsBtn',
     title: 'Revisions',

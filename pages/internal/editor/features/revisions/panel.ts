@@ -74,7 +74,7 @@ function row(revision: QZ_Revision, revisions: RevisionController): TemplateResu
   };
   const items: MenuItem[] = [
     { label: 'Edit note', icon: 'pencil', run: () => void revisions.revisionItemDoubleClick(revision) },
-    editor.isEditing && { label: 'Save as new page', icon: 'copy', run: () => void revisions.saveRevisionAsPage() },
+    revisions.canAddPages && { label: 'Save as new page', icon: 'copy', run: () => void revisions.saveRevisionAsPage() },
     'line',
     { label: 'Delete', icon: 'trash', danger: true, run: () => void revisions.deleteRevision() },
   ];

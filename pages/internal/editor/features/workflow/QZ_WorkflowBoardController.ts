@@ -31,7 +31,7 @@ export class QZ_WorkflowBoardController {
   /** The board whose name is being typed. */
   editBoard: QZ_WorkflowBoard | null = null;
   /** Ends when all that was asked of the service is done: no answer overtakes a change. */
-  turn = Promise.resolve();
+  private turn = Promise.resolve();
 
   constructor(private readonly workflow: QZ_WorkflowController) {}
 
