@@ -41,7 +41,7 @@ export class SitemapView {
     this.layout = new Layout(this.sitemap.rootnode);
     this.links = this.layout.links;
     this.renderNow();
-    if (steady && before !== undefined) this.holder.scrollLeft += this.screenLeftOf(steady.XPos) - before;
+    if (steady && before !== undefined) this.scrollTo(this.holder.scrollLeft + this.screenLeftOf(steady.XPos) - before);
   }
 
   /** As soon as the drawing is on the screen. */
@@ -57,7 +57,7 @@ export class SitemapView {
     const top = holder.scrollTop / this.zoom;
     this.zoom = Math.min(20, Math.max(1, Math.round(this.zoom * 10) + tenths)) / 10;
     this.renderNow();
-    holder.scrollTo(middle * this.zoom - holder.clientWidth / 2, top * this.zoom);
+    this.scrollTo(middle * this.zoom - holder.clientWidth / 2, top * this.zoom);
     this.sitemap.redraw();
   }
 
@@ -131,6 +131,12 @@ export class SitemapView {
     if (folded + node.getChildrenCount() === 0) return nothing;
     const label = `${folded > 0 ? 'Expand' : 'Collapse'} ${name}`;
     return html`<button class="sitemap-fold" aria-label=${label} @click=${() => this.sitemap.toggleNode(node)}>${folded || icon('minus')}</button>`;
+  }
+
+  /** What comes into view is there in the same frame. */
+  private scrollTo(left: number, top = this.holder.scrollTop): void {
+    this.holder.scrollTo(left, top);
+    this.renderNow();
   }
 
   /** Where a place of the drawing is, from the left edge of the view. A narrow drawing stands in the middle. */
