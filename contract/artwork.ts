@@ -66,7 +66,7 @@ export function isShapeCaption(path: string): boolean {
 
 /** The entries in which every word of the text occurs: first those that are called so, then those that only have it as a tag. */
 export function searchArtwork<Entry extends { l: string | null; tags?: string | null }>(entries: readonly Entry[], text: string): Entry[] {
-  const words = text.toLowerCase().split(/[\s_-]+/);
+  const words = [...new Set(text.toLowerCase().split(/[\s_-]+/))];
   const found = entries.flatMap((entry) => {
     const label = entry.l?.toLowerCase() ?? '';
     if (words.every((word) => label.includes(word))) return { entry, rank: label.length + (label.startsWith(words[0] ?? '') ? 0 : 100) };

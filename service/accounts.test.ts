@@ -145,3 +145,10 @@ test('guessing a password is stopped, for the right one too', async () => {
   expect(await Promise.all(guesses)).toEqual(guesses.map(() => null));
   await expect(authentication.checkUser('dora@example.com', 'correct horse')).rejects.toThrow('Too many attempts');
 });
+
+test('a password that is replaced while it is being checked signs nobody in', async () => {
+  const { username } = await service.signUp('robbed@example.com');
+  const signingIn = service.inside.accounts.signIn(username, 'correct horse');
+  service.inside.database.run("UPDATE users SET passwordHash = 'another' WHERE username = ?", username);
+  expect(await signingIn).toBeNull();
+});

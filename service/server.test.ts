@@ -4,6 +4,7 @@ import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
+import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
 import { callPath, decodeValue, encodeValue, proofOf, writeBatch } from '../contract/remote-call.ts';
 import { startTestService } from './startTestService.ts';
 
@@ -61,6 +62,23 @@ test.each([
 ])('without an account a post of $what is refused', async ({ calls, answer }) => {
   const response = await fetch(service.url + callPath('QZ_Authentication', 'checkUser'), { method: 'POST', body: writeBatch(calls, '') });
   expect(await response.text()).toContain(answer);
+});
+
+test('a batch that asks for much without an account holds up nobody else, and its answer has an end', async () => {
+  const user = await service.signUp('cleo@example.com');
+  const call = { manager: 'QZ_ImageManager', method: 'listArtwork', values: ['"default"', '"icons"'] };
+  const post = (count: number) =>
+    fetch(service.url + callPath(call.manager, call.method), { method: 'POST', body: writeBatch(Array(count).fill(call), '') });
+  await (await post(1)).text();
+  let isAnswered = false;
+  const long = post(100).finally(() => {
+    isAnswered = true;
+  });
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  for (let time = 0; time < 3; time++) await accounts.get2FA(user);
+  expect(isAnswered).toBe(false);
+  const replies = decodeValue(await (await long).text()) as object[];
+  expect([replies[1], replies[99]]).toMatchObject([{ result: expect.any(Array) }, { error: 'This batch asks for too much at once.' }]);
 });
 
 test('a socket that sends much before it is admitted is cut off', async () => {

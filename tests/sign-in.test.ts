@@ -88,7 +88,7 @@ async function startWithProvider() {
   const [provider, browser] = await Promise.all([startTestProvider(), startSystemBrowser()]);
   onTestFinished(provider.close);
   const settings = { ...browser.settings, QZ_MICROSOFT_ISSUER: provider.issuer, QZ_MICROSOFT_CLIENT_ID: provider.clientId };
-  const app = await startApplication({ settings });
+  const app = await startApplication({ settings: { ...settings, QZ_FETCH_PRIVATE: 'true' } });
   return { provider, browser, app, page: await app.page('signin') };
 }
 

@@ -119,6 +119,7 @@ test('a page cannot speak as the window of its own save dialog', async () => {
     );
   for (const query of [`window=${id}`, `key=${id}`, '']) expect(await first.evaluate(connects, query)).toBe(false);
   await expect(app.ask(first, 'listDialogFolder', app.profileFolder)).rejects.toThrow('no save dialog');
+  await expect(app.ask(first, 'takePicture', id)).rejects.toThrow('for the user alone');
   await app.ask(first, 'answerDialog', { folder: app.profileFolder, name: 'stolen.wire' });
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   expect(await saved).toBeUndefined();

@@ -1,4 +1,5 @@
 import type { WindowOperations } from '../../contract/main/windows.ts';
+import type { AppWindow } from '../shell/app-window.ts';
 import { openInSystemBrowser } from '../shell/open-in-system-browser.ts';
 import type { Asker, Implementation } from './asker.ts';
 
@@ -21,9 +22,15 @@ export const windowOperations: Implementation<WindowOperations> = {
   getWindowBounds: (asker, id) => find(asker, id).bounds(),
   setWindowBounds: (asker, bounds, id) => find(asker, id).setBounds(bounds),
   sendToWindow: ({ shell }, id, name, value) => shell.bridge.tell(name, value, id),
-  takePicture: (asker, id, part) => find(asker, id).takePicture(part),
-  printToPdf: (asker, options, id) => find(asker, id).printToPdf(options),
+  takePicture: async (asker, id, part) => (await findToLookAt(asker, id)).takePicture(part),
+  printToPdf: async (asker, options, id) => (await findToLookAt(asker, id)).printToPdf(options),
   openInSystemBrowser: (_asker, address) => openInSystemBrowser(address),
 };
 
 const find = ({ shell, window }: Asker, id?: string) => (id ? shell.findWindow(id) : window);
+
+async function findToLookAt(asker: Asker, id?: string): Promise<AppWindow> {
+  const window = find(asker, id);
+  if (await asker.shell.dialogs.isDialog(window)) throw new Error('A dialog is for the user alone');
+  return window;
+}

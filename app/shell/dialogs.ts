@@ -50,6 +50,12 @@ export class Dialogs {
     await this.shown.get(window)?.answer(answer);
   }
 
+  /** A save dialog shows the user's folders, so no other page may take its picture. */
+  async isDialog(window: AppWindow): Promise<boolean> {
+    await this.opening;
+    return this.shown.has(window);
+  }
+
   /** No other page may look into the user's folders. */
   async listFolder(window: AppWindow, folder?: string): Promise<FolderListing> {
     await this.opening;

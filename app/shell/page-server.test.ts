@@ -69,6 +69,13 @@ test.each(['/../secret', '/%2e%2e/secret', '/..%2fsecret', '/missing.html'])('%s
   expect(await load(path, ours())).toBe(404);
 });
 
+test('a script that came in a project file is not served as one', async () => {
+  await writeFile(join(folder, 'planted.js'), '');
+  const path = `${server.serveFolder(folder)}planted.js`;
+  const [response] = await once(get({ host: '127.0.0.1', port, path, headers: ours() }), 'response');
+  expect(response.resume().headers).toMatchObject({ 'content-type': 'text/plain', 'x-content-type-options': 'nosniff' });
+});
+
 const load = (path: string, headers: OutgoingHttpHeaders) =>
   new Promise((resolve, reject) => {
     get({ host: '127.0.0.1', port, path, headers }, (response) => resolve(response.resume().statusCode)).on('error', reject);

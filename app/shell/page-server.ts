@@ -69,9 +69,14 @@ export class PageServer {
     const address = new URL(request.url ?? '/', pageOrigin);
     if (address.pathname === '/shell/gate') return this.answerGate(address, response);
     if (refusal(request.headers, this.secret, false) || request.method !== 'GET') return void response.writeHead(403).end();
-    const file = this.fileOf(decodeURIComponent(address.pathname));
+    const path = decodeURIComponent(address.pathname);
+    const file = this.fileOf(path);
     if (!file) return void response.writeHead(404).end();
-    response.setHeaders(new Headers({ 'content-type': typeOf(file), 'x-content-type-options': 'nosniff' }));
+    // A project file can hold a script, which 'self' would let a page or a worker run.
+    const isForeignScript = path.startsWith('/folders/') && typeOf(file).includes('javascript');
+    response.setHeaders(
+      new Headers({ 'content-type': isForeignScript ? 'text/plain' : typeOf(file), 'x-content-type-options': 'nosniff' }),
+    );
     if (file.startsWith(this.pagesFolder) && file.endsWith('.html')) return this.sendPage(file, response);
     // What others made may be shown, but runs no script beside our pages.
     if (!file.startsWith(this.pagesFolder)) response.setHeader('content-security-policy', 'sandbox');

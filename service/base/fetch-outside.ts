@@ -12,6 +12,10 @@ export interface FetchLimits {
   /** In milliseconds, for all redirects and the whole answer. */
   patience?: number;
   accept?: string;
+  /** Keys are taken only from the address that is known to be safe. */
+  refusesRedirects?: boolean;
+  /** For an address that whoever runs the service has set. */
+  mayBePrivate?: boolean;
 }
 
 export interface Fetched {
@@ -33,11 +37,12 @@ export async function fetchOutside(address: string, limits: FetchLimits): Promis
   try {
     let url = new URL(address);
     for (let redirects = 0; redirects <= mostRedirects; redirects++) {
-      const response = await ask(url, limits.accept ?? '*/*', signal);
+      const response = await ask(url, limits, signal);
       const { statusCode = 0, headers } = response;
       if (statusCode === 200) return { url, type: headers['content-type'] ?? '', body: await read(response, limits) };
       response.destroy();
-      if (statusCode < 300 || statusCode > 399 || !headers.location) throw new Refusal(`This address answers with status ${statusCode}.`);
+      if (statusCode < 300 || statusCode > 399 || !headers.location || limits.refusesRedirects)
+        throw new Refusal(`This address answers with status ${statusCode}.`);
       url = new URL(headers.location, url);
     }
     throw new Refusal('This address redirects too often.');
@@ -47,12 +52,12 @@ export async function fetchOutside(address: string, limits: FetchLimits): Promis
   }
 }
 
-function ask(url: URL, accept: string, signal: AbortSignal): Promise<IncomingMessage> {
+function ask(url: URL, { accept = '*/*', mayBePrivate }: FetchLimits, signal: AbortSignal): Promise<IncomingMessage> {
   if (url.protocol !== 'http:' && url.protocol !== 'https:') throw new Refusal('This is no web address.');
   const host = url.hostname.replace(/^\[|\]$/g, '');
   // A numeric host is never looked up.
-  if (isIP(host) && !mayReach(host)) throw new Refusal(notPublic);
-  const options = { signal, agent: false, lookup: lookUpPublic, headers: { accept, 'user-agent': 'Quazel' } };
+  if (!mayBePrivate && isIP(host) && !mayReach(host)) throw new Refusal(notPublic);
+  const options = { signal, agent: false, lookup: mayBePrivate ? undefined : lookUpPublic, headers: { accept, 'user-agent': 'Quazel' } };
   const request = url.protocol === 'https:' ? secureRequest : plainRequest;
   return new Promise((resolve, reject) => request(url, options, resolve).on('error', reject).end());
 }

@@ -1,12 +1,14 @@
-import { io } from 'socket.io-client';
+import { io, type Socket } from 'socket.io-client';
 import { afterAll, describe, expect, onTestFinished, test } from 'vitest';
 import { z } from 'zod';
 import type { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import { newActivity, type QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import { type Notice, noticePath } from '../../contract/notices/channel.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { callPath, encodeValue, proofOf, writeBatch } from '../../contract/remote-call.ts';
 import { joinString } from '../../contract/rooms/room.ts';
 import { projectId, spaceId, user } from '../../contract/shapes.ts';
+import { noticeCommands } from '../notices/commands.ts';
 import { startTestService } from '../startTestService.ts';
 import { registry } from './Registry.ts';
 import type { Entrance, Right } from './rights.ts';
@@ -72,16 +74,28 @@ describe.each(askers)('$who', ({ asker }) => {
   });
 
   test.each([...registry.commands])('sends %s', async (cmd, { role, shape }) => {
-    const { username = '', password } = asker ?? {};
-    const socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true, reconnection: false });
-    onTestFinished(() => void socket.disconnect());
-    if (!asker) return expect(await new Promise((resolve) => socket.on('connect_error', resolve))).toEqual(new Error('auth_required'));
+    const socket = connect(asker);
+    if (!asker) return expect(await whyRefused(socket)).toBe('auth_required');
+    const { username } = asker;
     await socket.emitWithAck('adduser', joinString('session', username, project));
     const signature = { cmd, document: page, writer: `${username}/window`, number: 1 };
     await check({ who: role, of: 'project' }, asker, async () =>
       JSON.stringify(await socket.emitWithAck('sendmsg', { ...Object(sampleOf(shape, '', page)), ...signature })),
     );
   });
+
+  test.each(Object.keys(noticeCommands))('tells her %s', async (cmd) => {
+    if (!asker) return expect(await whyRefused(connect(asker, noticePath))).toBe('auth_invalid');
+    const heard = await tell(cmd, asker, ada);
+    const mayTell = asker === reviewer && /comment|^notification_sync$|^project_left$/.test(cmd);
+    expect(heard.map(({ sender, message, activity }) => ({ sender, message, activity }))).toEqual(
+      mayTell ? [{ sender: asker.username }] : [],
+    );
+  });
+});
+
+test.each(Object.keys(noticeCommands))('a stranger whom she names does not hear %s', async (cmd) => {
+  expect(await tell(cmd, ada, stranger)).toEqual([]);
 });
 
 type Fields = Record<string, unknown>;
@@ -112,6 +126,33 @@ async function check(right: Right, asker: UserRecord | undefined, attempt: () =>
   }
 }
 
+/** What the receiver hears of a notice that claims to be Ada's, and that she was removed and her project renamed. */
+async function tell(cmd: string, sender: UserRecord, receiver: UserRecord): Promise<Notice[]> {
+  const [from, to] = [connect(sender, noticePath), connect(receiver, noticePath)];
+  const heard: Notice[] = [];
+  to.on('updatemsg', (_name, notice) => heard.push(notice));
+  // An answer comes after all that was sent to this socket before.
+  const catchUp = () => to.emitWithAck('sendmsg', {});
+  await catchUp();
+  const notice = {
+    ...{ cmd, sessionID: 'session', sender: ada.username, collaborators: [receiver.username], userObj: { userid: ada.username } },
+    ...{ space: { id: space }, project: { id: project }, message: 'Forged', logcmd: 'PROJECT-RENAMED' },
+    activity: { ...Object(sampleOf(newActivity, '', page)), type: 'project' },
+  };
+  await check({ who: 'signedIn' }, sender, async () => JSON.stringify(await from.emitWithAck('sendmsg', notice)));
+  await catchUp();
+  return heard;
+}
+
+function connect(asker: UserRecord | undefined, path?: string): Socket {
+  const auth = { username: asker?.username, password: asker?.password };
+  const socket = io(service.url, { auth, ...(path && { path }), transports: ['websocket'], forceNew: true, reconnection: false });
+  onTestFinished(() => void socket.disconnect());
+  return socket;
+}
+
+const whyRefused = (socket: Socket) => new Promise((resolve) => socket.on('connect_error', ({ message }) => resolve(message)));
+
 /** Empty for who may ask. */
 function refusalOf(right: Right, asker: UserRecord | undefined): string {
   if (right.who === 'anybody') return '';
@@ -121,7 +162,7 @@ function refusalOf(right: Right, asker: UserRecord | undefined): string {
   return right.who === 'Reviewer' ? '' : 'Your role in this';
 }
 
-/** A reviewer may attach files, leave, and write what only comments on her work; the others add nothing to it in any table. */
+/** A reviewer may attach files, leave, and write rows that name the reviewer, such as comments; the others add nothing to it in any table. */
 function herWork(asker: UserRecord | undefined): unknown[] {
   const butForReviewer = `NOT (userid = '${reviewer.username}' AND type = 'Reviewer')`;
   const rows = [
@@ -139,9 +180,10 @@ function herWork(asker: UserRecord | undefined): unknown[] {
     `SELECT tables.name AS 'table', columns.name AS column FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns
      WHERE tables.type = 'table' AND lower(columns.name) IN ('projectid', 'spaceid')`,
   );
-  if (asker !== reviewer)
-    rows.push(...columns.map(({ table, column }) => `${table} WHERE ${column} = '${/project/i.test(column) ? project : space}'`));
-  return rows.map((from) => database.all(`SELECT * FROM ${from}`));
+  const read = (from: string) => database.all<object>(`SELECT * FROM ${from}`);
+  const isAskersOwn = (row: object) => asker === reviewer && JSON.stringify(row).includes(reviewer.username);
+  const ofHers = columns.map(({ table, column }) => read(`${table} WHERE ${column} = '${/project/i.test(column) ? project : space}'`));
+  return [...rows.map(read), ...ofHers.map((found) => found.filter((row) => !isAskersOwn(row)))];
 }
 
 async function ask(path: string, asker: UserRecord | undefined, options: RequestInit): Promise<string> {

@@ -44,7 +44,12 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   const data = readLogData(logdata);
   const projectId = command.isOfItem ? String(project?.id ?? data.projectid ?? '') : '';
   const subject = new Subject(caller.service.database, space?.id ?? given.spaceId ?? '', projectId);
-  const about = { ...given, profileImage: undefined, sender, senderName } as Notice;
+  // Windows act on these, so they name the workspace in which the sender's right is checked, and no other.
+  const place = {
+    ...('spaceId' in given && { spaceId: subject.space?.id ?? 'default' }),
+    ...('clientId' in given && { clientId: subject.space?.clientid }),
+  };
+  const about = { ...given, ...place, profileImage: undefined, sender, senderName } as Notice;
   // The order of workspaces is each user's own.
   if (given.cmd === 'atelion_sort') return [{ username: sender, write: () => ({ ...about, space }) }];
 

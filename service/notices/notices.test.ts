@@ -49,6 +49,15 @@ async function start() {
   return { service, ada, grace, eve, spaces, members, projects, logs, connect, listing, hasFile };
 }
 
+test('a right in one workspace tells nothing about another', async () => {
+  const { ada, eve, spaces, members, connect } = await start();
+  await spaces.create(eve.company, { id: 'bait', title: 'Bait' }, eve);
+  await members.addCollaborator(eve, 'bait', ada.username, 'Reviewer');
+  const [sender, member] = await Promise.all([connect(eve), connect(ada)]);
+  await sender.send({ cmd: 'uninstall_powerup', space: { id: 'bait' }, spaceId: 's', clientId: ada.company });
+  expect(await member.hears()).toMatchObject([{ spaceId: 'bait', clientId: eve.company }]);
+});
+
 test('sender, audience, text and records of a notice are the service’s', async () => {
   const { ada, grace, eve, connect } = await start();
   const [sender, member, stranger] = await Promise.all([connect(ada), connect(grace), connect(eve)]);

@@ -71,7 +71,7 @@ export class Rooms {
   relay(socket: RoomSocket, message: RoomMessage, username?: string): void {
     const { projectId } = socket.data;
     const isMeant = (other: RoomSocket) => other !== socket && other.data.caller.user.username === username;
-    const others = username === undefined ? [socket.to(projectId)] : this.socketsOf(projectId).filter(isMeant);
+    const others = username === undefined ? [socket.to(roomOf(projectId))] : this.socketsOf(projectId).filter(isMeant);
     for (const other of others) other.emit('updatemsg', nameOf(socket), message);
   }
 
@@ -88,7 +88,7 @@ export class Rooms {
     if (position) checkWriter(caller, position.writer);
     const isAlone = this.socketsOf(projectId).every(({ data }) => data.writer === position?.writer);
     const saved = this.service.edits.save(projectId, document, position, isAlone, write);
-    if (typeof saved === 'object') this.server.to(projectId).emit('updatemsg', '', { ...saved, sessionID: '' });
+    if (typeof saved === 'object') this.server.to(roomOf(projectId)).emit('updatemsg', '', { ...saved, sessionID: '' });
     return saved !== false;
   }
 
@@ -134,11 +134,11 @@ export class Rooms {
     const role = this.roleOf(caller, projectId);
     const { projectId: before } = socket.data;
     if (before && before !== projectId) {
-      void socket.leave(before);
+      void socket.leave(roomOf(before));
       this.tellPresence(before);
     }
     Object.assign(socket.data, { sessionID, projectId, role });
-    void socket.join(projectId);
+    void socket.join(roomOf(projectId));
     this.tellPresence(projectId);
     return { role };
   }
@@ -170,11 +170,11 @@ export class Rooms {
       const type = this.service.projects.find(data.caller.user, projectId)?.permissionType ?? 'Reviewer';
       if (!members.has(username)) members.set(username, { id: username, userid: username, name: `${firstName} ${lastName}`.trim(), type });
     }
-    this.server.to(projectId).emit('presence', { members: [...members.values()], sessions: sockets.map(nameOf) });
+    this.server.to(roomOf(projectId)).emit('presence', { members: [...members.values()], sessions: sockets.map(nameOf) });
   }
 
   private socketsOf(projectId: string): RoomSocket[] {
-    const ids = this.server.of('/').adapter.rooms.get(projectId) ?? [];
+    const ids = this.server.of('/').adapter.rooms.get(roomOf(projectId)) ?? [];
     return [...ids].flatMap((id) => this.server.sockets.sockets.get(id) ?? []);
   }
 
@@ -200,6 +200,9 @@ export class Rooms {
     }
   }
 }
+
+/** Every socket is also in a room that is called as it is, and anybody can give a project that id. */
+const roomOf = (projectId: string) => `project ${projectId}`;
 
 const nameOf = ({ data }: { data: Connection }) => joinString(data.sessionID, data.caller.user.username, data.projectId);
 

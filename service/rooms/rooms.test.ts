@@ -49,6 +49,15 @@ test.each([
   expect(await new Promise((resolve) => socket.on('connect_error', ({ message }) => resolve(message)))).toBe(reason);
 });
 
+test('a project that is called as the socket of somebody else does not reach that window', async () => {
+  const window = await join(ada, 'other');
+  const id = window.socket.id as string;
+  await projects.create(grace, { id, ...options });
+  await (await join(grace, id)).send('planted');
+  await window.socket.emitWithAck('missededits', 0, window.writer);
+  expect(window.heard).toEqual([]);
+});
+
 test('nobody joins a project without a right to it, or as somebody else, and without joining nothing is heard or sent', async () => {
   const socket = connect(grace);
   const refusal = (name: string) => socket.emitWithAck('adduser', name);

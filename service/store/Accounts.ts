@@ -65,8 +65,11 @@ export class Accounts {
 
   checkPassword(username: string, password: string): Promise<UserRow | null> {
     return this.#guesses.guess(username.toLowerCase(), async () => {
+      const hash = this.find(username)?.passwordHash;
+      const isRight = await isPassword(password, hash);
+      // Checking takes time, in which the password may have been changed to shut out this very guest.
       const user = this.find(username);
-      return (await isPassword(password, user?.passwordHash)) && user ? user : null;
+      return isRight && user && user.passwordHash === hash ? user : null;
     });
   }
 

@@ -53,7 +53,7 @@ export class ProviderSignIns {
     const waiting = this.#waiting.get(nonce);
     this.#waiting.delete(nonce);
     if (!waiting || waiting.until < Date.now()) return null;
-    const claims = await readIdToken(token, { ...this.#settingsOf(waiting), nonce });
+    const claims = await readIdToken(token, { ...this.#settingsOf(waiting), nonce }, waiting.provider === 'sso');
     if (!claims) return null;
     const { accounts, database } = this.service;
     const user = waiting.team ? this.#findMember(waiting.team, claims) : this.#findOrCreate(waiting.provider, claims);

@@ -69,6 +69,7 @@ test('a provider that is not set up says so', async () => {
 });
 
 async function createTeam(address: string) {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
   const owner = await service.signUp(address);
   await accounts.saveSSOSettings(owner, provider.issuer, provider.clientId);
   const headers = { authorization: `Bearer ${await accounts.generateSCIMToken(owner)}`, 'content-type': 'application/scim+json' };
@@ -94,6 +95,12 @@ test("a team's provider adds members, signs them in and shuts them out", async (
   await expect(accounts.get2FA(member)).rejects.toThrow('Please sign in again.');
   expect(await signInAs(member.username)).toBeNull();
   expect([(await scim('DELETE', `/${id}`)).status, (await scim('POST', '', { userName: member.username })).active]).toEqual([204, true]);
+});
+
+test("a team's provider is no way into the service's own network", async () => {
+  const { owner, signInAs } = await createTeam('prober@example.com');
+  vi.stubEnv('QZ_FETCH_PRIVATE', '');
+  await expect(signInAs(owner.username)).rejects.toThrow('cannot reach the identity provider');
 });
 
 test('a team reaches nobody outside it, and a replaced token nothing', async () => {

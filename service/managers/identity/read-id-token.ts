@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { isSecureAddress, type ProviderSettings } from '../../../contract/records/ProviderRecord.ts';
+import { fetchOutside } from '../../base/fetch-outside.ts';
 import { Refusal } from '../../Refusal.ts';
 
 const discovery = z.object({ issuer: z.string(), jwks_uri: z.string().refine(isSecureAddress) });
@@ -24,9 +25,12 @@ export type Claims = z.output<typeof claims>;
 export async function readIdToken(
   token: string,
   { issuer, clientId, nonce }: ProviderSettings & { nonce: string },
+  isNamedByUser: boolean,
 ): Promise<Claims | undefined> {
   const { createLocalJWKSet, jwtVerify } = await import('jose');
-  const keys = await fetchKeys(issuer).catch(() => Promise.reject(new Refusal('The service cannot reach the identity provider.')));
+  const keys = await fetchKeys(issuer, !isNamedByUser).catch(() =>
+    Promise.reject(new Refusal('The service cannot reach the identity provider.')),
+  );
   try {
     const expected = {
       issuer: spellings(issuer),
@@ -42,13 +46,13 @@ export async function readIdToken(
   }
 }
 
-async function fetchKeys(issuer: string) {
+async function fetchKeys(issuer: string, mayBePrivate: boolean) {
+  const limits = { largest: 2 ** 20, patience: 10_000, refusesRedirects: true, mayBePrivate };
+  const fetchJSON = async (address: string) => JSON.parse(String((await fetchOutside(address, limits)).body));
   const found = discovery.parse(await fetchJSON(`${spellings(issuer)[0]}/.well-known/openid-configuration`));
   if (!spellings(issuer).includes(found.issuer)) throw new Error('Another provider has answered');
   return fetchJSON(found.jwks_uri);
 }
-
-const fetchJSON = async (address: string) => (await fetch(address, { redirect: 'error', signal: AbortSignal.timeout(10_000) })).json();
 
 /** Without and with a slash at its end. */
 const spellings = (issuer: string) => ['', '/'].map((end) => issuer.replace(/\/$/, '') + end);
