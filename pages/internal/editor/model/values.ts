@@ -21,8 +21,9 @@ export function toFormOf(first: unknown, value: unknown): unknown {
     const items = value.map((item) => toFormOf((first as unknown[])[0], item));
     return items.includes(undefined) ? undefined : items;
   }
-  // An older version may not have had all of its entries.
-  const known = Object.entries({ ...first, ...value }).map(([key, item]) => [key, toFormOf(Reflect.get(first, key), item)] as const);
+  // An older version may not have had all of its entries. One that goes by position, such as an item's icon, was taken away.
+  const named = Object.fromEntries(Object.entries(first).filter(([key]) => !/^\d+$/.test(key)));
+  const known = Object.entries({ ...named, ...value }).map(([key, item]) => [key, toFormOf(Reflect.get(first, key), item)] as const);
   return known.some(([, item]) => item === undefined) ? undefined : Object.fromEntries(known);
 }
 

@@ -16,19 +16,23 @@ export function polygon(component: Outlined, corners: string): TemplateResult {
 
 /** A filled shape of any outline, an SVG path in pixels. The text of the component, if it has one, stands inside: `place` says where. */
 export function outline(component: Outlined, path: string, place: StyleInfo = middle): TemplateResult {
-  const { borderColor, borderWidth, borderType, borderShow } = component;
-  const dashes = { solid: 'none', none: 'none', dashed: borderWidth * 2, dotted: borderWidth };
   // The half of the line outside the shape is cut off, so that the border lies inside the box as it does elsewhere.
-  const line = look({
-    fill: 'none',
-    stroke: borderShow && borderType !== 'none' ? hexToRGB(borderColor) : 'none',
-    strokeWidth: `${borderWidth * 2}px`,
-    strokeDasharray: dashes[borderType],
-  });
+  const line = look(borderStroke(component), { strokeWidth: `${component.borderWidth * 2}px` });
   return html`<div style=${look(wholeBox, dropShadow(component))}>
     <div style=${look(wholeBox, fill.css(component), { clipPath: `path("${path}")` })}>
       <svg width="100%" height="100%"><path d=${path} style=${line} /></svg>
     </div>
     ${component.text === undefined ? '' : words(component, { position: 'absolute', inset: 0, ...place })}
   </div>`;
+}
+
+/** The border as the stroke of an SVG path. */
+export function borderStroke({ borderColor, borderWidth, borderType, borderShow }: Border): StyleInfo {
+  const dashes = { solid: 'none', none: 'none', dashed: borderWidth * 2, dotted: borderWidth };
+  return {
+    fill: 'none',
+    stroke: borderShow && borderType !== 'none' ? hexToRGB(borderColor) : 'none',
+    strokeWidth: `${borderWidth}px`,
+    strokeDasharray: dashes[borderType],
+  };
 }

@@ -1,14 +1,6 @@
 import { type Family, kind } from '../base/family.ts';
+import { card, disc, line } from '../base/path-data.ts';
 
-/** A rectangle with round corners. */
-function card(x: number, y: number, width: number, height: number, radius = 3): string {
-  const corner = (dx: number, dy: number) => `a${radius} ${radius} 0 0 1 ${dx * radius} ${dy * radius}`;
-  const [across, down] = [width - 2 * radius, height - 2 * radius];
-  return `M${x + radius} ${y}h${across}${corner(1, 1)}v${down}${corner(-1, 1)}h${-across}${corner(-1, -1)}v${-down}${corner(1, -1)}z`;
-}
-
-const disc = (x: number, y: number, radius: number) => card(x - radius, y - radius, 2 * radius, 2 * radius, radius);
-const line = (x: number, y: number, width: number) => card(x, y - 1, width, 2, 1);
 const star = (x: number) => `M${x} 21l2.1 4.5l4.9 .6l-3.6 3.4l.9 4.9l-4.3 -2.4l-4.3 2.4l.9 -4.9l-3.6 -3.4l4.9 -.6z`;
 const field = card(15.5, 18.5, 65, 19);
 const days = [0, 1, 2].flatMap((week) => [0, 1, 2, 3, 4].map((day) => disc(34 + 7 * day, 27 + 7 * week, 1.2))).join('');

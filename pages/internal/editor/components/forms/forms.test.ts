@@ -2,54 +2,23 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import '../../../../styles/index.css';
 import { deleteCookie, getCookie } from '../../../common/utils/cookies.ts';
-import { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { QZ_Page } from '../../model/QZ_Page.ts';
-import { EditorWindow } from '../../window/EditorWindow.ts';
-import { loadKind } from '../base/kinds.ts';
+import {
+  changeSync,
+  control,
+  editor,
+  nextFrame,
+  openPanels,
+  panel,
+  press,
+  select,
+  shown,
+  stored,
+  toolbar,
+  type,
+} from '../../testing/panels-at-hand.ts';
 
-let editor: EditorController;
-let shown: QZ_Page;
-const changeSync = vi.fn();
-
-const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-
-beforeEach(async () => {
-  changeSync.mockClear();
-  await page.viewport(1200, 800);
-  const root = Object.assign(document.createElement('div'), { style: 'height: 100vh' });
-  document.body.replaceChildren(root);
-  editor = Object.assign(new EditorController(), { EDITOR: true });
-  Object.assign(globalThis, { qz_main: { editorController: editor, rtc: { changeSync } } });
-  shown = Object.assign(new QZ_Page(), { eid: 'page', width: 600, height: 500 });
-  Object.assign(editor, { page: shown, loadedPages: [shown], pageloaded: true });
-  new EditorWindow(editor, root);
-  editor.showLoadedPages();
-});
-
-/** Puts a component of that kind on the page for each set of values, and selects them. */
-async function select(kind: string, ...starts: object[]): Promise<[QZ_Component, ...QZ_Component[]]> {
-  const { Component } = await loadKind(`QZ_${kind}`);
-  const components = starts.map((start, index) => {
-    const id = crypto.randomUUID();
-    return Object.assign(new Component(), { eid: id, cid: id, x: 40, y: 100 + 50 * index }, start);
-  });
-  for (const component of components) shown.addComponent(component);
-  editor.selectItems(components);
-  await nextFrame();
-  return components as never;
-}
-
-const panel = page.getByRole('complementary', { name: 'Properties' });
-const toolbar = page.getByRole('toolbar', { name: 'Quick settings' });
-const control = (label: string, within = panel) => within.getByLabelText(label, { exact: true });
-const press = (label: string) => () => control(label).click();
-const type = (label: string, text: string) => async () => {
-  await userEvent.fill(control(label), text);
-  await userEvent.keyboard('{Enter}');
-};
-const stored = (component: QZ_Component) => ({ ...component.e2xml.settings.properties, width: component.width });
+beforeEach(openPanels);
 
 const picker = { showHexCode: false, showIcon: false };
 const icons = { iconArray: { 0: 'fa-user', 1: 'fa-home', 2: 'fa-star' } };

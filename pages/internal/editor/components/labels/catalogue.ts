@@ -11,6 +11,15 @@ export default {
       kind('QZ_Label', 'Label', 'caption heading title icon', 'M24 35l5.5-14l5.5 14M26 30.5h7M42 28.5h30'),
       kind('QZ_BulletList_html', 'Bullet list', 'items numbered points', 'M37 17h32M37 28h24M37 39h28', [17, 28, 39].map(bullet).join('')),
     ],
-    Annotations: [kind('QZ_Hotspot_html', 'Hotspot', 'link click area prototype interaction', dashes, 'M43 20l13 8l-6 2l-3 6z')],
+    Annotations: [
+      kind(
+        'QZ_Tooltip',
+        'Tooltip',
+        'hint popover bubble help',
+        '',
+        'M27 16h42q3 0 3 3v13q0 3-3 3h-15l-6 6l-6-6h-15q-3 0-3-3v-13q0-3 3-3zM34 24.5v2h28v-2z',
+      ),
+      kind('QZ_Hotspot_html', 'Hotspot', 'link click area prototype interaction', dashes, 'M43 20l13 8l-6 2l-3 6z'),
+    ],
   },
 } satisfies Family;

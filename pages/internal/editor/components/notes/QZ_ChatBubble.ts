@@ -1,5 +1,4 @@
-import type { Point } from '../../../common/utils/geometry.ts';
-import { roundedThrough } from '../../../common/utils/points.ts';
+import { bubble } from '../base/bubble.ts';
 import {
   border,
   corners,
@@ -38,22 +37,8 @@ export class QZ_ChatBubble extends withProperties(
   own,
 ) {
   override draw() {
-    const { width, height, directionType: side } = this;
-    const isUpright = side === 'left' || side === 'right';
-    // It is laid out with its tail at the top, then turned.
-    const [along, across] = isUpright ? [height, width] : [width, height];
-    const tail = Math.min(14, along / 4, across / 4);
-    const radius = Math.min(this.borderRadius, (along - tail) / 2, (across - tail) / 2);
-    const start = radius + (along - 2 * radius - tail) * Math.min(1, Math.max(0, this.tailPosition));
-    const point = (x: number, y: number, round = 0): Point & { radius: number } => {
-      const [length, depth] = [this.face === 'right' ? along - x : x, side === 'top' || side === 'left' ? y : across - y];
-      return { x: isUpright ? depth : length, y: isUpright ? length : depth, radius: round };
-    };
-    const spike = [point(start, tail), point(start, 0), point(start + tail, tail)];
-    const body = [point(along, tail, radius), point(along, across, radius), point(0, across, radius), point(0, tail, radius)];
-    const inset = ['top', 'right', 'bottom', 'left'].map((each) => `${each === side ? tail : 0}px`).join(' ');
-    const place = { inset, width: 'auto', height: 'auto', alignContent: 'center', padding: `${this.textPadding}px` };
-    return outline(this, roundedThrough([...spike, ...body], 0, 'closed'), place);
+    const { directionType: side, tailPosition: position } = this;
+    return outline(this, ...bubble(this, { side, position, isMirrored: this.face === 'right', length: 14 }));
   }
 }
 

@@ -43,7 +43,7 @@ const usual: readonly Rule[] = [
   ...[background, pair('Header', 'headerFill'), border, header, single('Week', 'weekColor'), single('Icon', 'iconColor')],
   ...[pair('Selected Button', 'button'), selected, progress, single('Line', 'arrowColor'), font],
   ...[single('Selected Font', 'selectedItemColor'), selectedFont, single('Week Font', 'weekFontColor'), headerFont],
-  ...[button, single('Button Bg', 'buttonBackground')],
+  ...[button, pair('Button', 'buttonFill'), single('Shell', 'shellColor'), single('Button Bg', 'buttonBackground')],
 ];
 
 /** The kinds whose lists are shorter, or in another order. */

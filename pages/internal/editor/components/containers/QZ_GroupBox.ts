@@ -1,0 +1,16 @@
+import { lookOf } from '../base/box.ts';
+import { html, look, wholeBox, withProperties } from '../base/kind.ts';
+import { within } from '../forms/field.ts';
+import { Titled } from './Titled.ts';
+
+/** A box whose title stands in a gap of its border. */
+export class QZ_GroupBox extends withProperties(Titled, { text: 'Group', textPadding: 6 }) {
+  override draw() {
+    const { textAlign } = this;
+    const marginInline = textAlign === 'center' ? 'auto' : textAlign === 'right' ? 'auto 0' : '0';
+    const padding = `0 ${this.text || this.icon ? within(this.textPadding, 0) : 0}px`;
+    return html`<fieldset class="container-group" role="none" style=${look(wholeBox, ...lookOf(this), { padding: '0 min(10px, 10%)' })}>
+      <legend style=${look({ marginInline })}>${this.heading({ padding })}</legend>
+    </fieldset>`;
+  }
+}

@@ -1,0 +1,57 @@
+import './containers.css';
+import type { TemplateResult } from 'lit';
+import type { StyleInfo } from 'lit/directives/style-map.js';
+import {
+  border,
+  colorRow,
+  fill,
+  frame,
+  html,
+  label,
+  look,
+  PropertiesPanel,
+  QZ_Component,
+  shadow,
+  text,
+  textIcon,
+  textPadding,
+  tones,
+  withIcon,
+  withProperties,
+} from '../base/kind.ts';
+import { fieldBorder, sized } from '../forms/field.ts';
+
+const justified = { left: 'start', center: 'center', right: 'end', justify: 'start' };
+
+/** A box for other components to lie on, with a title at its top. */
+export abstract class Titled extends withProperties(
+  QZ_Component,
+  { ...fill(), ...fieldBorder(), borderRadius: 8 },
+  text({ fontColor: tones.ink, fontWeight: 'bold' }),
+  { ...textIcon(), ...textPadding({ textPadding: 14 }) },
+  sized(300, 200),
+) {
+  /** The title with its icon. */
+  protected heading(own: StyleInfo = {}): TemplateResult {
+    const place = look(textPadding.css(this), { justifyContent: justified[this.textAlign] }, own);
+    return html`<div class="container-title" style=${place}>${withIcon(this, label(this, { flex: 'initial' }))}</div>`;
+  }
+
+  /** The box, with `content` in a band along its top. */
+  protected banded(content: unknown, band: StyleInfo, own: StyleInfo = {}): TemplateResult {
+    return frame(this, html`<div class="container-band" style=${look(band)}>${content}</div>`, { display: 'block', padding: 0, ...own });
+  }
+}
+
+/** Its band has a colour of its own. */
+export abstract class Headed extends withProperties(Titled, shadow(), { headerColor: tones.wash }) {
+  protected headed(content: unknown, band: StyleInfo = {}): TemplateResult {
+    return this.banded(content, { background: this.headerColor, borderBottom: border.css(this).border, ...band });
+  }
+}
+
+export class HeadedSettings extends PropertiesPanel<Headed & { defaults: { buttonColor?: string } }> {
+  override controls() {
+    return [colorRow('Header', this.property('headerColor')), this.has('buttonColor') && colorRow('Button', this.property('buttonColor'))];
+  }
+}

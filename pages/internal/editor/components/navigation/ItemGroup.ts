@@ -1,0 +1,44 @@
+import './navigation.css';
+import type { TemplateResult } from 'lit';
+import type { StyleInfo } from 'lit/directives/style-map.js';
+import { font, html, itemIcons, items, look, PropertiesPanel, QZ_Component, selectedItem, tones, withProperties } from '../base/kind.ts';
+import { fitContent } from '../forms/choices/fit-content.ts';
+import { within } from '../forms/field.ts';
+
+const justified = { left: 'start', center: 'center', right: 'end', justify: 'space-between' };
+
+/** Items of which one is selected. It grows when what is written needs more room. */
+export abstract class ItemGroup extends withProperties(QZ_Component, items(''), selectedItem()) {
+  override followText({ esize }: Pick<this, 'text' | 'esize'>): void {
+    fitContent(this, esize);
+  }
+}
+
+/** Items in a row; commas part them in the text. */
+export abstract class Bar extends ItemGroup {
+  override readonly HVALUES = true;
+}
+
+/** Labels with an icon each. */
+export const labelled = (labels: string, fontColor = tones.ink) => ({ ...font({ fontColor }), ...itemIcons(), text: labels });
+
+/** For a `frame` whose fill and border belong to its items. */
+export const bare: StyleInfo = { background: 'none', border: 'none', borderRadius: 0 };
+
+export const pixels = (length: number): string => `${within(length, 0)}px`;
+
+/** Puts the pieces of a row where the alignment of the text says. */
+export const aligned = ({ textAlign }: { readonly textAlign: keyof typeof justified }): StyleInfo => ({
+  justifyContent: justified[textAlign],
+});
+
+/** What fills the `frame` of a bar or list; `layout` is a class of the style sheet. */
+export const laidOut = (layout: string, content: unknown, own: StyleInfo = {}): TemplateResult =>
+  html`<div class="nav-items ${layout}" style=${look(own)}>${content}</div>`;
+
+/** The panel of a bar whose selected item has a fill of its own. */
+export class SelectedFillSettings<C extends ItemGroup> extends PropertiesPanel<C> {
+  override sections() {
+    return [this.section('Selected item', this.fillControls('Selected', 'selectedFill'))];
+  }
+}

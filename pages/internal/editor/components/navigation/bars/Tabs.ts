@@ -1,0 +1,46 @@
+import { join } from 'lit/directives/join.js';
+import type { StyleInfo } from 'lit/directives/style-map.js';
+import {
+  border,
+  fill,
+  fillOf,
+  frame,
+  html,
+  type Item,
+  itemsOf,
+  look,
+  namedFill,
+  pixelRow,
+  tones,
+  withProperties,
+} from '../../base/kind.ts';
+import { sized } from '../../forms/field.ts';
+import { Bar, bare, labelled, laidOut, pixels, SelectedFillSettings } from '../ItemGroup.ts';
+
+/** Tabs on a line; the selected one opens into what lies below. */
+export abstract class Tabs extends withProperties(
+  Bar,
+  { ...fill({ fillColors: [tones.wash, tones.track] }), ...border({ borderColor: tones.line }) },
+  labelled('Overview, Details, Reviews'),
+  namedFill('selectedFill', tones.paper, tones.wash),
+  { horizontalGap: 4 },
+  sized(340, 38),
+) {
+  /** `paint` is its fill, and its piece of the line below. */
+  protected abstract tab(shown: Item, paint: StyleInfo): unknown;
+
+  override draw() {
+    const line = { borderBottom: border.css(this).border };
+    const closed = { ...fill.css(this), ...line };
+    const open = { ...fillOf(this, 'selectedFill'), borderBottom: `${pixels(this.borderWidth)} solid transparent` };
+    const tabs = itemsOf(this).map((each) => this.tab(each, each.isSelected ? open : closed));
+    const gap = html`<i style=${look(line, { flex: 'none', width: pixels(this.horizontalGap) })}></i>`;
+    return frame(this, laidOut('is-tabs', [join(tabs, gap), html`<i style=${look(line, { flex: 1 })}></i>`]), bare);
+  }
+}
+
+export class TabsSettings extends SelectedFillSettings<Tabs> {
+  override controls() {
+    return [pixelRow('Gap', this.property('horizontalGap'))];
+  }
+}
