@@ -1,0 +1,137 @@
+import { readJSON } from '../../model/merge.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { convertPrompt } from '../base/GeneratingToolbar.ts';
+import { fill, font, frame, shadow, tones, withProperties } from '../base/kind.ts';
+import { Chart } from './Chart.ts';
+import { csvForm, numberIn, type TextForm } from './chart-text.ts';
+import { titleAndLegend } from './plots/heading.ts';
+import type { Mark, Plot, Series } from './plots/marks.ts';
+
+export interface LegendColor {
+  readonly legend: string;
+  readonly backgroundColor: string;
+}
+
+const cycle = ['#3E7BD6', '#F0A03C', '#3FA884', '#DE6470', '#8B6FD1', '#4DB5CF', '#A9B43F', '#8A938F'];
+
+const { fontType, isGoogleFontUsed, fontWeight } = font();
+
+/** A chart with a title and a colour for each legend. A kind says how it is plotted, and has sample data. */
+export abstract class DataChart extends withProperties(Chart, fill(), shadow(), {
+  text: '',
+  gridColor: tones.track,
+  showGrid: true,
+  showLabels: false,
+  showLegend: true,
+  ...{ isGoogleFontUsed, fontType, fontSize: 12, fontColor: tones.ink, fontWeight },
+  title: '',
+  /** The JSON text of `chartColorsArray`. */
+  chartColors: '[]',
+  esize: { width: 420, height: 280 },
+}) {
+  readonly MODIFYAI = true;
+  readonly CONVERTAI = true;
+  override readonly form: TextForm = csvForm;
+  readonly legendColorCollections: readonly string[] = cycle;
+  /** What the AI calls the kind: "Area". */
+  abstract readonly aiName: string | undefined;
+  protected abstract readonly plot: Plot;
+  /** Colours beyond its legends stay in the list. */
+  protected readonly keepsColors: boolean = false;
+  /** Rows of one name are one legend, in the colour of the first. */
+  protected readonly joinsLegends: boolean = false;
+
+  get legendCollection(): string[] {
+    return this.tableData.slice(1).map(([legend = '']) => legend);
+  }
+
+  /** The stored colours, fitted to the legends: they stay with positions, not with names. */
+  get chartColorsArray(): LegendColor[] {
+    const { storedColors, legendColorCollections: cycle } = this;
+    const fitted = this.legendCollection.map((legend, index) => {
+      const stored = storedColors[index];
+      const backgroundColor = typeof stored?.backgroundColor === 'string' ? stored.backgroundColor : (cycle[index % cycle.length] as string);
+      return { ...stored, legend, backgroundColor };
+    });
+    return this.keepsColors ? [...fitted, ...storedColors.slice(fitted.length)] : fitted;
+  }
+
+  /** The entries that have a colour of their own, with their positions. */
+  get legendColors(): [number, LegendColor][] {
+    const colors = this.chartColorsArray;
+    return [...colors.entries()].filter(([index, { legend }]) => this.leaderOf(colors, legend, index) === index);
+  }
+
+  /** Stores the fitted colours when they have become more or fewer. */
+  populateChartColors(): void {
+    const fitted = this.chartColorsArray;
+    if (fitted.length !== this.storedColors.length) this.chartColors = JSON.stringify(fitted);
+  }
+
+  override prepare(): void {
+    this.populateChartColors();
+  }
+
+  override setData(text: string): void {
+    super.setData(text);
+    this.populateChartColors();
+  }
+
+  override marks(): Mark[] {
+    const { title, fontSize, gridColor, showGrid, showLabels, showLegend } = this;
+    const [[, ...categories] = [], ...rows] = this.tableData;
+    const colors = this.chartColorsArray;
+    const series = rows.map(
+      ([legend = '', ...cells], index): Series => ({
+        legend,
+        color: colors[this.leaderOf(colors, legend, index)]?.backgroundColor ?? '',
+        values: cells.map(numberIn),
+      }),
+    );
+    const legends = showLegend ? this.legendColors.flatMap(([index]) => series[index] ?? []) : [];
+    const { marks, box } = titleAndLegend(this, title, legends, fontSize);
+    const hasData = series.some(({ values }) => values.some((value) => value !== undefined));
+    if (!hasData) return [...marks, { text: 'No data', x: box.x + box.width / 2, y: box.y + box.height / 2 }];
+    return marks.concat(this.plot({ box, categories, series, fontSize, gridColor, showGrid, showLabels }));
+  }
+
+  protected override draw(): unknown {
+    return frame(this, super.draw());
+  }
+
+  get generating() {
+    return this.aiName === undefined ? undefined : { noun: 'Chart', words: ` Generate ${this.aiName} Chart for:`, fields: { charts: true } };
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return `Modify this ${this.LABEL} with the title '${this.title}' as follows: '${prompt}'. Keep the form of its data: '${this.text}'`;
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return convertPrompt(prompt, toCompName, `${this.aiName ?? 'Line'} chart`, this.text);
+  }
+
+  /** Takes the answer of the AI. Undoing it leaves its colours. */
+  sendGenText(gentext: { data: { generatedcharts: string } }): void {
+    qz_main.editorController?.closeQuickSettings();
+    try {
+      const { title, data, chartColors } = JSON.parse(gentext.data.generatedcharts);
+      if (typeof data !== 'string') throw new TypeError('The answer has no data');
+      QZ_ChangeManager.edit([this], () => Object.assign(this, { title: String(title ?? ''), text: data }));
+      if (Array.isArray(chartColors) && chartColors.length > 0) this.e2xml.setProperty('chartColors', JSON.stringify(chartColors));
+      this.e2xml.addPropSingle('chartColors', JSON.stringify(this.chartColorsArray), 'default', true);
+      qz_main.editorController?.clearSelection();
+    } catch (error) {
+      console.error('chart sendGenText failed', error);
+    }
+  }
+
+  private get storedColors(): LegendColor[] {
+    const stored = readJSON(this.chartColors);
+    return Array.isArray(stored) ? stored.map((entry) => Object(entry)) : [];
+  }
+
+  private leaderOf(colors: readonly LegendColor[], legend: string, index: number): number {
+    return this.joinsLegends ? colors.findIndex((other) => other.legend === legend) : index;
+  }
+}

@@ -1,0 +1,17 @@
+import { withProperties } from '../base/kind.ts';
+import { DataChart } from './DataChart.ts';
+import { points } from './plots/points.ts';
+
+export { ChartQuickSettings as QZ_ScatterChartQuickSettings, ChartSettings as QZ_ScatterChartSettings } from './chart-panels.ts';
+
+/** Each row is a point: its series, x and y. */
+export class QZ_ScatterChart extends withProperties(DataChart, {
+  title: 'Pages by minutes spent',
+  text: 'Legends,X,Y\nNew,2,3\nNew,4,4\nNew,5,7\nNew,8,6\nNew,10,9\nReturning,6,11\nReturning,9,13\nReturning,12,12\nReturning,15,17\nReturning,18,16',
+}) {
+  override readonly LABEL = 'Scatter Chart';
+  override readonly aiName = 'Scatter';
+  protected override readonly plot = points(false);
+  override readonly columns = { areFixed: true, areText: true };
+  protected override readonly joinsLegends = true;
+}

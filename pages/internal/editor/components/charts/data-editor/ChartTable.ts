@@ -1,0 +1,142 @@
+import type { Chart } from '../Chart.ts';
+import { csvForm, evenedOut, readTable, type TableData, widthOf } from '../chart-text.ts';
+
+export type Axis = 'row' | 'column';
+
+export const maxUndoSteps = 100;
+
+/** The data of a chart while it is edited, with an undo of its own. The header row and the column of names stay where they are. */
+export class ChartTable {
+  tableData: TableData;
+  private readonly undoStack: TableData[] = [];
+  private readonly redoStack: TableData[] = [];
+
+  constructor(readonly chart: Chart) {
+    const stored = chart.tableData;
+    this.tableData = stored.length > 0 ? stored : readTable(chart.form, Reflect.get(chart.defaults, 'text'));
+  }
+
+  get text(): string {
+    return this.chart.form.write(this.tableData);
+  }
+
+  count(axis: Axis): number {
+    return axis === 'row' ? this.tableData.length : widthOf(this.tableData);
+  }
+
+  canSort(axis: Axis): boolean {
+    const { DISABLE_SORTING, columns } = this.chart;
+    return !DISABLE_SORTING && (axis === 'row' || (!columns.areFixed && this.count('column') > 2));
+  }
+
+  isNumeric(row: number, column: number): boolean {
+    return row > 0 && column > 0 && !this.chart.columns.areText;
+  }
+
+  isInvalid(row: number, column: number): boolean {
+    return this.isNumeric(row, column) && !/^(-?\d*\.?\d+)?$/.test(this.tableData[row]?.[column]?.trim() ?? '');
+  }
+
+  /** Further letters in the same cell belong to the step of the first. */
+  type(row: number, column: number, text: string, isNewStep: boolean): void {
+    const next = this.tableData.map((cells, index) => (index === row ? cells.with(column, text) : cells));
+    if (isNewStep) this.change(next);
+    else this.tableData = next;
+  }
+
+  add(axis: Axis): void {
+    this.change(axis === 'row' ? evenedOut([...this.tableData, []]) : evenedOut(this.tableData, this.count('column') + 1));
+  }
+
+  /** Answers why not, when it cannot. */
+  delete(axis: Axis, index = 0): string | undefined {
+    if (index === 0) return axis === 'row' ? 'No row is selected.' : 'No Column is selected';
+    if (axis === 'row' && this.count('row') <= 2) return 'Cannot delete row. At least one data row is required.';
+    if (this.count(axis) <= 1) return 'Cannot delete column. At least one column is required.';
+    this.along(axis, (list) => list.toSpliced(index, 1));
+    return undefined;
+  }
+
+  move(axis: Axis, from: number, to: number): void {
+    if (this.canSort(axis)) this.along(axis, (list) => list.toSpliced(from, 1).toSpliced(to, 0, ...list.slice(from, from + 1)));
+  }
+
+  clear(): void {
+    this.change(evenedOut([...this.tableData.slice(0, 1), []]));
+  }
+
+  /** Cells of a spreadsheet, from one cell on. The table grows as far as the chart has a use for it. */
+  pasteAt(row: number, column: number, text: string): void {
+    const block = text.includes('\t') ? cellsIn(text, '\t') : cellsIn(text, /[\r\n]/.test(text.trim()) && !this.hasCommas(text) ? ',' : '\t');
+    const width = this.widthFor(column + widthOf(block));
+    const rows = Array.from({ length: Math.max(this.count('row'), row + block.length) }, (_, index) => this.tableData[index] ?? []);
+    const pasted = (text: string | undefined, down: number, across: number) =>
+      text && this.isNumeric(down, across) && grouped.test(text) ? text.replaceAll(',', '') : text;
+    this.change(
+      evenedOut(rows, width).map((cells, down) => cells.map((old, across) => pasted(block[down - row]?.[across - column], down, across) ?? old)),
+    );
+  }
+
+  /** A whole table instead of this one. Where the first line is no header, the present one stays. */
+  replace(text: string): void {
+    const pasted = cellsIn(text.trim(), this.chart.columns.areText && this.chart.form !== csvForm ? '\t' : /[,\t]/);
+    if (pasted.length === 0) throw new TypeError('There are no cells');
+    const hasNames = !pasted.every(([first = '']) => isNumber(first));
+    const rows = hasNames ? pasted : pasted.map((cells, index) => [`Item ${index + 1}`, ...cells]);
+    const [first = []] = rows;
+    const hasHeader = first.slice(1).some((cell) => cell.trim() && !isNumber(cell)) || /^(legends?)?$/i.test(first[0] ?? '');
+    const table = hasHeader ? rows : [(this.tableData[0] ?? []).slice(0, widthOf(rows)), ...rows];
+    const hasAnyWidth = this.chart.form === csvForm ? !this.chart.columns.areFixed : this.chart.columns.areOpen;
+    this.change(evenedOut(table, hasAnyWidth ? widthOf(table) : this.count('column')));
+  }
+
+  undo(): void {
+    this.replay(this.undoStack, this.redoStack);
+  }
+
+  redo(): void {
+    this.replay(this.redoStack, this.undoStack);
+  }
+
+  private replay(from: TableData[], to: TableData[]): void {
+    const table = from.pop();
+    if (!table) return;
+    to.push(this.tableData);
+    this.tableData = table;
+  }
+
+  private change(table: TableData): void {
+    if (this.undoStack.push(this.tableData) > maxUndoSteps) this.undoStack.shift();
+    this.redoStack.length = 0;
+    this.tableData = table;
+  }
+
+  private along(axis: Axis, change: <Item>(list: readonly Item[]) => Item[]): void {
+    this.change(axis === 'row' ? change(this.tableData) : this.tableData.map((cells) => change(cells)));
+  }
+
+  private widthFor(wanted: number): number {
+    return Math.max(this.count('column'), this.chart.columns.areOpen ? wanted : 0);
+  }
+
+  /** Whether the commas of one copied column belong to its cells: they are points, or numbers in groups of three. */
+  private hasCommas(text: string): boolean {
+    const isOfPoints = this.chart.columns.areText && this.chart.form !== csvForm;
+    return isOfPoints || text.split(/[\r\n]+/).some((line) => line && (!line.includes(',') || grouped.test(line)));
+  }
+}
+
+const grouped = /^\s*-?\d{1,3}(,\d{3})+(\.\d+)?\s*$/;
+
+/** A point counts too. */
+const isNumber = (cell: string) => /^\s*-?[\d.]+(,\s*-?[\d.]+)?\s*$/.test(cell);
+
+const cellsIn = (text: string, separator: string | RegExp): TableData =>
+  text.split(/[\r\n]+/).flatMap((line) => (line ? [line.split(separator)] : []));
+
+/** What is left of typed text in a cell for numbers: digits, one point, and a minus in front. */
+export function cleanNumber(text: string): string {
+  const signs = text.replace(/[^\d.-]/g, '');
+  const [whole = '', ...fractions] = signs.replaceAll('-', '').split('.');
+  return `${signs.startsWith('-') ? '-' : ''}${whole}${fractions.length > 0 ? '.' : ''}${fractions.join('')}`;
+}

@@ -1,0 +1,20 @@
+import { colorRow, PropertiesPanel, slider, withProperties } from '../../base/kind.ts';
+import { editDataButton } from '../chart-panels.ts';
+import { disc, type Mark } from '../plots/marks.ts';
+import { QZ_PieChart } from './QZ_PieChart.ts';
+
+/** The hole is painted white, not cut out. */
+export class QZ_DoughnutChart extends withProperties(QZ_PieChart, { holeSize: 0.5 }) {
+  override readonly LABEL = 'Doughnut Chart';
+
+  override marks(): Mark[] {
+    const hole = this.radius * Math.min(1, Math.max(0, this.holeSize));
+    return [...super.marks(), { part: 'grid', d: disc(this.width / 2, this.height / 2, hole), fill: '#ffffff' }];
+  }
+}
+
+export class QZ_DoughnutChartSettings extends PropertiesPanel<QZ_DoughnutChart> {
+  override controls() {
+    return [colorRow('Slices', this.property('pieColor')), slider('Hole', this.property('holeSize'), { max: 0.95 }), editDataButton(this)];
+  }
+}

@@ -1,0 +1,97 @@
+import { html, nothing, svg, type TemplateResult } from 'lit';
+import type { Box } from '../../../../common/utils/geometry.ts';
+
+/** A path of a chart, in the units of its box. Each can be drawn clean or by hand. */
+export interface Shape {
+  readonly part: 'grid' | 'axis' | 'data' | 'legend';
+  readonly d: string;
+  readonly fill?: string;
+  /** Of the fill. */
+  readonly opacity?: number;
+  readonly stroke?: string;
+  readonly width?: number;
+}
+
+/** One line of text; `y` is the middle of its height. */
+export interface Label {
+  readonly text: string;
+  readonly x: number;
+  readonly y: number;
+  readonly anchor?: 'start' | 'middle' | 'end';
+  readonly color?: string;
+  readonly isTitle?: boolean;
+}
+
+export type Mark = Shape | Label;
+
+export interface Series {
+  readonly legend: string;
+  readonly color: string;
+  /** One for each category; nothing where there is no number. */
+  readonly values: readonly (number | undefined)[];
+}
+
+/** What a chart shows, and the room that is left for it. */
+export interface Plotted {
+  readonly box: Readonly<Box>;
+  readonly categories: readonly string[];
+  readonly series: readonly Series[];
+  readonly fontSize: number;
+  readonly gridColor: string;
+  readonly showGrid: boolean;
+  readonly showLabels: boolean;
+}
+
+export type Plot = (plotted: Plotted) => Mark[];
+
+export const drawShape = ({ part, d, fill, opacity, stroke, width }: Shape): TemplateResult =>
+  svg`<path data-part=${part} d=${d} fill=${fill ?? 'none'} fill-opacity=${opacity ?? nothing} stroke=${stroke ?? nothing} stroke-width=${width ?? nothing} />`;
+
+/** Texts lie above all shapes. They take the font of what is around them. */
+export function drawMarks(marks: readonly Mark[], draw: (shape: Shape, index: number) => unknown): TemplateResult {
+  const write = ({ text, x, y, anchor = 'middle', color, isTitle }: Label) =>
+    svg`<text class=${isTitle ? 'is-title' : nothing} x=${round(x)} y=${round(y)} text-anchor=${anchor} fill=${color ?? 'currentColor'}>${text}</text>`;
+  return html`<svg class="kind-chart">${marks.filter((mark) => 'd' in mark).map(draw)}${marks.filter((mark) => 'text' in mark).map(write)}</svg>`;
+}
+
+const round = (length: number) => Math.round(length * 100) / 100;
+
+export const segment = (x1: number, y1: number, x2: number, y2: number): string => `M${round(x1)},${round(y1)}L${round(x2)},${round(y2)}`;
+
+export const rectangle = (x1: number, y1: number, x2: number, y2: number): string =>
+  `M${round(x1)},${round(y1)}H${round(x2)}V${round(y2)}H${round(x1)}Z`;
+
+export function disc(x: number, y: number, radius: number): string {
+  const half = (across: number) => `a${round(radius)},${round(radius)} 0 1 0 ${round(across * radius)},0`;
+  return `M${round(x - radius)},${round(y)}${half(2)}${half(-2)}Z`;
+}
+
+/** The angles go clockwise from the right. */
+export function wedge(x: number, y: number, radius: number, start: number, end: number): string {
+  if (end - start > 2 * Math.PI - 1e-4) return disc(x, y, radius);
+  const at = (angle: number) => `${round(x + radius * Math.cos(angle))},${round(y + radius * Math.sin(angle))}`;
+  return `M${round(x)},${round(y)}L${at(start)}A${round(radius)},${round(radius)} 0 ${Number(end - start > Math.PI)} 1 ${at(end)}Z`;
+}
+
+/** A guess that holds for common fonts, so that a chart is laid out alike whether or not its font has loaded. */
+export const textWidth = (text: string, fontSize: number): number => text.length * fontSize * 0.54;
+
+export const widest = (texts: readonly string[], fontSize: number): number =>
+  texts.reduce((width, text) => Math.max(width, textWidth(text, fontSize)), 0);
+
+export function shortened(text: string, room: number, fontSize: number): string {
+  const most = Math.floor(room / textWidth('n', fontSize) + 0.01);
+  return text.length <= most ? text : `${text.slice(0, Math.max(1, most - 1))}…`;
+}
+
+const notations = {
+  standard: new Intl.NumberFormat('en', { maximumSignificantDigits: 6 }),
+  compact: new Intl.NumberFormat('en', { notation: 'compact', maximumSignificantDigits: 4 }),
+  scientific: new Intl.NumberFormat('en', { notation: 'scientific', maximumSignificantDigits: 3 }),
+};
+
+export function numberText(value: number): string {
+  const size = Math.abs(value);
+  if (size >= 1e15 || (size > 0 && size < 1e-4)) return notations.scientific.format(value);
+  return notations[size >= 1e4 ? 'compact' : 'standard'].format(value || 0);
+}
