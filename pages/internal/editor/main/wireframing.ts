@@ -19,6 +19,7 @@ import { revisions } from '../features/revisions/feature.ts';
 import { specs } from '../features/specs/feature.ts';
 import { styleGuide } from '../features/style-guide/feature.ts';
 import { support } from '../features/support/feature.ts';
+import { tables } from '../features/tables/feature.ts';
 import { themes } from '../features/themes/feature.ts';
 import { workflow } from '../features/workflow/feature.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
@@ -47,6 +48,7 @@ export const wireframing = defineEditor({
     activity,
     notices,
     connectors,
+    tables,
     pencil,
     launcher,
     pageSetup,

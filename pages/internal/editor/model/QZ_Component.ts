@@ -18,6 +18,8 @@ export interface Viewed {
   readonly offset?: Point;
   /** Of a list, the position of the item that shows as selected. */
   readonly item?: number;
+  /** Of a table, the key of the cell or column that does. */
+  readonly target?: string;
 }
 
 abstract class Stored {
@@ -113,6 +115,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   prepare?(): void;
   /** It is a copy: what has ids within it takes new ones. */
   renewOwnIds?(): void;
+  /** Of a table: the items that an item lies in, which have actions too, and its link of the older form. */
+  itemsAround?(item: string): string[];
+  linkOfItem?(item: string): string | undefined;
   /** Handles of its own. Of a line they take the place of those at its ends. */
   handles?(): readonly Handle[];
   /** For a picture with empty parts: whether it shows something within `reach` of a point of the page. Pointer and connectors meet that. */
@@ -126,6 +131,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Of a connector: the components, by their `cid`, or the groups at its two ends. */
   get joinedIds(): readonly string[] | undefined {
+    return undefined;
+  }
+
+  /** The item within it that is selected, and whose actions the panel lists. */
+  get selectedTarget(): { readonly item: string; readonly name: string } | undefined {
     return undefined;
   }
 

@@ -6,6 +6,7 @@ import { fonts } from '../../editor/features/fonts/feature.ts';
 import { imagesWithoutPanel } from '../../editor/features/images/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
 import { revisions } from '../../editor/features/revisions/feature.ts';
+import { tables } from '../../editor/features/tables/feature.ts';
 import { themes } from '../../editor/features/themes/feature.ts';
 import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
@@ -28,6 +29,7 @@ export const whiteboard = defineEditor({
     connectors,
     // Its libraries open from the pill, not from a side
     { ...shapes, panel: undefined },
+    tables,
     themes,
     fonts,
     colours,

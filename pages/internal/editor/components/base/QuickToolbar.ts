@@ -38,13 +38,13 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
   }
 
   override renderNow(): void {
-    this.element.hidden = !this.editor.showQuickSettings && !this.editor.textEditor;
+    this.element.hidden = !this.editor.showQuickSettings && !this.takeover;
     if (this.element.hidden) return;
     const box = boxAround(this.items.map(outerBox));
     const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
     const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
     Object.assign(this.anchor.style, place);
-    const { textEditor, settingManualPlace } = this.editor;
+    const { settingManualPlace } = this.editor;
     this.element.style.setProperty('--left', settingManualPlace && `${settingManualPlace.x}px`);
     this.element.style.setProperty('--top', settingManualPlace && `${settingManualPlace.y}px`);
     this.element.classList.toggle('is-placed', settingManualPlace !== null);
@@ -54,7 +54,12 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
       this.lastButtons(),
       this.editor.quickTools,
     ];
-    render([this.grip, textEditor?.toolbar() ?? buttons()], this.element);
+    render([this.grip, this.takeover ?? buttons()], this.element);
+  }
+
+  /** What stands in the place of the buttons for a while. */
+  protected get takeover(): unknown {
+    return this.editor.textEditor?.toolbar();
   }
 
   private lastButtons(): unknown[] {

@@ -18,12 +18,15 @@ export interface Columns {
 export abstract class Chart extends QZ_Component {
   readonly CHART = true;
   declare readonly DISABLE_SORTING?: boolean;
-  override readonly hiddenControls: readonly string[] = ['text', 'fontStyle', 'textDecoration'];
+  override readonly hiddenControls: readonly string[] = ['text'];
   declare text: string;
   declare title?: string;
-  declare readonly LABEL: string;
   declare readonly form: TextForm;
   readonly columns: Columns = {};
+
+  get LABEL(): string {
+    return this.kindTitle ?? 'Chart';
+  }
 
   get tableData(): TableData {
     return readTable(this.form, this.text);

@@ -5,7 +5,7 @@ import { fill, font, frame, shadow, tones, withProperties } from '../base/kind.t
 import { Chart } from './Chart.ts';
 import { csvForm, numberIn, type TextForm } from './chart-text.ts';
 import { titleAndLegend } from './plots/heading.ts';
-import type { Mark, Plot, Series } from './plots/marks.ts';
+import { type Mark, type Plot, type Series, uncluttered } from './plots/marks.ts';
 
 export interface LegendColor {
   readonly legend: string;
@@ -50,7 +50,8 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
     const { storedColors, legendColorCollections: cycle } = this;
     const fitted = this.legendCollection.map((legend, index) => {
       const stored = storedColors[index];
-      const backgroundColor = typeof stored?.backgroundColor === 'string' ? stored.backgroundColor : (cycle[index % cycle.length] as string);
+      const backgroundColor =
+        typeof stored?.backgroundColor === 'string' ? stored.backgroundColor : (cycle[index % cycle.length] as string);
       return { ...stored, legend, backgroundColor };
     });
     return this.keepsColors ? [...fitted, ...storedColors.slice(fitted.length)] : fitted;
@@ -92,7 +93,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
     const { marks, box } = titleAndLegend(this, title, legends, fontSize);
     const hasData = series.some(({ values }) => values.some((value) => value !== undefined));
     if (!hasData) return [...marks, { text: 'No data', x: box.x + box.width / 2, y: box.y + box.height / 2 }];
-    return marks.concat(this.plot({ box, categories, series, fontSize, gridColor, showGrid, showLabels }));
+    return marks.concat(uncluttered(this.plot({ box, categories, series, fontSize, gridColor, showGrid, showLabels }), fontSize));
   }
 
   protected override draw(): unknown {
@@ -100,7 +101,9 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
   }
 
   get generating() {
-    return this.aiName === undefined ? undefined : { noun: 'Chart', words: ` Generate ${this.aiName} Chart for:`, fields: { charts: true } };
+    return this.aiName === undefined
+      ? undefined
+      : { noun: 'Chart', words: ` Generate ${this.aiName} Chart for:`, fields: { charts: true } };
   }
 
   getModifyPrompt(prompt: string): string {

@@ -9,7 +9,7 @@ export class QZ_AreaChart extends withProperties(DataChart, {
   title: 'Active users',
   text: 'Legends,Jan,Feb,Mar,Apr,May,Jun\nMobile,320,410,390,520,610,740\nDesktop,260,280,330,310,380,420',
 }) {
-  override readonly LABEL = 'Area Chart';
+  override readonly kindTitle = 'Area Chart';
   override readonly aiName = 'Area';
   protected override readonly plot = lines('across', true);
   override readonly columns = { areOpen: true };

@@ -9,7 +9,7 @@ export class QZ_BubbleChart extends withProperties(DataChart, {
   title: 'Value by effort',
   text: 'Legends,X,Y,Size\nSearch,20,68,40\nSharing,45,42,22\nOffline,72,76,60\nThemes,30,20,12\nExport,62,28,28',
 }) {
-  override readonly LABEL = 'Bubble Chart';
+  override readonly kindTitle = 'Bubble Chart';
   override readonly aiName = 'Bubble';
   protected override readonly plot = points(true);
   override readonly columns = { areFixed: true };

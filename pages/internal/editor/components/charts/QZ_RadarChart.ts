@@ -9,7 +9,7 @@ export class QZ_RadarChart extends withProperties(DataChart, {
   title: 'Product ratings',
   text: 'Legends,Speed,Design,Support,Price,Features,Safety\nOurs,90,80,85,55,70,90\nOthers,60,65,45,80,85,60',
 }) {
-  override readonly LABEL = 'Radar Chart';
+  override readonly kindTitle = 'Radar Chart';
   override readonly aiName = 'Radar';
   protected override readonly plot = radar;
   override readonly columns = { areOpen: true };

@@ -7,9 +7,9 @@ export { ChartQuickSettings as QZ_ScatterChartQuickSettings, ChartSettings as QZ
 /** Each row is a point: its series, x and y. */
 export class QZ_ScatterChart extends withProperties(DataChart, {
   title: 'Pages by minutes spent',
-  text: 'Legends,X,Y\nNew,2,3\nNew,4,4\nNew,5,7\nNew,8,6\nNew,10,9\nReturning,6,11\nReturning,9,13\nReturning,12,12\nReturning,15,17\nReturning,18,16',
+  text: 'Legends,X,Y\nNew,2,3\nReturning,6,11\nNew,4,4\nReturning,9,13\nNew,5,7\nReturning,12,12\nNew,8,6\nReturning,15,17\nNew,10,9\nReturning,18,16',
 }) {
-  override readonly LABEL = 'Scatter Chart';
+  override readonly kindTitle = 'Scatter Chart';
   override readonly aiName = 'Scatter';
   protected override readonly plot = points(false);
   override readonly columns = { areFixed: true, areText: true };

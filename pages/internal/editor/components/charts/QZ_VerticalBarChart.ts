@@ -9,7 +9,7 @@ export class QZ_VerticalBarChart extends withProperties(DataChart, {
   title: 'Sales and costs',
   text: 'Legends,Q1,Q2,Q3,Q4\nSales,40,52,47,68\nCosts,30,34,31,42',
 }) {
-  override readonly LABEL = 'Bar Chart';
+  override readonly kindTitle = 'Bar Chart';
   override readonly aiName = 'Vertical Bar';
   protected override readonly plot = bars('across');
   override readonly columns = { areOpen: true };

@@ -9,7 +9,7 @@ export class QZ_VerticalLineChart extends withProperties(DataChart, {
   title: 'Satisfaction by step',
   text: 'Legends,Search,Compare,Cart,Payment,Delivery\nNew,72,64,58,41,77\nReturning,84,79,74,66,88',
 }) {
-  override readonly LABEL = 'Vertical Line Chart';
+  override readonly kindTitle = 'Vertical Line Chart';
   override readonly aiName = undefined;
   protected override readonly plot = lines('down');
   protected override readonly keepsColors = true;

@@ -1,5 +1,5 @@
 import { GeneratingToolbar } from '../base/GeneratingToolbar.ts';
-import { colorRow, html, type Property, PropertiesPanel, switchBox, textField, toggleButton, toolButton } from '../base/kind.ts';
+import { colorRow, html, PropertiesPanel, type Property, switchBox, textField, toggleButton, toolButton } from '../base/kind.ts';
 import type { AnyPart } from '../base/SettingsPart.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 import type { DataChart } from './DataChart.ts';
@@ -43,7 +43,7 @@ export class ChartSettings extends PropertiesPanel<DataChart> {
 
   override controls() {
     return [
-      textField('Title', this.property('title'), { width: 'wide', placeholder: 'Title' }),
+      textField('Title', this.property('title'), { width: 'wide' }),
       switchBox('Legend', this.property('showLegend')),
       switchBox('Labels', this.property('showLabels')),
       this.has('showGrid') && switchBox('Grid', this.property('showGrid')),

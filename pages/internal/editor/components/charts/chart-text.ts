@@ -68,9 +68,10 @@ export function evenedOut(table: TableData, width = widthOf(table)): TableData {
 
 export const widthOf = (table: TableData): number => table.reduce((widest, { length }) => Math.max(widest, length), 1);
 
-/** Nothing for a cell that holds no number. Larger ones than these would overflow when they are added up. */
+/** Nothing for a cell that holds no number. Beyond these limits, sums and quotients would overflow. */
 export function numberIn(cell = ''): number | undefined {
   const value = Number.parseFloat(cell);
+  if (Math.abs(value) < 1e-150) return 0;
   return Number.isNaN(value) ? undefined : Math.min(1e150, Math.max(-1e150, value));
 }
 

@@ -8,7 +8,7 @@ import { SettingsPart } from '../base/SettingsPart.ts';
 declare module '../../room/RoomController.ts' {
   interface RoomController {
     /** Asks for generated content. The answer comes as a message of the room. */
-    aiToolSync?(data: object, type: 'gentext'): void;
+    aiToolSync?(data: object, type: 'gentext' | 'genmindcove'): void;
   }
 }
 

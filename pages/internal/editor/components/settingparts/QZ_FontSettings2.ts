@@ -17,7 +17,8 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
       dropDown('Weight', this.weight, weights, { id: `qzFontWeightType_${this.eid}` }),
       numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px', id: `qzFontSize_${this.eid}` }),
       colorBox('Font colour', this.property('fontColor')),
-      html`<div class="qz-line">
+      this.has('fontStyle') &&
+        html`<div class="qz-line">
         ${this.toggle('Italic', this.property('fontStyle'), 'italic', 'normal', 'italic')}
         ${this.toggle('Underline', this.property('textDecoration'), 'underline', 'none', 'underline')}
       </div>`,

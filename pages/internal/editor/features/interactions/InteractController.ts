@@ -23,7 +23,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { actionlisting, effectlisting } from './catalogues.ts';
 import { chooseTarget } from './choose-target.ts';
-import { itemListing } from './item-listing.ts';
+import { itemListing, targetListing } from './item-listing.ts';
 import { type Link, openPageLinkDialog } from './link-dialog.ts';
 import { eventListing } from './listing.ts';
 
@@ -43,7 +43,8 @@ export class InteractController {
 
   /** The content of the link section. */
   listInteractions(owner: Owner): unknown {
-    return !isGroup(owner) && hasItems(owner) ? itemListing(this, owner) : eventListing(this, { owner });
+    if (isGroup(owner)) return eventListing(this, { owner });
+    return hasItems(owner) ? itemListing(this, owner) : targetListing(this, owner);
   }
 
   /** Nothing for an action whose target is gone, or that another version has made. */

@@ -26,17 +26,29 @@ export function itemListing(interact: InteractController, list: List): unknown[]
     interact.selectedItems.set(list, next);
     interact.redraw();
   };
-  const flag = (label: string, name: 'pageSetLink' | 'highlightOnEvent') => {
-    const write = (value: boolean) => interact.change(list, () => Object.assign(list, { [name]: value }));
-    return checkBox(label, { value: list[name], write }, { width: 'wide' });
-  };
   return [
-    flag('Link each item', 'pageSetLink'),
+    flag(interact, list, 'Link each item', 'pageSetLink'),
     list.pageSetLink ? names.map((name, index) => itemRow(interact, list, name, index)) : nothing,
     row('Actions of', dropDown('Actions of', { value: item, write: choose }, options)),
     eventListing(interact, { owner: list, item: item === wholeList ? undefined : item }),
-    flag('Highlight on event', 'highlightOnEvent'),
+    flag(interact, list, 'Highlight on event', 'highlightOnEvent'),
   ];
+}
+
+/** The actions of a component, or of the cell or column that is selected in it. */
+export function targetListing(interact: InteractController, owner: QZ_Component): unknown {
+  const target = owner.selectedTarget;
+  if (!target) return eventListing(interact, { owner });
+  return [
+    row('Actions of', html`<span class="qz-clip">${target.name}</span>`),
+    eventListing(interact, { owner, item: target.item }),
+    flag(interact, owner, 'Highlight on event', 'highlightOnEvent'),
+  ];
+}
+
+function flag(interact: InteractController, owner: QZ_Component, label: string, name: 'pageSetLink' | 'highlightOnEvent'): TemplateResult {
+  const write = (value: boolean) => interact.change(owner, () => Object.assign(owner, { [name]: value }));
+  return checkBox(label, { value: Reflect.get(owner, name), write }, { width: 'wide' });
 }
 
 function itemRow(interact: InteractController, list: List, name: string, index: number): TemplateResult {

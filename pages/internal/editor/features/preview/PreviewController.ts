@@ -194,7 +194,8 @@ export class PreviewController {
   }
 
   private highlightItem({ owner, item }: Source): void {
-    if (item !== undefined && !isGroup(owner) && hasItems(owner) && owner.highlightOnEvent) this.stage.set(owner, { item: Number(item) });
+    if (item === undefined || isGroup(owner) || !Reflect.get(owner, 'highlightOnEvent')) return;
+    this.stage.set(owner, hasItems(owner) ? { item: Number(item) } : { target: item });
   }
 
   /** Of a list, the item that leads to the page on show is the selected one. */

@@ -18,8 +18,8 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 export function playedBy(source: Source, event: EventId): Action[] {
   const { owner, item } = source;
   const actions = hasInteractions(owner) ? actionsOf(source, event) : [];
-  if (event !== 'qz_event_mouseclick' || item === undefined || !linksItems(owner)) return actions;
-  const link = createMigrateAction(owner.linkArray[item], '');
+  if (event !== 'qz_event_mouseclick' || item === undefined || isGroup(owner)) return actions;
+  const link = createMigrateAction(linksItems(owner) ? owner.linkArray[item] : owner.linkOfItem?.(item), '');
   return link ? [...actions, link] : actions;
 }
 
@@ -29,7 +29,7 @@ export function sourcesAt(editor: EditorController, event: MouseEvent): Source[]
   const hit = editor.loadedComponentsAt(event).flatMap((owner): Source[] => {
     const item = items.find((element) => owner.element.contains(element))?.dataset.item;
     const groups = owner.onPage?.groupManager.withParents(owner.GROUPID) ?? [];
-    return [...(item === undefined ? [] : [{ owner, item }]), { owner }, ...groups.map((group) => ({ owner: group }))];
+    return [...withAround(owner, item), { owner }, ...groups.map((group) => ({ owner: group }))];
   });
   const groups = editor.loadedPages.flatMap(({ groupManager }) => groupManager.groups).filter(hasInteractions);
   const around = groups.filter((group) => isShown(group) && isUnder(editor, group, event)).map((owner) => ({ owner }));
@@ -42,11 +42,12 @@ export const isSameSource = (one: Source, other: Source): boolean => one.owner =
 export function linkBoxes(editor: EditorController): Box[] {
   const owners = editor.loadedPages.flatMap((page) => [...page.childComponents, ...page.groupManager.groups]);
   return owners
-    .filter((owner) => (hasInteractions(owner) || linksItems(owner)) && isShown(owner))
+    .filter((owner) => (hasInteractions(owner) || linksItems(owner) || 'linkOfItem' in owner) && isShown(owner))
     .flatMap((owner) => {
       if (isLink({ owner })) return shownBox(owner);
-      const items = isGroup(owner) ? [] : [...owner.element.querySelectorAll<HTMLElement>('[data-item]')];
-      return items.filter(({ dataset }) => isLink({ owner, item: dataset.item })).map((element) => pageBox(editor, element));
+      if (isGroup(owner)) return [];
+      const items = [...owner.element.querySelectorAll<HTMLElement>('[data-item]')];
+      return items.filter(({ dataset }) => withAround(owner, dataset.item).some(isLink)).map((element) => pageBox(editor, element));
     });
 }
 
@@ -66,6 +67,9 @@ export function isUnder(editor: EditorController, owner: Owner, event: MouseEven
   const box = shownBox(owner);
   return x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
 }
+
+const withAround = (owner: QZ_Component, item?: string): Source[] =>
+  item === undefined ? [] : [item, ...(owner.itemsAround?.(item) ?? [])].map((item) => ({ owner, item }));
 
 const isLink = (source: Source) => eventIds.some((event) => playedBy(source, event).length > 0);
 

@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { fetchFromService } from '../../../common/remote.ts';
 import { shell } from '../../../common/shell.ts';
+import { offerDownload } from '../../../common/utils/download.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';
@@ -53,9 +54,7 @@ export class QZ_ImageContentSpecs {
       const isDrawing = isSVG && svgTxt && !qz_main.FILEMODE;
       const file = isDrawing ? new Blob([svgTxt], { type: 'image/svg+xml;charset=utf-8' }) : await this.fetchImage();
       const name = qz_main.FILEMODE ? getDefaultSaveFileName(this.imageURL, isSVG) : fileNameOf(file.type);
-      const href = URL.createObjectURL(file);
-      Object.assign(document.createElement('a'), { href, download: isDrawing ? 'image.svg' : name }).click();
-      URL.revokeObjectURL(href);
+      offerDownload(file, isDrawing ? 'image.svg' : name);
     } catch (error) {
       console.error('Error downloading image:', error);
       display_ActionIndicator('The image could not be downloaded');

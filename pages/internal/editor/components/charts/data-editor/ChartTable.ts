@@ -1,5 +1,5 @@
 import type { Chart } from '../Chart.ts';
-import { csvForm, evenedOut, readTable, type TableData, widthOf } from '../chart-text.ts';
+import { coordinateForm, csvForm, evenedOut, readTable, type TableData, widthOf } from '../chart-text.ts';
 
 export type Axis = 'row' | 'column';
 
@@ -67,25 +67,31 @@ export class ChartTable {
 
   /** Cells of a spreadsheet, from one cell on. The table grows as far as the chart has a use for it. */
   pasteAt(row: number, column: number, text: string): void {
-    const block = text.includes('\t') ? cellsIn(text, '\t') : cellsIn(text, /[\r\n]/.test(text.trim()) && !this.hasCommas(text) ? ',' : '\t');
+    const block = text.includes('\t')
+      ? cellsIn(text, '\t')
+      : cellsIn(text, /[\r\n]/.test(text.trim()) && !this.hasCommas(text) ? ',' : '\t');
     const width = this.widthFor(column + widthOf(block));
     const rows = Array.from({ length: Math.max(this.count('row'), row + block.length) }, (_, index) => this.tableData[index] ?? []);
     const pasted = (text: string | undefined, down: number, across: number) =>
       text && this.isNumeric(down, across) && grouped.test(text) ? text.replaceAll(',', '') : text;
     this.change(
-      evenedOut(rows, width).map((cells, down) => cells.map((old, across) => pasted(block[down - row]?.[across - column], down, across) ?? old)),
+      evenedOut(rows, width).map((cells, down) =>
+        cells.map((old, across) => pasted(block[down - row]?.[across - column], down, across) ?? old),
+      ),
     );
   }
 
   /** A whole table instead of this one. Where the first line is no header, the present one stays. */
   replace(text: string): void {
-    const pasted = cellsIn(text.trim(), this.chart.columns.areText && this.chart.form !== csvForm ? '\t' : /[,\t]/);
+    const pasted = cellsIn(text.replace(/^[ \r\n]+|\s+$/g, ''), this.isOfPoints ? '\t' : /[,\t]/);
     if (pasted.length === 0) throw new TypeError('There are no cells');
     const hasNames = !pasted.every(([first = '']) => isNumber(first));
     const rows = hasNames ? pasted : pasted.map((cells, index) => [`Item ${index + 1}`, ...cells]);
-    const [first = []] = rows;
+    const [first = [], ...rest] = rows;
     const hasHeader = first.slice(1).some((cell) => cell.trim() && !isNumber(cell)) || /^(legends?)?$/i.test(first[0] ?? '');
-    const table = hasHeader ? rows : [(this.tableData[0] ?? []).slice(0, widthOf(rows)), ...rows];
+    const table = hasHeader
+      ? [first.with(0, first[0] || 'Legends'), ...rest]
+      : [(this.tableData[0] ?? []).slice(0, widthOf(rows)), ...rows];
     const hasAnyWidth = this.chart.form === csvForm ? !this.chart.columns.areFixed : this.chart.columns.areOpen;
     this.change(evenedOut(table, hasAnyWidth ? widthOf(table) : this.count('column')));
   }
@@ -115,14 +121,17 @@ export class ChartTable {
     this.change(axis === 'row' ? change(this.tableData) : this.tableData.map((cells) => change(cells)));
   }
 
+  private get isOfPoints(): boolean {
+    return this.chart.form === coordinateForm;
+  }
+
   private widthFor(wanted: number): number {
     return Math.max(this.count('column'), this.chart.columns.areOpen ? wanted : 0);
   }
 
   /** Whether the commas of one copied column belong to its cells: they are points, or numbers in groups of three. */
   private hasCommas(text: string): boolean {
-    const isOfPoints = this.chart.columns.areText && this.chart.form !== csvForm;
-    return isOfPoints || text.split(/[\r\n]+/).some((line) => line && (!line.includes(',') || grouped.test(line)));
+    return this.isOfPoints || text.split(/[\r\n]+/).some((line) => line && (!line.includes(',') || grouped.test(line)));
   }
 }
 

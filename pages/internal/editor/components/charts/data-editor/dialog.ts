@@ -17,7 +17,7 @@ export async function editChartData(chart: Chart): Promise<void> {
   const { title } = chart;
   const opened = chart.text && editing.table.text;
   const saves = await openDialog<boolean>({
-    title: `Edit ${chart.LABEL || 'Chart'} Data`,
+    title: `Edit ${chart.LABEL} Data`,
     width: 760,
     body: (dialog) => editing.body(dialog),
     footer: (dialog) =>
@@ -112,12 +112,18 @@ class ChartEditing {
   }
 
   private async promptPasteData(): Promise<void> {
-    const field = Object.assign(document.createElement('textarea'), { rows: 8, autofocus: true, ariaLabel: 'Data', spellcheck: false });
+    const field = Object.assign(document.createElement('textarea'), {
+      className: 'qz-field qz-scroll chart-paste',
+      rows: 8,
+      autofocus: true,
+      ariaLabel: 'Data',
+      spellcheck: false,
+    });
     const text = await openDialog<string>({
       title: 'Paste your tab/comma separated data here:',
       isQuestion: true,
       width: 480,
-      body: () => html`<span class="qz-field chart-paste">${field}</span>`,
+      body: () => field,
       footer: (dialog) =>
         html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
           <button class="qz-btn is-main is-large" @click=${() => dialog.close(field.value)}>Paste</button>`,

@@ -15,7 +15,7 @@ export class QZ_BarChart extends withProperties(Chart, fill({ fillColors: ['#5B7
   text: '8,14,6,11,17',
   esize: { width: 300, height: 200 },
 }) {
-  override readonly LABEL = 'Bar Chart';
+  override readonly kindTitle = 'Bar Chart';
   override readonly form = simpleForm;
 
   protected override draw() {
@@ -29,7 +29,12 @@ export class QZ_BarChart extends withProperties(Chart, fill({ fillColors: ['#5B7
     const width = Math.min(this.barWidth, step * 0.9);
     const bar = (value: number, index: number) => {
       const [top, bottom] = [toY(share(Math.max(0, value))), toY(share(Math.min(0, value)))];
-      const place = { left: `${x + (index + 0.5) * step - width / 2}px`, top: `${top}px`, width: `${width}px`, height: `${bottom - top}px` };
+      const place = {
+        left: `${x + (index + 0.5) * step - width / 2}px`,
+        top: `${top}px`,
+        width: `${width}px`,
+        height: `${bottom - top}px`,
+      };
       return html`<div data-part="data" style=${look(fill.css(this), { position: 'absolute', ...place })}></div>`;
     };
     const labels = ticks.map(({ at, text }): Mark => ({ text, x: x - 5, y: toY(at), anchor: 'end' }));

@@ -5,7 +5,7 @@ import { QZ_PieChart } from './QZ_PieChart.ts';
 
 /** The hole is painted white, not cut out. */
 export class QZ_DoughnutChart extends withProperties(QZ_PieChart, { holeSize: 0.5 }) {
-  override readonly LABEL = 'Doughnut Chart';
+  override readonly kindTitle = 'Doughnut Chart';
 
   override marks(): Mark[] {
     const hole = this.radius * Math.min(1, Math.max(0, this.holeSize));

@@ -7,7 +7,7 @@ import { cellsOf, colorLuminance } from './older.ts';
 
 /** Slices of one colour, each lighter than the one before, clockwise from the right. */
 export class QZ_PieChart extends withProperties(Chart, { pieColor: '#5B7FA6', text: '40,25,20,15', esize: { width: 200, height: 200 } }) {
-  override readonly LABEL: string = 'Pie Chart';
+  override readonly kindTitle: string = 'Pie Chart';
   override readonly form = simpleForm;
 
   protected get radius(): number {
@@ -22,7 +22,13 @@ export class QZ_PieChart extends withProperties(Chart, { pieColor: '#5B7FA6', te
       if (value === 0) return [];
       const start = end;
       end += (2 * Math.PI * value) / total;
-      return [{ part: 'data', d: wedge(this.width / 2, this.height / 2, this.radius, start, end), fill: colorLuminance(this.pieColor, index / 10) }];
+      return [
+        {
+          part: 'data',
+          d: wedge(this.width / 2, this.height / 2, this.radius, start, end),
+          fill: colorLuminance(this.pieColor, index / 10),
+        },
+      ];
     });
   }
 }

@@ -13,7 +13,8 @@ export function titleAndLegend(
   const inner = Math.max(1, width - 2 * margin);
   const lineHeight = fontSize * 1.5;
   const marks: Mark[] = [];
-  if (title) marks.push({ text: shortened(title, inner, fontSize * 1.2), x: margin, y: margin + fontSize * 0.6, anchor: 'start', isTitle: true });
+  if (title)
+    marks.push({ text: shortened(title, inner, fontSize * 1.2), x: margin, y: margin + fontSize * 0.6, anchor: 'start', isTitle: true });
   const lines = legendLines(legends, inner, Math.max(1, Math.floor(height / 5 / lineHeight)), fontSize);
   const top = margin + (title ? fontSize * 2 : 0);
   const bottom = height - margin - lines.length * lineHeight;

@@ -1,5 +1,5 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
-import type { Box } from '../../../../common/utils/geometry.ts';
+import { areOverlapping, type Box } from '../../../../common/utils/geometry.ts';
 
 /** A path of a chart, in the units of its box. Each can be drawn clean or by hand. */
 export interface Shape {
@@ -78,6 +78,22 @@ export const textWidth = (text: string, fontSize: number): number => text.length
 
 export const widest = (texts: readonly string[], fontSize: number): number =>
   texts.reduce((width, text) => Math.max(width, textWidth(text, fontSize)), 0);
+
+/** Without the labels that would lie on an earlier one. */
+export function uncluttered(marks: readonly Mark[], fontSize: number): Mark[] {
+  const taken: Box[] = [];
+  return marks.filter((mark) => {
+    if ('d' in mark) return true;
+    const width = textWidth(mark.text, fontSize) * 0.9;
+    const box = {
+      x: mark.x - width * { start: 0, middle: 0.5, end: 1 }[mark.anchor ?? 'middle'],
+      y: mark.y,
+      width,
+      height: fontSize * 0.9,
+    };
+    return !taken.some((other) => areOverlapping(box, other)) && taken.push(box);
+  });
+}
 
 export function shortened(text: string, room: number, fontSize: number): string {
   const most = Math.floor(room / textWidth('n', fontSize) + 0.01);

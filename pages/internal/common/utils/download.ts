@@ -1,0 +1,7 @@
+/** Offers a file that the page has made. */
+export function offerDownload(file: Blob, name: string): void {
+  const href = URL.createObjectURL(file);
+  Object.assign(document.createElement('a'), { href, download: name }).click();
+  // The browser may still be asking where to keep it.
+  setTimeout(() => URL.revokeObjectURL(href), 60_000);
+}

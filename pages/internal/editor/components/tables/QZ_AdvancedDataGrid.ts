@@ -1,0 +1,202 @@
+import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { convertPrompt } from '../base/GeneratingToolbar.ts';
+import { font, QZ_Component, shadow, tones, withProperties } from '../base/kind.ts';
+import type { LineStyle } from '../base/properties.ts';
+import { blankCell, type Cell, type Cells, headerLook, readCells, writeCells } from './cells.ts';
+import { drawTable, textOf } from './draw-table.ts';
+import type { Axis } from './lines.ts';
+
+export { TableQuickSettings as QZ_AdvancedDataGridQuickSettings, TableSettings as QZ_AdvancedDataGridSettings } from './table-panels.ts';
+
+/** A cell, a row or a column, each by the id of a cell in it, so that it stays the same one when others move it; or all. */
+export type Selection = { readonly type: 'table'; readonly id?: never } | { readonly type: 'cell' | Axis; readonly id: string };
+
+export type Place = Readonly<Record<Axis, number>>;
+export type CellChoice = (place: Place) => boolean;
+
+const sample = [
+  ['Name', 'Role', 'Status'],
+  ['Ada Moreno', 'Designer', 'Active'],
+  ['Noor Haddad', 'Engineer', 'Invited'],
+  ['Jonas Weber', 'Writer', 'Active'],
+];
+
+const cellsOf = (texts: readonly (readonly string[])[], lookOf: (place: Place) => Partial<Cell>): Cells =>
+  texts.map((row, down) =>
+    row.map((text, across) => ({ ...blankCell, ...lookOf({ row: down, column: across }), id: `cell-${down}-${across}`, text })),
+  );
+
+/** These keys of the selected cells are fields of the table too, so that the controls that all kinds share edit them. */
+const sharedKeys = ['fontSize', 'fontColor', 'fontWeight', 'fontStyle', 'textDecoration', 'textAlign', 'textPadding'] as const;
+
+/** A table whose every cell has its own text, icon and style. */
+export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highlightOnEvent: false }, shadow(), {
+  isGoogleFontUsed: false,
+  fontType: font().fontType,
+  showHeader: true,
+  horizontalGridLines: true,
+  verticalGridLines: true,
+  outerBorder: true,
+  borderColor: tones.track,
+  borderWidth: 1,
+  borderType: 'solid' as LineStyle,
+  borderRadius: 6,
+  /** The JSON text of `layoutJSON`. */
+  gridLayout: writeCells(cellsOf(sample, ({ row }) => (row === 0 ? headerLook : {}))),
+  esize: { width: 360, height: 144 },
+}) {
+  override readonly kindTitle = 'Table';
+  override readonly mergedTexts = ['gridLayout', 'interactJson'];
+  readonly generating = { noun: 'Table' };
+  /** What styles go to. The editor on the canvas sets it. */
+  selection: Selection = { type: 'table' };
+  private read: { readonly text: string; readonly cells: Cells } | undefined;
+
+  static {
+    for (const key of sharedKeys) {
+      Object.defineProperty(QZ_AdvancedDataGrid.prototype, key, {
+        get(this: QZ_AdvancedDataGrid) {
+          return this.commonValue(key);
+        },
+        set(this: QZ_AdvancedDataGrid, value: never) {
+          this.updateSettings(key, value);
+        },
+      });
+    }
+  }
+
+  get cells(): Cells {
+    const text = this.gridLayout;
+    if (this.read?.text !== text) this.read = { text, cells: readCells(text) };
+    return this.read.cells;
+  }
+
+  set cells(cells: Cells) {
+    this.gridLayout = writeCells(cells);
+  }
+
+  get layoutJSON(): { readonly gridLayout: Cells } {
+    return { gridLayout: this.cells };
+  }
+
+  placeOf(id: string | undefined): Place | undefined {
+    const row = this.cells.findIndex((cells) => cells.some((cell) => cell.id === id));
+    return row < 0 ? undefined : { row, column: this.cells[row]?.findIndex((cell) => cell.id === id) ?? 0 };
+  }
+
+  /** None, when what was selected is gone. */
+  get selected(): CellChoice {
+    const { type, id } = this.selection;
+    if (type === 'table') return () => true;
+    const at = this.placeOf(id);
+    return ({ row, column }) => (type === 'column' || row === at?.row) && (type === 'row' || column === at?.column);
+  }
+
+  /** The first, third … row of the body, or with 1 the second, fourth … */
+  alternateRows(set: 0 | 1): CellChoice {
+    return ({ row }) => (row - Number(this.showHeader)) % 2 === set;
+  }
+
+  /** Nothing where the cells differ. */
+  commonValue<Key extends keyof Cell>(key: Key, isChosen = this.selected): Cell[Key] | undefined {
+    const values = new Set<Cell[Key]>();
+    for (const [row, cells] of this.cells.entries()) {
+      for (const [column, cell] of cells.entries()) if (isChosen({ row, column })) values.add(cell[key]);
+    }
+    return values.size === 1 ? [...values][0] : undefined;
+  }
+
+  /** Sets a key of the selected cells, or of others; inside an edit. */
+  updateSettings<Key extends keyof Cell>(key: Key, value: Cell[Key], isChosen = this.selected): void {
+    const before = this.cells;
+    const after = before.map((cells, row) => {
+      const changes = (cell: Cell, column: number) => isChosen({ row, column }) && cell[key] !== value;
+      return cells.some(changes) ? cells.map((cell, column) => (changes(cell, column) ? { ...cell, [key]: value } : cell)) : cells;
+    });
+    if (after.some((cells, row) => cells !== before[row])) this.cells = after;
+  }
+
+  /** The first row takes the look of a header, or that of the rows below it. */
+  setHeader(isShown: boolean): void {
+    const [first, second, third] = this.cells;
+    this.showHeader = isShown;
+    const bodyLook = (column: number) => {
+      const { fontWeight, fontColor, fillColor, fillAlpha } = (third ?? second)?.[column] ?? blankCell;
+      return { fontWeight, fontColor, fillColor, fillAlpha };
+    };
+    const styled = first?.map((cell, column) => ({ ...cell, ...(isShown ? headerLook : bodyLook(column)) }));
+    if (styled) this.cells = this.cells.with(0, styled);
+  }
+
+  /** A line that is switched on is never invisible. */
+  setLines(name: 'horizontalGridLines' | 'verticalGridLines' | 'outerBorder', isShown: boolean): void {
+    this[name] = isShown;
+    if (isShown && this.borderType === 'none') this.borderType = 'solid';
+  }
+
+  override prepare(): void {
+    this.renewOwnIds();
+  }
+
+  override renewOwnIds(): void {
+    if (this.cells.length > 0) this.cells = this.cells.map((row) => row.map((cell) => ({ ...cell, id: guidGenerator() })));
+  }
+
+  override async openEditor(editor: EditorController): Promise<void> {
+    const pointed = this.element.querySelector('.qzDataGridCell:hover')?.id;
+    (await editor.use('gridEditor'))?.open(this, pointed);
+  }
+
+  override get selectedTarget(): { item: string; name: string } | undefined {
+    const { type, id } = this.selection;
+    const at = this.placeOf(id);
+    if (at && type === 'column') return { item: `column_${at.column}`, name: `Column ${at.column + 1}` };
+    return at && type === 'cell' ? { item: `cell_${at.row}_${at.column}`, name: `Row ${at.row + 1}, column ${at.column + 1}` } : undefined;
+  }
+
+  override itemsAround(item: string): string[] {
+    return [item.replace(/^cell_\d+/, 'column')];
+  }
+
+  override linkOfItem(item: string): string | undefined {
+    const [, row, column] = item.split('_');
+    return this.cells[Number(row)]?.[Number(column)]?.link;
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return convertPrompt(prompt, toCompName, 'table', JSON.stringify(this.layoutJSON));
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return `Modify this table as follows: '${prompt}'. Its rows are: '${JSON.stringify(this.cells.map((row) => row.map(textOf)))}'`;
+  }
+
+  /** Takes the answer of the AI, a JSON list of rows of texts. Header and body keep their look. */
+  sendGenText(gentext: { data: { generatedtable: string } }): void {
+    qz_main.editorController?.closeQuickSettings();
+    try {
+      const rows: unknown[][] = JSON.parse(gentext.data.generatedtable);
+      const width = Math.max(...rows.map(({ length }) => length));
+      if (!(width > 0)) throw new TypeError('The answer has no cells');
+      const texts = rows.map((row) => Array.from({ length: width }, (_, column) => htmlEncode(String(row[column] ?? ''))));
+      const lookOf = ({ row }: Place) => ({
+        ...(this.cells[row && 2 - (row % 2)] ?? this.cells.at(-1))?.[0],
+        icon: '',
+        link: '',
+        linkType: '',
+      });
+      const cells = cellsOf(texts, lookOf);
+      const esize = { width: width * (cells[0]?.[0]?.width ?? 0), height: cells.reduce((sum, [first]) => sum + (first?.height ?? 0), 0) };
+      QZ_ChangeManager.edit([this], () => Object.assign(this, { cells, esize, interactJson: '' }).renewOwnIds());
+    } catch (error) {
+      console.error('table sendGenText failed', error);
+    }
+  }
+
+  protected override draw() {
+    return drawTable(this);
+  }
+}

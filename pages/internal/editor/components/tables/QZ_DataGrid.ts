@@ -1,0 +1,82 @@
+import { markup } from '../../../common/templates.ts';
+import { hexToRGB } from '../../../common/utils/colours.ts';
+import { splitItems } from '../base/items.ts';
+import {
+  border,
+  colorRow,
+  corners,
+  fillOf,
+  font,
+  html,
+  look,
+  namedFill,
+  PropertiesPanel,
+  QZ_Component,
+  shadow,
+  slider,
+  switchBox,
+  text,
+  textPadding,
+  tones,
+  withProperties,
+} from '../base/kind.ts';
+import { rulesOf } from './draw-table.ts';
+
+/** The older table: each line of its text is a row, and commas part the cells. */
+export class QZ_DataGrid extends withProperties(
+  QZ_Component,
+  text({ text: 'Name, Role, Status\nAda Moreno, Designer, Active\nNoor Haddad, Engineer, Invited', fontColor: tones.ink }),
+  textPadding(),
+  { showHeaders: true, horizontalGridLines: true, verticalGridLines: true },
+  namedFill('headerFill', tones.wash, tones.track),
+  { headerFontColor: tones.ink, fillColor: tones.paper, fillColor2: tones.paper, rowFillAlpha: 1, rowFillAlpha2: 1 },
+  border({ borderColor: tones.track }),
+  corners({ borderRadius: 0 }),
+  shadow(),
+  { esize: { width: 360, height: 108 } },
+) {
+  override readonly kindTitle = 'Data grid';
+  override readonly plainText = 'text';
+
+  protected override draw() {
+    const rows = splitItems(this.text.replace(/<br\s*\/?>/gi, '\n')).flatMap((line) => (line.trim() ? [line.split(',')] : []));
+    const width = rows.reduce((width, { length }) => Math.max(width, length), 1);
+    const cellLook = { ...textPadding.css(this), justifyContent: this.textAlign };
+    const cell = (text = '') =>
+      html`<div class="qzDataGridCell" style=${look(cellLook)}><span dir="auto">${markup(text.trim())}</span></div>`;
+    const row = (cells: string[], index: number) =>
+      html`<div class="kind-table-row" style=${look(this.lookOfRow(index))}>${Array.from({ length: width }, (_, column) => cell(cells[column]))}</div>`;
+    const style = look(font.css(this), rulesOf(this, this.borderShow), corners.css(this), shadow.css(this), {
+      '--columns': `repeat(${width}, minmax(0, 1fr))`,
+    });
+    return html`<div class="kind-table" style=${style}>${rows.map(row)}<div class="kind-table-source" data-words>${this.text}</div></div>`;
+  }
+
+  private lookOfRow(index: number) {
+    const inBody = index - Number(this.showHeaders);
+    if (inBody < 0) return { ...fillOf(this, 'headerFill'), color: this.headerFontColor, fontWeight: 'bold' };
+    return { background: inBody % 2 ? hexToRGB(this.fillColor2, this.rowFillAlpha2) : hexToRGB(this.fillColor, this.rowFillAlpha) };
+  }
+}
+
+export class QZ_DataGridSettings extends PropertiesPanel<QZ_DataGrid> {
+  override controls() {
+    return [
+      switchBox('Header', this.property('showHeaders'), { width: 'wide' }),
+      switchBox('Row lines', this.property('horizontalGridLines')),
+      switchBox('Column lines', this.property('verticalGridLines')),
+    ];
+  }
+
+  override sections() {
+    return [
+      this.section('Header', [...this.fillControls('Header', 'headerFill'), colorRow('Text', this.property('headerFontColor'))]),
+      this.section('Row colours', [
+        colorRow('Odd rows', this.property('fillColor')),
+        slider('Odd rows opacity', this.property('rowFillAlpha')),
+        colorRow('Even rows', this.property('fillColor2')),
+        slider('Even rows opacity', this.property('rowFillAlpha2')),
+      ]),
+    ];
+  }
+}

@@ -1,0 +1,85 @@
+import { keyName } from '../../canvas/input/key-name.ts';
+import type { Axis } from '../../components/tables/lines.ts';
+import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
+import type { QZ_AdvancedGridEditor as GridEditor } from './QZ_AdvancedGridEditor.ts';
+
+type Keys = Readonly<Record<string, (grid: GridEditor, table: Table) => unknown>>;
+
+const arrows: Readonly<Record<string, readonly [Axis, number]>> = {
+  ArrowUp: ['row', -1],
+  ArrowDown: ['row', 1],
+  ArrowLeft: ['column', -1],
+  ArrowRight: ['column', 1],
+};
+
+const leaving: Keys = { Tab: (grid, table) => tab(grid, table, 1), 'Shift+Tab': (grid, table) => tab(grid, table, -1) };
+
+const whileWriting: Keys = {
+  ...leaving,
+  Escape: (grid) => grid.writing?.close(),
+  Enter: (grid, table) => step(grid, table, 'row', 1),
+  'Ctrl+s': ({ writing, editor }) => [writing?.close(), editor.saveProject()],
+};
+
+/** With the whole table selected, all other keys are those of the canvas. */
+const ofTable: Keys = { Escape: (grid) => grid.remove(), Enter: (grid) => grid.selectAt('cell', {}) };
+
+const erase: Keys[string] = (grid, { selection: { type } }) =>
+  type === 'row' || type === 'column' ? grid.delete(type) : grid.edit((table) => table.updateSettings('text', ''));
+
+const ofPart: Keys = {
+  ...leaving,
+  Escape: (grid) => grid.remove(),
+  Enter: (grid, { selection }) => (selection.type === 'cell' ? grid.write() : grid.selectAt('cell', grid.place ?? {})),
+  F2: (grid) => grid.write(),
+  Delete: erase,
+  Backspace: erase,
+  'Ctrl+a': (grid) => grid.select({ type: 'table' }),
+  'Ctrl+ ': (grid, { selection: { type, id } }) =>
+    id && grid.select({ type: type === 'cell' ? 'row' : type === 'row' ? 'column' : 'cell', id }),
+  'Ctrl+Enter': (grid, { selection }) => {
+    const axis = selection.type === 'column' ? 'column' : 'row';
+    grid.add(axis, grid.place?.[axis] ?? 0);
+    grid.select(selection);
+  },
+  // It would cut the whole table.
+  'Ctrl+x': () => {},
+  ...Object.fromEntries(
+    Object.entries(arrows).flatMap(([key, [axis, by]]): [string, Keys[string]][] => [
+      [key, (grid, table) => step(grid, table, axis, by)],
+      [`Alt+${key}`, (grid) => grid.place && grid.move(axis, grid.place[axis], grid.place[axis] + by)],
+    ]),
+  ),
+};
+
+/** The keys of an open table come before those of the canvas. A letter begins a new text in the selected cell. */
+export function pressKey(grid: GridEditor, table: Table, event: KeyboardEvent): void {
+  const { writing, editor } = grid;
+  const target = event.target as Element;
+  const isOurs = writing ? target === writing.field : (target.id === 'qzclipboard' || target === document.body) && editor.isHandlingPointer;
+  if (!isOurs || event.isComposing) return;
+  const { type } = table.selection;
+  const action = (writing ? whileWriting : type === 'table' ? ofTable : ofPart)[keyName(event)];
+  const isLetter = /^\S$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey));
+  if (action) {
+    event.preventDefault();
+    action(grid, table);
+  } else if (isLetter && type !== 'table') grid.write();
+  else return;
+  event.stopImmediatePropagation();
+}
+
+function step(grid: GridEditor, { selection: { type } }: Table, axis: Axis, by: number): void {
+  const { place } = grid;
+  grid.writing?.close();
+  if (place && type !== 'table') grid.selectAt(type, { ...place, [axis]: place[axis] + by });
+}
+
+/** Through the cells as one reads them. */
+function tab(grid: GridEditor, { cells }: Table, by: number): void {
+  const { row = 0, column = 0 } = grid.place ?? {};
+  const width = cells[0]?.length ?? 1;
+  const next = row * width + column + by;
+  grid.writing?.close();
+  grid.selectAt('cell', { row: Math.floor(next / width), column: next % width });
+}
