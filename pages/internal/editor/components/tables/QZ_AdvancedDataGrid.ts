@@ -50,6 +50,7 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
 }) {
   override readonly kindTitle = 'Table';
   override readonly mergedTexts = ['gridLayout', 'interactJson'];
+  override readonly mergedSets = ['allactions'];
   readonly generating = { noun: 'Table' };
   /** What styles go to. The editor on the canvas sets it. */
   selection: Selection = { type: 'table' };

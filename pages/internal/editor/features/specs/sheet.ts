@@ -23,7 +23,13 @@ const isWordless = (component: QZ_Component) =>
   indicators.test(component.NAME) || (shapes.test(component.NAME) && writtenText(component).trim() === '');
 
 export const fontOf = (component: QZ_Component): Font | undefined =>
-  'fontType' in component && !isWordless(component) ? (component as unknown as Font) : undefined;
+  'fontType' in component && !isWordless(component) ? (styled(component) as unknown as Font) : undefined;
+
+/** The cells of a table may differ: the first of its last row stands for them. */
+function styled(component: Inspected): QZ_Component {
+  const cell = component.layoutJSON?.gridLayout?.at(-1)?.[0];
+  return cell ? ({ ...component.e2xml.settings.properties, ...cell, borderShow: true } as never) : component;
+}
 
 /** The text content as it is read; nothing for a sheet without that part. A table has tabs between its cells, so that it pastes as one. */
 export function getContent(component: Inspected): string | undefined {
@@ -47,7 +53,7 @@ export function getCSSCode(component: QZ_Component): string {
   const { NAME, x, y, width, height, angle } = component;
   const isTable = NAME === 'QZ_AdvancedDataGrid';
   const pixels = (length: number) => `${Math.round(length) || 0}px`;
-  const drawn = Object.entries(Object.assign({}, ...lookOf(component))).map(([name, value]) => [kebab(name), value]);
+  const drawn = Object.entries(Object.assign({}, ...lookOf(styled(component)))).map(([name, value]) => [kebab(name), value]);
   const all: Record<string, unknown> = {
     ...{ left: pixels(x), top: pixels(y), width: pixels(width), height: pixels(height) },
     ...Object.fromEntries(drawn),

@@ -4,10 +4,12 @@ import { page as screen, userEvent } from 'vitest/browser';
 import type { Change } from '../../../../../contract/rooms/changes.ts';
 import { addLine, deleteLine, moveLine, sizesOf } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
+import { setActions } from '../../model/interactions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { OwnEdits } from '../../room/OwnEdits.ts';
 import { SharedPage } from '../../room/SharedPage.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import { sourcesAt } from '../preview/links.ts';
 import { tables } from './feature.ts';
 
 const button = (name: string) => screen.getByRole('button', { name, exact: true });
@@ -97,6 +99,18 @@ test('one fill for two tables is one step, and so is a line that brings its styl
   await screen.getByLabelText('Odd rows colour', { exact: true }).fill('#00FF00');
   await userEvent.keyboard('{Enter}');
   expect(other.cells.map(([cell]) => cell?.fillColor)).toEqual(['#FF0000', '#00FF00', '#FF0000', '#00FF00']);
+});
+
+test('a column has its own actions, which a click on any of its cells plays', async () => {
+  const { table, editor, open } = await start();
+  await open();
+  await button('Select column 2').click();
+  setActions({ owner: table, item: table.selectedTarget?.item }, 'qz_event_mouseclick', [{ id: 'a', type: 'weblink' }]);
+  const itemsAt = (cell: string) => {
+    const { x, y } = screen.elementLocator(table.element).getByText(cell, { exact: true }).element().getBoundingClientRect();
+    return sourcesAt(editor, new MouseEvent('click', { clientX: x + 2, clientY: y + 2 })).map(({ item }) => item);
+  };
+  expect([itemsAt('k'), itemsAt('j')]).toEqual([['column_1'], []]);
 });
 
 test('a copy shares no cell id with its source', async () => {
