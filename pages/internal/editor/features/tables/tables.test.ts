@@ -108,7 +108,9 @@ test('a column has its own actions, which a click on any of its cells plays', as
   setActions({ owner: table, item: table.selectedTarget?.item }, 'qz_event_mouseclick', [{ id: 'a', type: 'weblink' }]);
   const itemsAt = (cell: string) => {
     const { x, y } = screen.elementLocator(table.element).getByText(cell, { exact: true }).element().getBoundingClientRect();
-    return sourcesAt(editor, new MouseEvent('click', { clientX: x + 2, clientY: y + 2 })).map(({ item }) => item);
+    const click = new MouseEvent('click', { clientX: x + 2, clientY: y + 2 });
+    table.element.dispatchEvent(click);
+    return sourcesAt(editor, click).map(({ item }) => item);
   };
   expect([itemsAt('k'), itemsAt('j')]).toEqual([['column_1'], []]);
 });
