@@ -1,42 +1,87 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { proofOf } from '../contract/remote-call.ts';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
-const wall = '<component type="QZ_Rectangle2" eid="wall" cid="wall" x="0" y="0" w="1100" h="700"><settings></settings></component>';
+const landscape = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="500"><rect width="800" height="500" fill="#8ecae6"/>
+  <circle cx="620" cy="130" r="70" fill="#ffb703"/><path d="M0 500L260 140L460 400L580 290L800 500z" fill="#2a6f57"/></svg>`;
+const screenshot = await sharp(Buffer.from(landscape)).withDensity(144).png().toBuffer();
 
-/** The colour in the middle of a picture. */
-async function middleOf({ address, headers }: { address: string; headers: HeadersInit }): Promise<number[]> {
-  const picture = await createImageBitmap(await (await fetch(address, { headers })).blob());
-  const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d') as OffscreenCanvasRenderingContext2D;
-  context.drawImage(picture, 0, 0);
-  return [...context.getImageData(picture.width / 2, picture.height / 2, 1, 1).data];
+async function drop(editor: Page, name: string, type: string, content: Buffer): Promise<void> {
+  const dataTransfer = await editor.evaluateHandle(
+    ({ name, type, bytes }) => {
+      const data = new DataTransfer();
+      data.items.add(new File([new Uint8Array(bytes)], name, { type }));
+      return data;
+    },
+    { name, type, bytes: [...content] },
+  );
+  await editor.locator('#qzPageArea').dispatchEvent('drop', { dataTransfer, clientX: 420, clientY: 200 });
 }
 
-async function paint(editor: Page, colour: string): Promise<void> {
-  const fill = (colour: string) => qz_main.editorController?.getComponentById('wall')?.e2xml.addPropArray('fillColors', [colour, colour]);
-  await editor.evaluate(fill, colour);
-  await editor.evaluate(() => qz_main.editorController?.saveProject());
-}
+const button = (editor: Page, name: string) => editor.getByRole('button', { name, exact: true });
+const shown = (editor: Page) =>
+  editor.locator('.qzImageCompWrapper > img').evaluate((img: HTMLImageElement) => [img.naturalWidth, img.offsetWidth]);
 
-test('a project shows what was saved last, also when the application ends at once', async () => {
-  const app = await startApplication();
-  const { editor, user, project } = await openProject(app, [wall]);
-  const picture = async () => {
-    const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
-    return (await projects.getProjectInfoData(project.company, project.id)).thumbnailURL;
-  };
-  const colour = async () => {
-    const address = await picture();
-    return address && (await app.page('signin')).evaluate(middleOf, { address, headers: proofOf(user) });
-  };
-  for (const colour of ['#ff0000', '#00ff00', '#0000ff']) await paint(editor, colour);
-  await expect.poll(colour, { timeout: 20_000 }).toEqual([0, 0, 255, 255]);
-  expect(app.pages.filter((page) => page.url().includes('render.html'))).toHaveLength(1);
+test('a dropped screenshot lands at half size, is edited as one step, renamed and deleted', async () => {
+  const { editor } = await openProject(await startApplication());
+  await drop(editor, 'cut.png', 'image/png', screenshot.subarray(0, screenshot.length / 2));
+  await editor.getByText('This file is no picture, or a damaged one.').waitFor();
+  await button(editor, 'OK').click();
+  await drop(editor, 'hills.png', 'image/png', screenshot);
+  await expect.poll(() => shown(editor), { timeout: 20_000 }).toEqual([800, 400]);
 
-  await paint(editor, '#ff0000');
-  await app.restart();
-  expect(await colour()).toEqual([255, 0, 0, 255]);
+  await button(editor, 'Edit image').click();
+  await button(editor, 'Crop').click();
+  await editor.getByText('1:1').click();
+  await button(editor, 'Apply crop').click();
+  await button(editor, 'Sketch').click();
+  await button(editor, 'Save').click();
+  await expect.poll(() => shown(editor), { timeout: 20_000 }).toEqual([500, 500]);
+  await editor.keyboard.press('Control+z');
+  await expect.poll(() => shown(editor), { timeout: 20_000 }).toEqual([800, 400]);
+
+  await button(editor, 'Images').click();
+  await button(editor, 'hills.png').click({ button: 'right' });
+  await editor.getByRole('menuitem', { name: 'Rename' }).click();
+  await editor.getByRole('textbox', { name: 'Name' }).fill('Valley');
+  await editor.keyboard.press('Enter');
+  await button(editor, 'Valley').click({ button: 'right' });
+  await editor.getByRole('menuitem', { name: 'Delete' }).click();
+  await button(editor, 'Delete').click();
+  await editor.getByRole('img', { name: 'Missing picture' }).waitFor();
+  await editor.reload();
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await editor.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavImagesBtn'));
+  await expect.poll(() => editor.locator('.images-grid > li').allInnerTexts(), { timeout: 20_000 }).toEqual(['hills edited.png']);
 });
+
+test('a local file keeps its pictures inside', async () => {
+  const app = await startApplication({ signedIn: true });
+  const path = join(app.profileFolder, 'plan.wire');
+  const [first] = app.pages as [Page];
+  await app.ask(first, 'createProjectFile', path, 'plan', { 'project.xml': project, 'category.xml': '' });
+  const open = async () => {
+    await app.ask(first, 'openWindow', `editor.html?file=${encodeURIComponent(path)}`);
+    const editor = await app.page('editor');
+    await editor.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+    return editor;
+  };
+  const editor = await open();
+  await drop(editor, 'hills.svg', 'image/svg+xml', Buffer.from(landscape));
+  await drop(editor, 'hills.png', 'image/png', screenshot);
+  await editor.locator('.qzImageCompWrapper > img').nth(1).waitFor();
+  await button(editor, 'Save Changes').click();
+  await button(editor, 'Save Changes').waitFor({ state: 'detached' });
+  await editor.close();
+
+  const again = await open();
+  await button(again, 'Images').click();
+  const widths = () =>
+    again.locator('.images-grid img, .qzImageCompWrapper > img').evaluateAll((all: HTMLImageElement[]) => all.map((img) => img.naturalWidth));
+  await expect.poll(widths, { timeout: 20_000 }).toEqual([320, 800, 800, 800]);
+});
+
+const project = '<qzproject><page eid="first" pageName="First"></page></qzproject>';

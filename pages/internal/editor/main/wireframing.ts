@@ -21,6 +21,7 @@ import { styleGuide } from '../features/style-guide/feature.ts';
 import { support } from '../features/support/feature.ts';
 import { tables } from '../features/tables/feature.ts';
 import { themes } from '../features/themes/feature.ts';
+import { web } from '../features/web/feature.ts';
 import { workflow } from '../features/workflow/feature.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { defineEditor } from './EditorSetup.ts';
@@ -33,6 +34,7 @@ export const wireframing = defineEditor({
     pages,
     palette,
     images,
+    web,
     interactions,
     specs,
     preview,

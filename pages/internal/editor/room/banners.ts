@@ -9,6 +9,7 @@ export const bannerOperations = {
     this.banner = 'offline';
     this.offlineSessionID.push(this.sessionID);
     void this.editor.closeEditCompMode();
+    qz_main.imageController?.closeImageEditor();
     this.editor.redraw();
   },
 

@@ -8,6 +8,7 @@ import { notices } from '../../editor/features/notices/feature.ts';
 import { revisions } from '../../editor/features/revisions/feature.ts';
 import { tables } from '../../editor/features/tables/feature.ts';
 import { themes } from '../../editor/features/themes/feature.ts';
+import { web } from '../../editor/features/web/feature.ts';
 import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
 import { appearance } from '../features/appearance/feature.ts';
@@ -26,6 +27,7 @@ export const whiteboard = defineEditor({
     appearance,
     library,
     imagesWithoutPanel,
+    web,
     connectors,
     // Its libraries open from the pill, not from a side
     { ...shapes, panel: undefined },

@@ -1,0 +1,115 @@
+import './web.css';
+import { nothing } from 'lit';
+import { live } from 'lit/directives/live.js';
+import { icon } from '../../../common/icons.ts';
+import { defaultFont, fontFamilyOf } from '../../../common/local-fonts.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { checkBox, html, PropertiesPanel, QuickToolbar, QZ_Component, toolButton, withProperties } from '../base/kind.ts';
+import { type BlockContent, blockFrame, fillFrame, markupOf, storedText } from './block-frame.ts';
+
+const block = {
+  tailwindVersion: '3' as '3' | 'none',
+  fontType: defaultFont,
+  isGoogleFontUsed: false,
+  /** Sanitised HTML, encoded. */
+  text: '',
+  esize: { width: 520, height: 320 },
+};
+
+/** A piece of the user's own HTML, shown in a frame. */
+export class QZ_BYOC extends withProperties(QZ_Component, block) {
+  override readonly kindTitle = 'Custom HTML';
+  override readonly hiddenControls = ['text'];
+  byocLoaded = false;
+  /** While it is edited in place, the frame keeps what the user writes. */
+  isEdited = false;
+
+  get embedLoaded(): boolean {
+    return this.byocLoaded;
+  }
+
+  get frame(): HTMLIFrameElement | null {
+    return this.element.querySelector('iframe');
+  }
+
+  get content(): BlockContent {
+    return { markup: markupOf(this.text), hasUtilities: this.tailwindVersion === '3', family: fontFamilyOf(this) };
+  }
+
+  /** Stores HTML as one step. HTML that cannot be made harmless is not stored, which the user is told. */
+  saveHTML(markup: string): 'saved' | 'unchanged' | 'refused' {
+    try {
+      const text = storedText(markup);
+      if (text === this.text) return 'unchanged';
+      this.e2xml.addPropSingle('text', text);
+      return 'saved';
+    } catch (error) {
+      console.error(error);
+      display_ActionIndicator('This HTML could not be checked, and was not saved');
+      return 'refused';
+    }
+  }
+
+  override async openEditor(editor: EditorController): Promise<void> {
+    const blocks = await editor.use('byocController');
+    if (this.text) blocks?.contentEditor.startEditor(this);
+    else await blocks?.openSamples(this);
+  }
+
+  override draw() {
+    if (this.byocLoaded) queueMicrotask(this.fill);
+    const hint = html`<div class="qzEmbedHint qzBlockHint">${icon('code', 'large')}Double-click to choose a sample or write HTML</div>`;
+    return [blockFrame(this.fill), this.text ? nothing : hint];
+  }
+
+  /** Also when the frame has loaded anew, as it does after its element was moved. */
+  private readonly fill = async (): Promise<void> => {
+    if (this.frame && !this.isEdited) await fillFrame(this.frame, this.content).catch(reportError);
+    this.byocLoaded = true;
+    qz_main.editorController?.checkLoaded();
+  };
+}
+
+export class QZ_BYOCSettings extends PropertiesPanel<QZ_BYOC> {
+  /** What the user has typed and not saved, and the stored text that it began with. */
+  private draft: { block: QZ_BYOC; text: string; markup: string } | null = null;
+
+  override controls() {
+    const [block, other] = this.components;
+    if (!block) return [];
+    const { editor } = this;
+    if (this.draft?.block !== block || this.draft.text !== block.text)
+      this.draft = { block, text: block.text, markup: markupOf(block.text) };
+    const { draft } = this;
+    const type = ({ target }: Event) => Object.assign(draft, { markup: (target as HTMLTextAreaElement).value });
+    const save = () => block.saveHTML(draft.markup) === 'saved' && display_ActionIndicator('HTML code saved successfully');
+    const chooseFont = async ({ currentTarget }: Event) =>
+      (await editor.use('fontController'))?.openPanel(currentTarget as HTMLElement, this.components);
+    const utilities = {
+      value: this.value('tailwindVersion') === '3',
+      write: (isOn: boolean) => this.property('tailwindVersion').write(isOn ? '3' : 'none'),
+    };
+    return [
+      !other &&
+        html`<textarea class="qz-field qz-scroll is-wide block-code" aria-label="HTML" placeholder="Paste HTML" rows="8" spellcheck="false"
+            .value=${live(draft.markup)} @input=${type}></textarea>
+          <button class="qz-btn is-wide" @click=${save}>Save HTML</button>
+          <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openBYOCeditor(block)}>Code editor</button>
+          <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openSamples(block)}>Samples</button>`,
+      checkBox('Tailwind CSS classes', utilities, { width: 'wide' }),
+      html`<button class="qz-field is-wide" aria-label="Font family" aria-haspopup="dialog" @click=${chooseFont}>
+        <span class="qz-grow qz-clip">${fontFamilyOf(block)}</span>${icon('chevron-right')}
+      </button>`,
+    ];
+  }
+}
+
+/** A board shows no full panel unless it is asked to. */
+export class QZ_BYOCQuickSettings extends QuickToolbar<QZ_BYOC> {
+  override controls() {
+    const [block, other] = this.components;
+    const open = async () => block && (await this.editor.use('byocController'))?.openBYOCeditor(block);
+    return [!other && toolButton('Code editor', 'code', open)];
+  }
+}

@@ -1,0 +1,191 @@
+import './web.css';
+import { nothing } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import { type LinkPreview, linkPreviewPath } from '../../../../../contract/link-preview.ts';
+import { icon } from '../../../common/icons.ts';
+import { pictureAddress } from '../../../common/picture-address.ts';
+import { QZ_EmbedUtils } from '../../../common/QZ_EmbedUtils.ts';
+import { QZ_Global } from '../../../common/QZ_Global.ts';
+import { fetchFromService } from '../../../common/remote.ts';
+import { askText } from '../../../common/widgets/questions.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { lookOf } from '../base/box.ts';
+import {
+  checkBox,
+  evenBorder,
+  fill,
+  font,
+  html,
+  look,
+  PropertiesPanel,
+  QuickToolbar,
+  QZ_Component,
+  shadow,
+  textField,
+  toggleButton,
+  toolButton,
+  wholeBox,
+  withProperties,
+} from '../base/kind.ts';
+
+/** What is known of the page at `url`. */
+interface Details {
+  readonly url?: string;
+  readonly ogicon?: string;
+  readonly ogtitle?: string;
+  readonly pagedesc?: string;
+  readonly ogimage?: string;
+  readonly info?: boolean;
+}
+
+const embed = {
+  /** As it was typed: it may lack the scheme. */
+  embedURL: '',
+  embedDomain: '',
+  ogDetailsJson: '',
+  /** A bar with the title and a link. */
+  showToolbar: true,
+  esize: { width: 480, height: 306 },
+};
+
+/** A web address: the player of its provider, or a card with the page's title, description and icon. */
+export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBorder('#D5D8DE', 8), shadow(), font()) {
+  override readonly kindTitle: string = 'Embed';
+  protected readonly hasPlayer: boolean = true;
+  /** The address whose preview was last asked for, and whether the answer is still out. */
+  private asked = '';
+  private isAsking = false;
+
+  get embedLoaded(): boolean {
+    return !this.isAsking;
+  }
+
+  get ogDetailsObj(): Details {
+    try {
+      const details: Details = Object(JSON.parse(this.ogDetailsJson));
+      return details.url === this.address ? details : {};
+    } catch {
+      return {};
+    }
+  }
+
+  /** As the preview is asked for. */
+  private get address(): string {
+    const address = String(this.embedURL).trim();
+    return address.includes('http') || !address ? address : `https://${address}`;
+  }
+
+  /** Empty where the card shows. The provider is read from the address: a stored `embedDomain` could claim any. */
+  private get player(): string {
+    const { address } = this;
+    const type = QZ_EmbedUtils.getEmbedTypeFromURL(address);
+    // A picture of the page is taken before a player has loaded.
+    if (!this.hasPlayer || type === 'unsupported' || qz_main.RENDER) return '';
+    if (type === 'googlemaps') return mapOf(address);
+    const player = QZ_EmbedUtils.generateEmbedURL(type, address);
+    return type === 'quazel' && !/^get\/i?embed\//.test(player.replace(QZ_Global.serverURL(), '')) ? '' : player;
+  }
+
+  getYouTubeVideo(): { id: string; start: number } | null {
+    return QZ_EmbedUtils.getYouTubeVideo(this.embedURL);
+  }
+
+  setAddress(address: string): void {
+    this.embedURL = address.trim();
+    this.embedDomain = QZ_EmbedUtils.getEmbedTypeFromURL(this.embedURL);
+  }
+
+  async askAddress(): Promise<void> {
+    const address = await askText('Web address', { label: 'Address', value: this.embedURL, action: 'Embed' });
+    if (address !== undefined && this.onPage) QZ_ChangeManager.edit([this], () => this.setAddress(address));
+  }
+
+  /** A player takes the pointer until the next press beside it. */
+  override openEditor(): unknown {
+    if (!this.player) return this.askAddress();
+    const { classList } = this.element;
+    classList.add('is-playing');
+    return addEventListener('pointerdown', () => classList.remove('is-playing'), { once: true, capture: true });
+  }
+
+  /** Asks for the preview, unless it is known. Each window does so for itself, and it is no step to undo. */
+  async processEdit(): Promise<void> {
+    const url = this.address;
+    if (!url || this.ogDetailsObj.url) return;
+    Object.assign(this, { asked: url, isAsking: true });
+    const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ url }) };
+    const reply = await fetchFromService(linkPreviewPath, { ...request, signal: AbortSignal.timeout(30_000) })
+      .then((response): Promise<LinkPreview> | undefined => (response.ok ? response.json() : undefined))
+      .catch(() => undefined);
+    if (this.asked !== url) return;
+    this.isAsking = false;
+    if (reply && !reply.error) {
+      const details: Details = { ogicon: reply.icon, ogtitle: reply.ogTitle, pagedesc: reply.metaDesc, url, info: true };
+      this.e2xml.addPropSingle('ogDetailsJson', JSON.stringify(details), 'default');
+    }
+    this.render();
+    qz_main.editorController?.checkLoaded();
+  }
+
+  override draw() {
+    const { address, player } = this;
+    if (this.asked !== address) void this.processEdit();
+    const hint = html`<div class="qzEmbedHint">${icon('world', 'large')}Double-click to add a web address</div>`;
+    const frame = html`<iframe title="Embedded page" src=${player} loading="lazy" allow="autoplay; encrypted-media; fullscreen; picture-in-picture"
+      sandbox="allow-scripts allow-same-origin allow-popups allow-presentation"></iframe>`;
+    const content = player ? [keyed(player, frame), this.showToolbar ? this.drawBar(true) : nothing] : this.drawCard();
+    return html`<div class="qzEmbed" style=${look(wholeBox, ...lookOf(this))}>${address ? content : hint}</div>`;
+  }
+
+  private drawCard(): unknown {
+    const { pagedesc, ogimage } = this.ogDetailsObj;
+    const picture = pictureAddress(ogimage);
+    return html`${picture ? html`<img class="qzEmbedPicture" src=${picture} alt="" draggable="false" />` : nothing}
+      <div class="qzEmbedCard">${this.drawTitle()}<p>${pagedesc}</p></div>
+      ${this.showToolbar ? this.drawBar(false) : nothing}`;
+  }
+
+  private drawTitle(): unknown {
+    const { ogicon = '', ogtitle } = this.ogDetailsObj;
+    const title = ogtitle || (this.isAsking ? 'Loading...' : QZ_EmbedUtils.normalizeUrl(this.address).host || this.address);
+    const hide = ({ target }: Event) => Object.assign(target as HTMLElement, { hidden: true });
+    const own = html`<img src=${ogicon} alt="" draggable="false" referrerpolicy="no-referrer" @error=${hide} />`;
+    return html`<div class="qzEmbedTitle">${/^https?:/.test(ogicon) ? keyed(ogicon, own) : icon('world')}<b id="${this.eid}_ogtitle">${title}</b></div>`;
+  }
+
+  private drawBar(hasTitle: boolean): unknown {
+    const { url } = QZ_EmbedUtils.normalizeUrl(this.address);
+    const keep = (event: Event) => event.stopPropagation();
+    const link = html`<a href=${url?.href ?? nothing} target="_blank" rel="noopener noreferrer" aria-label="Open in browser" tabindex="-1"
+      @pointerdown=${keep}>${icon('external-link')}</a>`;
+    return html`<div class="qzEmbedBar">${hasTitle ? this.drawTitle() : html`<span>${url?.host}</span>`}${url ? link : nothing}</div>`;
+  }
+}
+
+/** The map service shows a place in a frame only by its name or its coordinates. */
+function mapOf(address: string): string {
+  const url = QZ_EmbedUtils.normalizeUrl(address).url as URL;
+  if (url.pathname.startsWith('/maps/embed')) return url.href;
+  const [, place = url.searchParams.get('q')] = /\/place\/([^/]+)/.exec(url.pathname) ?? /@(-?[\d.]+,-?[\d.]+)/.exec(url.pathname) ?? [];
+  return place ? `${url.origin}/maps?output=embed&q=${place.replace(/[&#]/g, encodeURIComponent)}` : '';
+}
+
+export class QZ_EmbedSettings extends PropertiesPanel<QZ_Embed> {
+  override controls() {
+    const address = { value: this.value('embedURL'), write: (address: string) => this.edit((embed) => embed.setAddress(address)) };
+    return [
+      textField('Web address', address, { width: 'wide', placeholder: 'Paste a web address' }),
+      checkBox('Show toolbar', this.property('showToolbar'), { width: 'wide' }),
+    ];
+  }
+}
+
+export class QZ_EmbedQuickSettings extends QuickToolbar<QZ_Embed> {
+  override controls() {
+    const [first] = this.components;
+    return [
+      this.components.length === 1 && toolButton('Web address', 'world', () => first?.askAddress()),
+      toggleButton('Show toolbar', { ...this.property('showToolbar'), value: first?.showToolbar }, 'layout-bottombar'),
+    ];
+  }
+}

@@ -1,0 +1,65 @@
+import { html, type TemplateResult } from 'lit';
+import { whenSheetReady } from '../../../common/local-fonts.ts';
+import { htmlDecode, htmlEncode } from '../../../common/utils/escaping.ts';
+import { sanitizeHTML, sanitizeHTMLTags } from '../../../common/utils/sanitise.ts';
+
+/** Stands for the folder of a local project, which is another one each time the file is opened. */
+const folderMark = '/qzvar/qzfolders';
+
+/** The `text` that a block stores for this HTML. Throws rather than let anything pass unchecked. */
+export function storedText(markup: string): string {
+  const folder = qz_main.FILEMODE && qz_main.fileProjDir;
+  return htmlEncode(sanitizeHTMLTags(sanitizeHTML(folder ? markup.replaceAll(folder, folderMark) : markup)));
+}
+
+export const markupOf = (text: string): string => htmlDecode(String(text));
+
+/** We reach into it, and no script runs in it: not even one that has got past the sanitiser. */
+export const blockFrame = (loaded: (event: Event) => void): TemplateResult =>
+  html`<iframe class="qzBlockFrame" title="Custom HTML" sandbox="allow-same-origin" srcdoc="<!doctype html>" tabindex="-1" @load=${loaded}></iframe>`;
+
+export interface BlockContent {
+  /** From anybody. */
+  readonly markup: string;
+  readonly hasUtilities: boolean;
+  readonly family: string;
+}
+
+const shown = new WeakMap<Document, BlockContent>();
+
+/** Shows HTML in a loaded frame, with its styles. The same content again changes nothing. */
+export async function fillFrame(frame: HTMLIFrameElement, content: BlockContent): Promise<void> {
+  const page = frame.contentDocument;
+  if (!page?.body || JSON.stringify(shown.get(page)) === JSON.stringify(content)) return;
+  shown.set(page, content);
+  const { markup, hasUtilities, family } = content;
+  const [utilities] = await Promise.all([hasUtilities ? import('./utility-classes.ts') : undefined, whenSheetReady(family)]);
+  if (shown.get(page) !== content) return;
+  page.body.innerHTML = sanitizeHTMLTags(qz_main.fileProjDir ? markup.replaceAll(folderMark, qz_main.fileProjDir) : markup);
+  const base = `html { overflow: hidden } body { margin: 0; font-family: ${CSS.escape(family)}, sans-serif }`;
+  const textContent = [utilities?.rulesFor(page.body), fontRules(family), base].join('\n');
+  page.head.replaceChildren(Object.assign(page.createElement('style'), { textContent }));
+  lendLoadedFonts(family, page);
+}
+
+/** The frame no longer shows what it was filled with. */
+export const forgetContent = ({ contentDocument }: HTMLIFrameElement): unknown => contentDocument && shown.delete(contentDocument);
+
+const isOf = (family: string, quoted: string) => quoted.replace(/^["']|["']$/g, '') === family;
+
+/** A frame knows none of the fonts of its window. */
+function fontRules(family: string): string {
+  const own = [...document.styleSheets].filter(({ href }) => !href || href.startsWith(location.origin));
+  const faces = own.flatMap(({ cssRules }) => [...cssRules].filter((rule) => rule instanceof CSSFontFaceRule));
+  return faces.flatMap(({ style, cssText }) => (isOf(family, style.getPropertyValue('font-family')) ? cssText : [])).join('\n');
+}
+
+function lendLoadedFonts(family: string, page: Document): void {
+  for (const face of document.fonts) {
+    try {
+      if (isOf(family, face.family)) page.fonts.add(face);
+    } catch {
+      // It is that of a style sheet, whose rule the frame has.
+    }
+  }
+}
