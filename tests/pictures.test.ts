@@ -52,6 +52,8 @@ test('a dropped screenshot lands at half size, is edited as one step, renamed an
   await editor.getByRole('menuitem', { name: 'Delete' }).click();
   await button(editor, 'Delete').click();
   await editor.getByRole('img', { name: 'Missing picture' }).waitFor();
+  await button(editor, 'Save Changes').click();
+  await button(editor, 'Save Changes').waitFor({ state: 'detached' });
   await editor.reload();
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await editor.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavImagesBtn'));
@@ -62,7 +64,9 @@ test('a local file keeps its pictures inside', async () => {
   const app = await startApplication({ signedIn: true });
   const path = join(app.profileFolder, 'plan.wire');
   const [first] = app.pages as [Page];
-  await app.ask(first, 'createProjectFile', path, 'plan', { 'project.xml': project, 'category.xml': '' });
+  app.answer('showSaveDialog', path);
+  await app.ask(first, 'showSaveDialog', {});
+  await app.ask(first, 'createProjectFile', path, 'plan', { 'project.xml': project, 'category.xml': '<category></category>' });
   const open = async () => {
     await app.ask(first, 'openWindow', `editor.html?file=${encodeURIComponent(path)}`);
     const editor = await app.page('editor');
@@ -80,7 +84,9 @@ test('a local file keeps its pictures inside', async () => {
   const again = await open();
   await button(again, 'Images').click();
   const widths = () =>
-    again.locator('.images-grid img, .qzImageCompWrapper > img').evaluateAll((all: HTMLImageElement[]) => all.map((img) => img.naturalWidth));
+    again
+      .locator('.images-grid img, .qzImageCompWrapper > img')
+      .evaluateAll((all: HTMLImageElement[]) => all.map((img) => img.naturalWidth));
   await expect.poll(widths, { timeout: 20_000 }).toEqual([320, 800, 800, 800]);
 });
 

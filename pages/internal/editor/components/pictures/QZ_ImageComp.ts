@@ -263,8 +263,8 @@ export class QZ_ImageComp extends withProperties(
       source && (this.panning || this.isCropping) ? this.drawRest(source) : nothing,
       html`<div class="qzImageComp" style=${look(whole)}>
         <div class="qzImageCompWrapper" id="${eid}_imgwrapper" style=${wrapper}>${isShown ? this.drawPicture(source) : this.drawEmpty()}</div>
-        ${this.showAltText ? this.drawText() : nothing}
       </div>`,
+      this.showAltText ? this.drawText() : nothing,
       this.sticker ? stickerFilter(`sticker-svg-${eid}`) : nothing,
       isFilled ? fillFilter(`fill-svg-${eid}`, this.rgb, !this.isSVG) : nothing,
     ];
@@ -289,9 +289,9 @@ export class QZ_ImageComp extends withProperties(
   }
 
   private drawText(): unknown {
-    if (!this.caption) return html`<div class="qzImageCompText">${words(this, middle)}</div>`;
+    if (!this.caption) return html`<div class="qzImageCompText">${words(this, { ...middle, opacity: this.opacity })}</div>`;
     const maxWidth = this.captionWrapSize > 0 ? `${this.captionWrapSize * 100}%` : undefined;
-    return html`<div class="qzImageCompCaption" style=${look({ maxWidth })}>${words(this, { height: 'auto' })}</div>`;
+    return html`<div class="qzImageCompCaption" style=${look({ maxWidth })}>${words(this, { height: 'auto', opacity: this.opacity })}</div>`;
   }
 
   /** A point of the page, from the corner of the box as it is turned. */

@@ -131,7 +131,7 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
     const { address, player } = this;
     if (this.asked !== address) void this.processEdit();
     const hint = html`<div class="qzEmbedHint">${icon('world', 'large')}Double-click to add a web address</div>`;
-    const frame = html`<iframe title="Embedded page" src=${player} loading="lazy" allow="autoplay; encrypted-media; fullscreen; picture-in-picture"
+    const frame = html`<iframe aria-label="Embedded page" src=${player} loading="lazy" allow="autoplay; encrypted-media; fullscreen; picture-in-picture"
       sandbox="allow-scripts allow-same-origin allow-popups allow-presentation"></iframe>`;
     const content = player ? [keyed(player, frame), this.showToolbar ? this.drawBar(true) : nothing] : this.drawCard();
     return html`<div class="qzEmbed" style=${look(wholeBox, ...lookOf(this))}>${address ? content : hint}</div>`;

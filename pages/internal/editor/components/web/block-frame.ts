@@ -16,7 +16,7 @@ export const markupOf = (text: string): string => htmlDecode(String(text));
 
 /** We reach into it, and no script runs in it: not even one that has got past the sanitiser. */
 export const blockFrame = (loaded: (event: Event) => void): TemplateResult =>
-  html`<iframe class="qzBlockFrame" title="Custom HTML" sandbox="allow-same-origin" srcdoc="<!doctype html>" tabindex="-1" @load=${loaded}></iframe>`;
+  html`<iframe class="qzBlockFrame" aria-label="Custom HTML" sandbox="allow-same-origin" srcdoc="<!doctype html>" tabindex="-1" @load=${loaded}></iframe>`;
 
 export interface BlockContent {
   /** From anybody. */

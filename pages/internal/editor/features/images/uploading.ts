@@ -56,9 +56,10 @@ export const uploadingOperations = {
   },
 
   async runBatch(): Promise<void> {
+    qz_main.setUnSaveState?.();
     for (let next = this.uploadFiles.shift(); next; next = this.uploadFiles.shift()) next.done(await this.storeFile(next.file));
     Object.assign(this, { upload: null, totalCount: 0 });
-    qz_main.setSaveState?.();
+    if (!this.editor.hasWorkToLose) qz_main.setSaveState?.();
     this.redraw();
   },
 

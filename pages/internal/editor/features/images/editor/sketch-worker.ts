@@ -12,7 +12,7 @@ addEventListener('message', ({ data: { picture, greyscale, sketchiness } }: Mess
   const canvas = new OffscreenCanvas(picture.width, picture.height);
   contextOf(canvas).drawImage(picture, 0, 0);
   const sketcher = new Sketcher((_value, text) => postMessage(text));
-  Object.assign(sketcher, { edgeAmount: 1 + 5 * sketchiness, strokeAlpha: 0.1 + 0.5 * sketchiness });
+  Object.assign(sketcher, { edgeAmount: 1 + 5 * sketchiness, strokeAlpha: 0.06 + 0.24 * sketchiness });
   sketcher.transformCanvas(canvas, greyscale);
   const drawing = canvas.transferToImageBitmap();
   postMessage(drawing, { transfer: [drawing] });

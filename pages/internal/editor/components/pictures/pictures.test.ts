@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import { pictureAddress } from '../../../common/picture-address.ts';
+import { QZ_Global } from '../../../common/QZ_Global.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import { fxFilter, isCssColor } from './looks.ts';
+import type { QZ_ImageComp } from './QZ_ImageComp.ts';
+
+const photo = { imageID: 'photo', originalEsize: { width: 400, height: 200 }, x: 100, y: 100 };
+
+test.each([
+  ['a1.svg', 'app/lattico/company/company/projects/project/images/a1.svg'],
+  ['/shapes/general/circle.svg', 'app/lattico/shapes/general/circle.svg'],
+  ['lattico/store/t/images/a', 'app/lattico/store/t/images/a'],
+  ...['', '../project.xml', '/svg/../../x', '/svg/%2e%2e/x', '/svg/.\t./x', 'a/b', 'a\\b', '..'].map((id) => [id, '']),
+])('the address of %j', async (id, path) => {
+  await canvasAtHand();
+  expect(pictureAddress(id)).toBe(path && QZ_Global.getS3CdnURL() + path);
+});
+
+test('looks and colours', () => {
+  expect(fxFilter({ f: 'noir', s: 20, b: 0 })).toBe('grayscale(1) brightness(1.071) contrast(1.4) saturate(1.2)');
+  expect(fxFilter({ f: 'constructor' })).toBe('');
+  expect(['#aabbccdd', 'rgba(1,2,3,.5)', 'hsl(120, 50%, 50%)', 'Red'].every(isCssColor)).toBe(true);
+  expect(['#abcde', 'rgb( 1,2,3)', 'rgb(1,2,3,4)', 'transparent'].some(isCssColor)).toBe(false);
+});
+
+test('a crop handle cuts the picture where it is and never goes beyond it; resetting brings all back', async () => {
+  const { editor, add, drag } = await canvasAtHand();
+  const image = await add<QZ_ImageComp>('QZ_ImageComp', { ...photo, esize: { width: 100, height: 100 }, maintainSize: true });
+  image.fitImageToCover();
+  expect(image.crop).toBe('0,100,0,25');
+  editor.selectItems([image]);
+  image.toggleCropMode(editor);
+  await drag({ x: 100, y: 150 }, { x: 80, y: 150 }, { x: 10, y: 150 });
+  expect([image.x, image.width, image.height]).toEqual([50, 150, 100]);
+  expect([image.shown.x, Math.round(image.shown.width)]).toEqual([0, 200]);
+  QZ_ChangeManager.execUndo();
+  expect([image.x, image.crop]).toEqual([100, '0,100,0,25']);
+  image.resetCrop();
+  expect([image.x, image.width, image.crop]).toEqual([50, 200, '']);
+});
+
+test('panning keeps the box covered, zooms up to the natural size, and is one step when it ends', async () => {
+  const { editor, add, drag } = await canvasAtHand();
+  const image = await add<QZ_ImageComp>('QZ_ImageComp', { ...photo, esize: { width: 100, height: 100 }, angle: 5 });
+  editor.selectItems([image]);
+  image.enablePanningMode(editor);
+  expect(editor.PANNINGMODE).toBe(false);
+  image.angle = 0;
+  image.enablePanningMode(editor);
+  for (let step = 0; step < 12; step++) image.panning?.zoomOut();
+  expect(image.shown).toEqual({ x: -50, y: 0, width: 200, height: 100 });
+  for (let step = 0; step < 12; step++) image.panning?.zoomIn();
+  expect(image.shown.width).toBe(400);
+  await drag({ x: 150, y: 150 }, { x: 450, y: 450 });
+  expect([image.x, image.crop, image.shown.x, image.shown.y]).toEqual([100, '', 0, 0]);
+  editor.clearSelection();
+  expect([image.isCropped(), Math.round(image.shown.width)]).toEqual([true, 400]);
+  QZ_ChangeManager.execUndo();
+  expect(image.crop).toBe('');
+});
+
+test('an SVG picture is met at its visible edge, and takes another colour in one step', async () => {
+  const { editor, add } = await canvasAtHand();
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle cx="1" cy="1" r="1" fill="red"/></svg>';
+  const { fetch } = window;
+  window.fetch = async () => new Response(svg);
+  const image = await add<QZ_ImageComp>('QZ_ImageComp', { imageID: 'dot.svg', esize: { width: 100, height: 100 } });
+  await expect.poll(() => image.imgLoaded).toBe(true);
+  window.fetch = fetch;
+  expect([image.hasInkAt({ x: 4, y: 4 }, 1), image.hasInkAt({ x: 50, y: 4 }, 1)]).toEqual([false, true]);
+
+  editor.showQuickSettings = true;
+  editor.selectItems([image]);
+  await nextFrame();
+  expect(document.querySelector('[aria-label="Second colour"]')).toBeNull();
+  document.querySelector<HTMLElement>('[aria-label="First colour"]')?.click();
+  [...document.querySelectorAll<HTMLElement>(':popover-open button.qz-swatch')].at(-1)?.click();
+  await nextFrame();
+  expect(image.currentColorsData).toMatch(/^{"#ff0000":"#(?!ff0000)[\da-f]{6}"}$/);
+  expect(decodeURIComponent(image.element.querySelector('img')?.src ?? '')).toMatch(/<circle[^>]*style="fill: rgb\((?!255, 0, 0)/);
+  QZ_ChangeManager.execUndo();
+  expect(image.currentColorsData).toBe('');
+});

@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
+import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import { pulled } from './editor/crop-selection.ts';
+import { contextOf, Sketcher } from './editor/Sketcher.ts';
+import { images } from './feature.ts';
+import { ImageController } from './ImageController.ts';
+import type { PictureStore } from './PictureStore.ts';
+import { getImagePointScale, readPictureFile, refusalOf } from './picture-file.ts';
+
+function painted(width: number, height: number, color = 'grey'): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height);
+  Object.assign(contextOf(canvas), { fillStyle: color }).fillRect(0, 0, width, height);
+  return canvas;
+}
+
+const png = async (name: string, width = 40) => new File([await painted(width, 20).convertToBlob()], name, { type: 'image/png' });
+const entry = (id: string) => Object.assign(new QZ_Image(), { id, name: `${id}.png`, width: 400, height: 200, type: 'image' });
+
+async function openLibrary(own: Partial<PictureStore> = {}) {
+  const hand = await canvasAtHand(images);
+  QZ_UserSession.getUser = () => ({ username: 'ada@example.com' }) as never;
+  const nothing = async () => {};
+  const library = new ImageController(hand.editor, { list: async () => [], add: nothing, rename: nothing, delete: nothing, ...own });
+  qz_main.imageController = library;
+  return { ...hand, library };
+}
+
+async function dismissAlert(): Promise<string | undefined> {
+  await expect.poll(() => document.querySelector('dialog')).not.toBeNull();
+  const said = document.querySelector('dialog h2')?.textContent;
+  const dialog = document.querySelector('dialog');
+  dialog?.close();
+  await expect.poll(() => dialog?.isConnected).toBe(false);
+  return said;
+}
+
+test.each([
+  [5669, 1, 2],
+  [4252, 1, 1.5],
+  [11_339, 1, 4],
+  [3780, 1, 1],
+  [11_811, 1, 1],
+  [5669, 0, 1],
+])('%i pixels per unit %i are a point scale of %d', (density, unit, scale) => {
+  const chunk = (type: string, data: number[]) => [0, 0, 0, data.length, ...new TextEncoder().encode(type), ...data, 0, 0, 0, 0];
+  const header = [
+    ...Array(8).fill(0),
+    ...chunk('IHDR', Array(13).fill(0)),
+    ...chunk('pHYs', [0, 0, density >> 8, density & 255, 0, 0, 0, 0, unit]),
+  ];
+  expect(getImagePointScale(new Uint8Array(header).buffer)).toBe(scale);
+});
+
+test.each([
+  ['image/jpeg', 51_201_023, false, false],
+  ['image/jpeg', 51_201_024, false, true],
+  ['image/jpeg', 51_201_024, true, false],
+  ['image/bmp', 1, true, true],
+])('%s of %i bytes, local %s: refused %s', (type, size, isLocal, isRefused) => {
+  expect(refusalOf({ type, size }, isLocal) !== undefined).toBe(isRefused);
+});
+
+test('of a mixed drop the good pictures land in a row, and each other file gets its sentence', async () => {
+  const { library, page } = await openLibrary({
+    add: async ({ name }) => (name === 'cut' ? Promise.reject(new Error('Cut off')) : undefined),
+  });
+  const files = [
+    new File(['%PDF'], 'a', { type: 'application/pdf' }),
+    ...(await Promise.all([png('one'), png('huge', 30_000), png('cut'), png('two')])),
+  ];
+  await library.handleEditorPageFileDrop(files, { x: 10, y: 10 });
+  expect([await dismissAlert(), await dismissAlert(), await dismissAlert()]).toEqual([
+    'Only image files are supported - JPG, GIF, PNG, SVG, WEBP',
+    'A picture can be at most 16,384 pixels wide and high.',
+    'Cut off',
+  ]);
+  expect(library.imageCollection.map(({ name }) => name)).toEqual(['two', 'one']);
+  expect(page.childComponents.data.map(({ x }) => x)).toEqual([10, 70]);
+});
+
+test('twenty files show their progress and can be cancelled; twenty-one are refused', async () => {
+  const { library } = await openLibrary({
+    add: (_image, _picture, signal) => new Promise((_, reject) => (signal.aborted ? reject() : signal.addEventListener('abort', reject))),
+  });
+  const file = await png('one');
+  expect(library.addFiles(Array(21).fill(file))).toEqual([]);
+  expect(await dismissAlert()).toBe('Maximum of 20 images can be selected at once');
+  const answers = library.addFiles(Array(20).fill(file));
+  await expect.poll(() => document.querySelector('.images-upload b')?.textContent).toBe('Uploading: 1 / 20');
+  library.cancelImageUpload();
+  expect(await Promise.all(answers)).toEqual(Array(20).fill(undefined));
+  await expect.poll(() => library.fileUploadInProgress).toBe(false);
+  expect(document.querySelector('dialog')).toBeNull();
+});
+
+test('a picked picture covers the empty box, and the list follows co-editors', async () => {
+  const stored = [entry('logo')];
+  const { library, editor, add } = await openLibrary({ list: async () => [...stored] });
+  const box = await add<QZ_ImageComp>('QZ_ImageComp', { esize: { width: 100, height: 100 } });
+  editor.selectItems([box]);
+  const picking = library.pickFor(box);
+  const names = () => [...document.querySelectorAll('.images-grid .qz-clip')].map(({ textContent }) => textContent);
+  await expect.poll(names).toEqual(['logo.png']);
+  document.querySelector<HTMLElement>('.images-thumbnail')?.click();
+  await picking;
+  expect([box.imageID, box.width, box.crop]).toEqual(['logo', 100, '0,100,0,25']);
+
+  const hear = (cmd: string, message = {}) => images.receivers?.[cmd]?.(message as never, '');
+  stored.unshift(entry('photo'));
+  hear('addImage');
+  await expect.poll(names).toEqual(['photo.png', 'logo.png']);
+  hear('renameImage', { imageID: 'photo', imageName: 'Team' });
+  hear('delImage', { imageID: 'logo' });
+  await nextFrame();
+  expect(names()).toEqual(['Team']);
+});
+
+test.each([
+  ['', 0, { x: 100, y: 20, width: 100, height: 80 }],
+  ['se', 0, { x: 10, y: 10, width: 190, height: 90 }],
+  ['se', 1, { x: 10, y: 10, width: 90, height: 90 }],
+  ['nw', 0, { x: 109, y: 89, width: 1, height: 1 }],
+])('the crop selection stays in the picture when %j is pulled under ratio %d', (handle, ratio, box) => {
+  expect(pulled({ x: 10, y: 10, width: 100, height: 80 }, handle, { x: 500, y: 500 }, { width: 200, height: 100 }, ratio)).toEqual(box);
+});
+
+test('a pencil drawing keeps the tone but has strokes, and takes fewer levels when they are too many', () => {
+  const canvas = painted(64, 64);
+  const sketcher = Object.assign(new Sketcher(), { levelSteps: 4 }).transformCanvas(canvas, true);
+  expect(sketcher.requiredColours.size).toBe(27);
+  const reds = contextOf(canvas)
+    .getImageData(0, 0, 64, 64)
+    .data.filter((_, index) => index % 4 === 0);
+  expect(new Set(reds).size).toBeGreaterThan(20);
+  expect(Math.abs(reds.reduce((sum, red) => sum + red, 0) / reds.length - 128)).toBeLessThan(40);
+  expect(Object.assign(sketcher, { maxTextures: 5 }).transformCanvas(canvas, false).levelSteps).toBe(2);
+});
+
+test.each(['image/png', 'image/jpeg', 'image/webp'])('half a file of type %s is refused by the window itself', async (type) => {
+  const canvas = painted(120, 120);
+  contextOf(canvas).putImageData(new ImageData(crypto.getRandomValues(new Uint8ClampedArray(120 * 120 * 4)), 120), 0, 0);
+  const whole = await canvas.convertToBlob({ type });
+  await expect(readPictureFile(new File([whole.slice(0, whole.size / 2)], 'cut', { type }))).rejects.toThrow('damaged');
+});

@@ -1,0 +1,80 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { htmlDecode, htmlEncode } from '../../../common/utils/escaping.ts';
+import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
+import type { QZ_Embed } from '../../components/web/QZ_Embed.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import type { BlockController } from './BlockController.ts';
+import { web } from './feature.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+async function openBlock(markup: string) {
+  const { editor, add } = await canvasAtHand(web);
+  const block = await add<QZ_BYOC>('QZ_BYOC', { text: htmlEncode(markup) });
+  await expect.poll(() => block.byocLoaded, { timeout: 20_000 }).toBe(true);
+  editor.selectItems([block]);
+  return { editor, block, page: block.frame?.contentDocument as Document, blocks: (await editor.use('byocController')) as BlockController };
+}
+
+test("a co-editor's HTML is checked as it is drawn, gets its utility classes, and could run no script anyway", async () => {
+  const { page } = await openBlock(
+    '<p class="p-4" onclick="x()">Hi</p><script>parent.ran = 1</script><meta http-equiv="refresh" content="0;url=/">',
+  );
+  expect(page.body.innerHTML).toBe('<p class="p-4">Hi</p>');
+  expect(getComputedStyle(page.body.children[0] as Element).padding).toBe('16px');
+  page.body.append(Object.assign(page.createElement('script'), { textContent: 'parent.ran = 1' }));
+  expect('ran' in window).toBe(false);
+});
+
+test('HTML is stored clean and encoded, with a mark for the folder of a file; when cleaning fails, not at all', async () => {
+  const { block } = await openBlock('');
+  Object.assign(qz_main, { FILEMODE: true, fileProjDir: '/tmp-1/p/p' });
+  const markup = '<img src="/tmp-1/p/p/images/a"><img src="/tmp-1/p/p/images/b"><object>gone</object>';
+  expect([block.saveHTML(markup), block.saveHTML(markup)]).toEqual(['saved', 'unchanged']);
+  const text = htmlEncode('<img src="/qzvar/qzfolders/images/a"><img src="/qzvar/qzfolders/images/b">');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const unreadable = { replaceAll: () => expect.fail('The check breaks') };
+  expect([block.saveHTML(unreadable as never), block.text]).toEqual(['refused', text]);
+});
+
+test('an edit in place is one step, keeps coloured text, and leaves nothing of the editor behind', async () => {
+  const { editor, block, page, blocks } = await openBlock('<div><h1>Title</h1></div>');
+  blocks.contentEditor.startEditor(block);
+  page.getSelection()?.selectAllChildren(page.querySelector('h1') as Element);
+  blocks.contentEditor.richTextOperator('forecolor', '#ff0000');
+  blocks.contentEditor.richTextOperator('justifycenter');
+  editor.clearSelection();
+  expect(htmlDecode(block.text)).toBe('<div><h1 style="text-align: center;"><span style="color: rgb(255, 0, 0);">Title</span></h1></div>');
+  expect(editor.shortcutsFlag).toBe(true);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => page.body.innerHTML).toBe('<div><h1>Title</h1></div>');
+});
+
+test('the code dialog previews, and asks before it throws changes away', async () => {
+  const { block, blocks } = await openBlock('<b>Old</b>');
+  const editing = blocks.openBYOCeditor(block);
+  const code = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('dialog textarea'), 10_000);
+  expect(code.value).toBe('<b>Old</b>');
+  Object.assign(code, { value: '<i>New</i>' }).dispatchEvent(new Event('input'));
+  await expect.poll(() => document.querySelector<HTMLIFrameElement>('dialog iframe')?.contentDocument?.body.innerHTML).toBe('<i>New</i>');
+  code.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  document.querySelector<HTMLDialogElement>('[role=alertdialog]')?.close();
+  await nextFrame();
+  document.querySelector<HTMLElement>('dialog .is-main')?.click();
+  await editing;
+  expect(htmlDecode(block.text)).toBe('<i>New</i>');
+});
+
+test('an address is asked about once, again after a failure, and an unknown host gets no frame', async () => {
+  const { add } = await canvasAtHand(web);
+  const fetch = vi.spyOn(window, 'fetch').mockRejectedValueOnce(new Error('Offline'));
+  fetch.mockImplementation(async () => Response.json({ ogTitle: '<b>Tea</b>', metaDesc: 'And cake', icon: '' }));
+  const embed = await add<QZ_Embed>('QZ_Embed', { embedURL: ' example.com/a ', embedDomain: 'youtube' });
+  await expect.poll(() => embed.element.querySelector('b')?.textContent).toBe('example.com');
+  await embed.processEdit();
+  await embed.processEdit();
+  await nextFrame();
+  expect(fetch.mock.calls.map(([, request]) => request?.body)).toEqual(Array(2).fill('{"url":"https://example.com/a"}'));
+  expect([embed.element.querySelector('b')?.textContent, embed.element.querySelector('iframe')]).toEqual(['<b>Tea</b>', null]);
+});
