@@ -37,6 +37,7 @@ export class EditorState {
   };
   /** What the user is told to draw. */
   readonly compShortcutNames: Readonly<Record<string, string>> = {
+    QZ_ImageComp: 'Image',
     QZ_Text: 'Text',
     QZ_Rectangle2: 'Rectangle',
     QZ_Circle2: 'Circle',

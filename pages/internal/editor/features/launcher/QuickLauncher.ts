@@ -1,12 +1,14 @@
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { toolButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 const icons: Readonly<Record<string, IconName>> = {
   QZ_Text: 'letter-t',
   QZ_Rectangle2: 'square',
   QZ_Circle2: 'circle',
+  QZ_ImageComp: 'photo',
   QZ_Button2: 'rectangle',
   QZ_CheckBox2: 'square-check',
   QZ_RadioButton2: 'circle-dot',
@@ -19,6 +21,7 @@ export class QuickLauncher {
   bar(): TemplateResult {
     return html`<div id="qzWireQuickLauncher" class="qz-float is-dock" role="toolbar" aria-label="Quick launcher">
       ${Object.entries(this.editor.drawingKeys).map(([key, type]) => this.button(key, type))}
+      ${toolButton('Uploaded Images', 'library-photo', () => this.editor.openNavBar('qzNavImagesBtn'))}
     </div>`;
   }
 
