@@ -4,7 +4,7 @@ import { card, line } from '../base/path-data.ts';
 const sheet = card(21.5, 9.5, 53, 37);
 
 export default {
-  order: 41,
+  order: 36,
   groups: {
     'Lists and containers': [
       kind('QZ_Panel', 'Panel', 'card header container', `${sheet}M21.5 21.5h53`, line(27, 16, 20)),

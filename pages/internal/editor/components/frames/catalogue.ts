@@ -32,6 +32,6 @@ const frames = [
 ];
 
 export default {
-  order: 42,
+  order: 37,
   groups: { 'Devices and windows': frames.map((item) => ({ ...item, tags: ['frames'] })) },
 } satisfies Family;

@@ -7,7 +7,7 @@ const sheet = card(26.5, 8.5, 43, 39);
 const labels = (width: number, ...places: number[]) => places.map((x) => line(x, 28, width)).join('');
 
 export default {
-  order: 40,
+  order: 35,
   groups: {
     Navigation: [
       kind('QZ_NavBar_html', 'Navigation bar', 'navbar header menu links', 'M12 39.5h72', card(12, 21, 24, 14) + labels(17, 43, 67)),
