@@ -91,3 +91,32 @@ test('a local file keeps its pictures inside', async () => {
 });
 
 const project = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+
+test('a pasted picture lands, tells its colours, is dragged from the library, and lends its link to HTML', async () => {
+  const { editor } = await openProject(await startApplication());
+  await editor.locator('#qzclipboard').evaluate(
+    (field, bytes) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([new Uint8Array(bytes)], 'image.png', { type: 'image/png' }));
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+    },
+    [...screenshot],
+  );
+  await button(editor, 'Edit image').click();
+  await button(editor, 'Read colour').click();
+  await editor.locator('.image-editor canvas').click({ position: { x: 20, y: 20 } });
+  expect(await editor.locator('.image-editor output[aria-label=Colour]').innerText()).toBe('#8ECAE6');
+  await editor.keyboard.press('Escape');
+
+  await button(editor, 'Images').click();
+  await button(editor, 'image.png').dragTo(editor.locator('#qzEditorHolder'));
+  await editor.locator('.qzImageCompWrapper > img').nth(1).waitFor();
+
+  await editor.evaluate(async () => void (await qz_main.editorController?.invokeComponent('QZ_BYOC', 'new', 40, 40)));
+  await button(editor, 'Code editor').click();
+  await button(editor, 'Copy the link of an image').click();
+  await editor.getByText('Select image to copy its link').waitFor();
+  await button(editor, 'image.png').click();
+  await editor.getByText('Copied to clipboard').waitFor();
+  await editor.getByRole('dialog', { name: 'HTML code' }).waitFor();
+});
