@@ -1,7 +1,10 @@
 import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { defineConfig } from 'vite';
+import { startChunks } from './scripts/start-chunks.mjs';
 
-const pages = readdirSync(new URL('pages', import.meta.url)).filter((name) => name.endsWith('.html'));
+const folder = join(import.meta.dirname, 'pages');
+const pages = readdirSync(folder).flatMap((name) => (name.endsWith('.html') ? join(folder, name) : []));
 
 /** Builds every page of `pages/`. */
 export default defineConfig({
@@ -22,9 +25,12 @@ export default defineConfig({
   build: {
     target: 'chrome140',
     rolldownOptions: {
-      input: pages.map((name) => `pages/${name}`),
-      // Saved pages hold the class names of components.
-      output: { keepNames: true },
+      input: pages,
+      output: {
+        // Saved pages hold the class names of components.
+        keepNames: true,
+        codeSplitting: { groups: [{ name: startChunks(pages), includeDependenciesRecursively: false }] },
+      },
       checks: { bundlerTimings: false },
     },
   },

@@ -4,7 +4,17 @@ import { join } from 'node:path';
 
 const root = join(import.meta.dirname, '..');
 const out = join(root, 'out');
-const sources = ['app', 'contract', 'pages', 'service', 'package.json', 'package-lock.json', 'vite.config.ts', 'vite.node.config.ts'];
+const sources = [
+  'app',
+  'contract',
+  'pages',
+  'service',
+  'package.json',
+  'package-lock.json',
+  'vite.config.ts',
+  'vite.node.config.ts',
+  'scripts/start-chunks.mjs',
+];
 
 /**
  * The build of the sources as they are now. Each state of them has a folder of its own: a running application keeps its files,
