@@ -79,6 +79,8 @@ test('a member sees each change at once, is alerted, and catches up after an out
   await editor.waitForFunction(() => !qz_main.editorController?.EDITOR);
   await grace.evaluate(() => void qz_main.dashboardRtcController?.socket?.connect());
   await expectCards(grace).toEqual(['Copy of Plan']);
+  // The keyboard goes on with the neighbour of what was deleted.
+  expect(await ada.evaluate(() => document.activeElement?.ariaLabel)).toBe('Copy of Plan');
   await expect.poll(() => bell.innerText()).toBe('2');
   await bell.click();
   await grace.getByText('Moved “Plan” to the trash').waitFor();

@@ -17,7 +17,7 @@ const shape = z.looseObject({
   cmd: text,
   sessionID: text,
   collaborators: names.nullish(),
-  notifyCollaborators: names.nullish(),
+  notifyCollaborators: names.nullish().transform((given) => given ?? []),
   logcmd: text.nullish(),
   space: z.object({ id, projects: z.array(z.union([id, z.object({ id })])).optional() }).nullish(),
   project: z.object({ id }).nullish(),

@@ -31,7 +31,7 @@ export const followingOperations = {
     // Also before the first join there was a moment in which nothing was heard.
     channel.onJoin((isAgain) => {
       refreshSoon();
-      if (isAgain) this.sideBars?.activityController.restart();
+      if (isAgain) void this.sideBars?.activityController.feed?.catchUp();
     });
   },
 } satisfies ThisType<AtelionController>;

@@ -78,6 +78,7 @@ export const openingOperations = {
     if (mode === this.atelionViewMode) return;
     this.atelionViewMode = mode;
     setCookie('atelionviewmode', mode, { days: 90 });
+    if (this.openSpace?.id === 'trash') void this.openAtelion();
     this.main.redraw();
   },
 

@@ -1,6 +1,6 @@
 import type { ActivityRecord } from '../../../../contract/records/LogRecord.ts';
 import { QZ_ProjectManager } from '../../common/managers.ts';
-import { ActivityFeed } from '../../common/notices/ActivityFeed.ts';
+import { ActivityListing } from '../../common/notices/ActivityListing.ts';
 import { operationSeparator } from '../../common/notices/activity.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { QZ_Activity } from '../../common/records/QZ_Activity.ts';
@@ -9,15 +9,16 @@ import { alert } from '../../common/widgets/questions.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 /** The activity of one workspace at a time. Its feed outlasts closing the side bar. */
-export class QZ_ActivityController {
-  feed?: ActivityFeed;
-  category = 'all';
-  search = '';
-
+export class QZ_ActivityController extends ActivityListing {
   private space?: QZ_Atelion;
-  private timer = 0;
 
-  constructor(private readonly atelion: AtelionController) {}
+  constructor(private readonly atelion: AtelionController) {
+    super(
+      (...page) => QZ_ProjectManager.listSpaceActivity(QZ_UserSession.getUser(), this.space?.clientid ?? '', this.space?.id ?? '', ...page),
+      () => atelion.main.redraw(),
+    );
+    addEventListener('focus', () => this.feed?.catchUp(), { signal: atelion.main.lifetime });
+  }
 
   openActivityListing(space: QZ_Atelion): void {
     if (space.id === this.space?.id) return;
@@ -25,31 +26,10 @@ export class QZ_ActivityController {
     this.filterActivities('all');
   }
 
-  filterActivities(category: string): void {
-    this.category = category;
+  /** Another category begins without a search. */
+  override filterActivities(category: string): void {
     this.search = '';
-    this.restart();
-  }
-
-  /** Once the user pauses in typing. */
-  searchActivity(text: string): void {
-    this.search = text;
-    clearTimeout(this.timer);
-    this.timer = window.setTimeout(() => this.restart(), 200);
-  }
-
-  /** What is still under way for the feed before goes to that one, which nobody sees. */
-  restart(): void {
-    clearTimeout(this.timer);
-    if (!this.space) return;
-    const { id, clientid } = this.space;
-    this.feed = new ActivityFeed(
-      (...page) => QZ_ProjectManager.listSpaceActivity(QZ_UserSession.getUser(), clientid, id, ...page),
-      () => this.atelion.main.redraw(),
-      this.category,
-      this.search.trim(),
-    );
-    void this.feed.listActivityFromServer();
+    super.filterActivities(category);
   }
 
   addActivitySync(activity: ActivityRecord): void {

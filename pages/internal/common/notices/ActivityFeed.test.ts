@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ActivityRecord } from '../../../../contract/records/LogRecord.ts';
 import { ActivityFeed } from './ActivityFeed.ts';
 
-const entry = (id: number, type = 'project') => ({ id: String(id), type }) as ActivityRecord;
+const entry = (id: number, type = 'project') => ({ id: String(id), type, createDate: new Date(1e12 + id) }) as ActivityRecord;
 
 test.each([0, 3, 45])('with %i entries arriving between its pages, the feed shows each entry once', async (arriving) => {
   const stored = Array.from({ length: 60 }, (_, index) => entry(-index));
@@ -17,6 +17,24 @@ test.each([0, 3, 45])('with %i entries arriving between its pages, the feed show
   }
   await feed.listActivityFromServer();
   expect(feed.activityCollection.length).toBeGreaterThan(30 + arriving);
+  while (!feed.completed) await feed.listActivityFromServer();
+  expect(feed.activityCollection.map(({ id }) => id)).toEqual(stored.map(({ id }) => id));
+});
+
+test.each([
+  [3, 13],
+  [45, 30],
+])('%i entries that no notice told of are caught up with, in order and without a gap', async (missed, shown) => {
+  const stored = Array.from({ length: 10 }, (_, index) => entry(-index));
+  const feed = new ActivityFeed(
+    async (limit, start) => stored.slice(start, start + limit),
+    () => {},
+  );
+  await feed.listActivityFromServer();
+  for (let id = 1; id <= missed; id++) stored.unshift(entry(id));
+  feed.addActivitySync(entry(missed));
+  await feed.catchUp();
+  expect(feed.activityCollection).toHaveLength(shown);
   while (!feed.completed) await feed.listActivityFromServer();
   expect(feed.activityCollection.map(({ id }) => id)).toEqual(stored.map(({ id }) => id));
 });

@@ -1,7 +1,7 @@
 import type { ActivityRecord } from '../../../../contract/records/LogRecord.ts';
 import { QZ_Activity } from '../records/QZ_Activity.ts';
 
-type Fetch = (limit: number, start: number, search: string, category: string) => Promise<ActivityRecord[] | null>;
+export type FetchActivity = (limit: number, start: number, search: string, category: string) => Promise<ActivityRecord[] | null>;
 
 const lazyLoadLimit = 30;
 
@@ -16,7 +16,7 @@ export class ActivityFeed {
   private lazyLoadStartPointer = 0;
 
   constructor(
-    private readonly fetch: Fetch,
+    private readonly fetch: FetchActivity,
     private readonly redraw: () => void,
     readonly category = 'all',
     readonly search = '',
@@ -38,6 +38,23 @@ export class ActivityFeed {
     const fresh = rows.filter((row) => this.isNew(row));
     this.activityCollection.push(...fresh.map((row) => new QZ_Activity().cast(row)));
     if (fresh.length === 0) await this.listActivityFromServer();
+  }
+
+  /** Takes in what was recorded without a notice, as editors do. What is shown stays, unless more than a page is missing. */
+  async catchUp(): Promise<void> {
+    const rows = await this.fetch(lazyLoadLimit, 0, this.search, this.category).catch(() => null);
+    if (!rows?.some((row) => this.isNew(row)) || this.lazyLoadProgress) return;
+    const last = rows[lazyLoadLimit - 1];
+    if (last && this.isNew(last)) {
+      this.activityCollection = [];
+      this.lazyLoadStartPointer = lazyLoadLimit;
+      this.completed = false;
+    }
+    const fresh = rows.filter((row) => this.isNew(row)).map((row) => new QZ_Activity().cast(row));
+    this.activityCollection = [...fresh, ...this.activityCollection].sort(
+      (one, other) => Number(other.createDate) - Number(one.createDate),
+    );
+    this.redraw();
   }
 
   /** An entry that came with a notice; the search does not apply to it. */

@@ -3,7 +3,6 @@ import type { MemberRecord } from '../../../../contract/records/ProjectRecord.ts
 import { QZ_AtelionShareManager, QZ_LogManager, QZ_ProjectManager } from '../managers.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_Log, QZ_LogShared } from '../records/logs.ts';
-import type { QZ_Activity } from '../records/QZ_Activity.ts';
 import type { QZ_Atelion } from '../records/QZ_Atelion.ts';
 import type { QZ_Project } from '../records/QZ_Project.ts';
 import { guidGenerator } from '../utils/ids.ts';
@@ -57,8 +56,7 @@ export class LogController {
 
   /** For an editor that opens a project whose maker left the announcement to it. */
   async announceCreatedHere(project: QZ_Project | null): Promise<void> {
-    const stored = sessionStorage.getItem('qzAnnounceCreate');
-    sessionStorage.removeItem('qzAnnounceCreate');
+    const stored = takeStored('qzAnnounceCreate');
     if (qz_main.NEWPROJECT && project && stored === project.id) await this.announceCreated(project);
   }
 
@@ -71,8 +69,9 @@ export class LogController {
   }
 
   /** `naming`: a new item gets its first name, which alerts nobody. */
-  async announceRename(project: QZ_Project, oldtitle: string, activity?: QZ_Activity, naming = false): Promise<void> {
+  async announceRename(project: QZ_Project, oldtitle: string, naming = false): Promise<void> {
     const audience = await this.getAudience(project, project.spaceId);
+    const activity = recordActivity(['renamed', project.id], audience.space, project);
     const projectType = project.drawingType === 'mindcove' ? 'mindcove' : project.projectType;
     const log = { logcmd: 'PROJECT-RENAMED' as const, logdata: { projectType, oldtitle, newtitle: project.title } };
     this.announceItem('atelionproject_rename', project, audience, { activity, ...(naming ? {} : log) });
@@ -120,6 +119,16 @@ const creations: Record<string, LogType> = { mindcove: 'ADD-MINDCOVE', flow: 'AD
 
 /** What the user did stands, also when others are not told. */
 const ignore = () => {};
+
+function takeStored(key: string): string | null {
+  try {
+    const stored = sessionStorage.getItem(key);
+    sessionStorage.removeItem(key);
+    return stored;
+  } catch {
+    return null;
+  }
+}
 
 function made(logtype: string) {
   const { username, firstName } = QZ_UserSession.getUser();

@@ -46,8 +46,14 @@ export class LongList<Item> {
     return this.#items;
   }
   set items(items: readonly Item[]) {
+    const at = this.#focusedIndex;
+    const focused = this.#items[at];
     this.#items = items;
     this.redraw();
+    if (focused === undefined || this.#focusedIndex >= 0) return;
+    // The focus follows its item, or goes to the one that takes its place.
+    const place = items.findIndex((item) => this.#key(item) === this.#key(focused));
+    this.#focus(place < 0 ? at : place);
   }
 
   redraw(): void {
@@ -61,11 +67,19 @@ export class LongList<Item> {
 
   /** Scrolls to the item and gives it the focus. */
   focusItem(index: number): void {
+    this.#focus(index)?.scrollIntoView({ block: 'nearest' });
+  }
+
+  #focus(index: number): Element | null {
     const at = Math.max(0, Math.min(index, this.#items.length - 1));
     this.#draw(at);
     const element = this.element.querySelector(`[data-index="${at}"]`);
-    element?.scrollIntoView({ block: 'nearest' });
     element?.querySelector<HTMLElement>(control)?.focus({ preventScroll: true });
+    return element;
+  }
+
+  #key(item: Item): unknown {
+    return this.#options.key ? this.#options.key(item) : item;
   }
 
   get #columns(): number {
@@ -94,7 +108,7 @@ export class LongList<Item> {
     if (keptItem !== undefined && kept < first) shown.unshift({ item: keptItem, index: kept });
     if (keptItem !== undefined && kept >= end) shown.push({ item: keptItem, index: kept });
 
-    const { item: template, key = (item: Item) => item } = this.#options;
+    const { item: template } = this.#options;
     const place = (index: number) => `grid-area: ${Math.floor(index / columns) + 1} / ${(index % columns) + 1}`;
     const cell = ({ item, index }: { item: Item; index: number }) =>
       html`<div role="listitem" aria-setsize=${items.length} aria-posinset=${index + 1} data-index=${index} style=${place(index)}>
@@ -102,7 +116,7 @@ export class LongList<Item> {
       </div>`;
     this.element.style.gridTemplateRows = `repeat(${Math.ceil(items.length / columns)}, ${this.#itemHeight || 200}px)`;
     render(
-      repeat(shown, ({ item }) => key(item), cell),
+      repeat(shown, ({ item }) => this.#key(item), cell),
       this.element,
     );
   }

@@ -13,12 +13,7 @@ export async function renameItem(project: QZ_Project, title: string): Promise<bo
   const renamed = changed(project, { title });
   const call = QZ_ProjectManager.rename(QZ_UserSession.getUser(), project.company, renamed);
   if (!(await attempt('The project could not be renamed.', call, (answer) => answer === 'updated'))) return false;
-  const activity = recordActivity(
-    ['renamed', project.id],
-    { id: project.spaceId || 'default', title: '', clientid: project.company },
-    renamed,
-  );
-  await logs().announceRename(renamed, project.title, activity);
+  await logs().announceRename(renamed, project.title);
   return true;
 }
 

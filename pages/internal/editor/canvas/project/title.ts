@@ -1,6 +1,5 @@
 import { longestTitle } from '../../../../../contract/records/ProjectRecord.ts';
 import { QZ_ProjectManager } from '../../../common/managers.ts';
-import { recordActivity } from '../../../common/notices/activity.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
@@ -27,12 +26,7 @@ export const titleOperations = {
     const answer = await QZ_ProjectManager.rename(QZ_UserSession.getUser(), project.company, project).catch(() => null);
     if (answer === 'updated') {
       qz_main.rtc?.changeSync({ type: 'updateProjectTitle', title }, page);
-      const activity = recordActivity(
-        ['renamed', project.id],
-        { id: project.spaceId || 'default', title: '', clientid: project.company },
-        project,
-      );
-      if (title !== before) void qz_main.logController?.announceRename(project, before, activity, naming);
+      if (title !== before) void qz_main.logController?.announceRename(project, before, naming);
     } else {
       if (project.title === title) project.title = before;
       display_ActionIndicator('The project could not be renamed.');
