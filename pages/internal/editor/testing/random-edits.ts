@@ -1,4 +1,6 @@
 import { kindNames, loadKind } from '../components/base/kinds.ts';
+import { addLine, deleteLine, moveLine, sizesOf } from '../components/tables/lines.ts';
+import { QZ_AdvancedDataGrid } from '../components/tables/QZ_AdvancedDataGrid.ts';
 import { type Copy, readCopy, writeCopy } from '../model/copy-document.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
@@ -45,6 +47,16 @@ const edits: Edit[] = [
   function changeValues({ childComponents }, random) {
     for (const component of some(childComponents, random)) changeProperty(component, random);
   },
+  function changeTables({ childComponents }, random) {
+    for (const table of childComponents) {
+      if (!(table instanceof QZ_AdvancedDataGrid) || table.cells.length === 0) continue;
+      const axis = random.pick(['row', 'column'] as const);
+      const [index, other] = [random.next(3), random.next(3)];
+      if (random.next(2)) table.updateSettings('text', `${random.next(99)}`, ({ row, column }) => row === index && column === other);
+      else if (sizesOf(table, axis).length > 4) deleteLine(table, axis, index);
+      else random.pick([addLine, moveLine])(table, axis, index, other);
+    }
+  },
   function add(page, random, copy) {
     const id = `new-${random.next(1e9)}`;
     const component = Object.assign(random.pick(copy.createComponents()), { eid: id, cid: id, GROUPID: random.pick(['', 'a', 'b']) });
@@ -86,7 +98,7 @@ const edits: Edit[] = [
 
 /** A page with two components of each of up to six kinds, and a copy of them. */
 export async function pageOfSomeKinds(random: Random): Promise<{ page: QZ_Page; copy: Copy }> {
-  const names = new Set(Array.from({ length: 6 }, () => random.pick(kindNames)));
+  const names = new Set(['QZ_AdvancedDataGrid', ...Array.from({ length: 5 }, () => random.pick(kindNames))]);
   const kinds = await Promise.all([...names].map(loadKind));
   const page = Object.assign(new QZ_Page(), { eid: 'page' });
   for (const [index, { Component }] of [...kinds, ...kinds].entries()) {
