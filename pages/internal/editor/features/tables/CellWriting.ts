@@ -50,7 +50,7 @@ export class CellWriting {
     if (!at || text === this.start || !isPresent(table) || !editor.isEditing) return;
     QZ_ChangeManager.edit([table], () => {
       table.updateSettings('text', htmlEncode(text), ({ row, column }) => row === at.row && column === at.column);
-      if (needed > (sizesOf(table, 'row')[at.row] ?? 0)) resizeLine(table, 'row', at.row, needed + 12);
+      if (needed + 4 > (sizesOf(table, 'row')[at.row] ?? 0)) resizeLine(table, 'row', at.row, needed + 12);
     });
   }
 }
