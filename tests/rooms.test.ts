@@ -59,6 +59,24 @@ test('what the entry of a feature loads on first use does not come with the wind
   expect(wrong).toEqual([]);
 });
 
+/** What the first frame needs. Any other library is loaded by `import()`, where it is first used. */
+const startLibraries = /^(lit|socket\.io-client|dompurify|colord|@noble\/hashes)(\/|$)/;
+
+test.each(['editor/main/editor.ts', 'mindcove/main/mindcove.ts'])('%s starts without kinds, catalogues and large libraries', (entry) => {
+  const reached = new Set([join(editor, '..', entry)]);
+  const wrong: string[] = [];
+  for (const file of reached) {
+    for (const [, target = ''] of readFileSync(file, 'utf8').matchAll(importAtOnce)) {
+      const path = target.startsWith('.') ? join(dirname(file), target) : '';
+      if (path ? /\/components\/(?!base\/|settingparts\/)|\/catalogue\.ts$/.test(path) : !startLibraries.test(target))
+        wrong.push(`${relative(root, file)} imports ${target}`);
+      if (path.endsWith('.ts')) reached.add(path);
+    }
+  }
+  expect(wrong).toEqual([]);
+});
+
+const importAtOnce = /^(?:import|export) (?!type )(?:[^;']*from )?'([^']+)'/gm;
 const featureOf = (file: string) => /^features\/([^/]+)\//.exec(file)?.[1];
 const isListed = (file: string, target: string) => file.startsWith('main/') && target.endsWith('/feature.ts');
 
@@ -66,8 +84,10 @@ const isListed = (file: string, target: string) => file.startsWith('main/') && t
 function importsOf(file: string): { atOnce: string[]; later: string[] } {
   const source = readFileSync(join(editor, file), 'utf8');
   const find = (pattern: RegExp) =>
-    Array.from(source.matchAll(pattern), ([, target = '']) => join(dirname(file), target)).filter((target) => !target.startsWith('..'));
-  return { atOnce: find(/^(?:import|export) (?!type )(?:[^;']*from )?'(\.[^']+)'/gm), later: find(/import\('(\.[^']+)'\)/g) };
+    Array.from(source.matchAll(pattern), ([, target = '']) => (target.startsWith('.') ? join(dirname(file), target) : '..')).filter(
+      (target) => !target.startsWith('..'),
+    );
+  return { atOnce: find(importAtOnce), later: find(/import\('(\.[^']+)'\)/g) };
 }
 
 function sectionOf(title: string): string[] {

@@ -3,7 +3,7 @@ import { documentOf } from '../../contract/rooms/document-of.ts';
 import { type Edit, editShapes, signature } from '../../contract/rooms/edits.ts';
 import type { MessageReply, RoomMessage } from '../../contract/rooms/room.ts';
 import { isTransientChange } from '../../contract/rooms/transient.ts';
-import { count, id, text } from '../../contract/shapes.ts';
+import { count, id, longText, text } from '../../contract/shapes.ts';
 import { command, type Manager, relayed } from '../base/manager.ts';
 import { checkShape } from '../base/rights.ts';
 import { checkWriter } from '../rooms/commands.ts';
@@ -20,7 +20,7 @@ export default {
     }),
     lockEditing: relayed('Editor', z.object({ pageid: text })),
     unlockEditing: relayed('Editor', z.object({ pageid: text })),
-    savePage: relayed('Editor', z.object({ eid: id, seq: count.optional() })),
+    savePage: relayed('Editor', z.object({ eid: id, seq: count.optional(), dueSymbols: longText.optional() })),
   },
 } satisfies Manager;
 

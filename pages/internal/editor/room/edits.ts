@@ -30,7 +30,11 @@ export const editOperations = {
     const index = QZ_PagePool.getPages().getItemIndex(page);
     if (command === 'savePage') {
       const { seq, replaces } = this.saved.get(page.eid) ?? {};
-      this.send('savePage', { ...entry, pagedata: page.pagedata.data, ...(this.isNumbered ? { seq } : replaces && { replaces }) });
+      const additions = {
+        ...(this.isNumbered ? { seq } : replaces && { replaces }),
+        ...(page.updatedSymbols && { dueSymbols: page.updatedSymbols }),
+      };
+      this.send('savePage', { ...entry, pagedata: page.pagedata.data, ...additions });
       return;
     }
     if (command !== 'masterPage') qz_main.pageController?.setGridChanged();

@@ -47,11 +47,11 @@ export const lockReceivers = {
   },
 
   /** Somebody has saved a page, with all that this window had done to it until then. */
-  savePage(room, { eid, seq, replaces = false }: Received<{ eid: string; seq?: number; replaces?: boolean }>) {
+  savePage(room, { eid, seq, replaces = false, dueSymbols = '' }: Received<SavedPage>) {
     void room.inTurn(() => {
       const page = QZ_PagePool.getPage(eid);
-      // The saver had the same masters at hand as this window has.
-      page?.forgetSymbolUpdates(page.loaded ? page.appliedSymbols : page.updatedSymbols.split(','));
+      const marked = (page?.loaded ? page.appliedSymbols : page?.updatedSymbols.split(',')) ?? [];
+      page?.forgetSymbolUpdates(marked.filter((id) => !dueSymbols.split(',').includes(id)));
       if (page && !room.isNumbered) return room.followSaved(page, replaces);
       const shared = page && room.pages.get(page);
       if (!page || !shared || !seq || shared.changedAt > seq || room.own.of(eid).length > 0) return;
@@ -60,3 +60,11 @@ export const lockReceivers = {
     });
   },
 } satisfies Record<string, Receiver>;
+
+interface SavedPage {
+  eid: string;
+  seq?: number;
+  replaces?: boolean;
+  /** An addition: the updated symbols that the saver could not apply. */
+  dueSymbols?: string;
+}

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
+import { lockReceivers } from '../../room/locks.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 const rectangle = (attributes: string, text: string) =>
@@ -42,6 +43,14 @@ test('an update whose master could not be fetched is still due after a save', as
   const { editor, pageOf } = await openTestEditor({ a: page, b: '' }, projectXML, 'Owner', { loadSymbols: () => Promise.reject() });
   await editor.savePage(pageOf('a'));
   expect(pageOf('a').updatedSymbols).toBe('s1');
+});
+
+test('an update that a co-editor has saved without is still due on a page that is not loaded', async () => {
+  const { pageOf } = await openProject();
+  pageOf('b').updatedSymbols = 's1,s2';
+  const room = { inTurn: (work: () => void) => work(), isNumbered: true, pages: new Map() };
+  lockReceivers.savePage(room as never, { cmd: 'savePage', sessionID: '', eid: 'b', dueSymbols: 's2' });
+  expect(pageOf('b').updatedSymbols).toBe('s2');
 });
 
 test('an instance is reset to its symbol as one step', async () => {

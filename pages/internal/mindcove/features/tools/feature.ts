@@ -1,10 +1,8 @@
-import { nothing } from 'lit';
 import type { IconName } from '../../../common/icons.ts';
 import { ctrl } from '../../../editor/canvas/input/context-menu.ts';
 import type { Feature } from '../../../editor/features/Feature.ts';
 import { Lazy } from '../../../editor/features/Lazy.ts';
 import { pillButton } from '../../window/tool-pill.ts';
-import { offeredComps } from './registry.ts';
 import type { TopMenu } from './TopbarController.ts';
 
 const controller = new Lazy('topbarController', async () => (await import('./TopbarController.ts')).TopbarController);
@@ -26,7 +24,7 @@ export const tools: Feature = {
       button('qzStationeryBtn', 'Stationery (Ctrl + 6)', 'note'),
       button('qzShapesBtn', 'Shapes and connectors', 'shape'),
       pillButton('qzAssetsBtn', 'Shapes, icons and images (Ctrl + 4)', 'photo', toggleAssets),
-      offeredComps('frames').length > 0 ? button('qzFramesBtn', 'Frames', 'frame') : nothing,
+      button('qzFramesBtn', 'Frames', 'frame'),
     ],
   },
   keys: {
