@@ -94,3 +94,14 @@ test.each(['renamed', 'deleted'])('nothing stays under the address of an account
   if (fate === 'renamed')
     expect(made.map((id) => find({ username: 'new@example.com' }, id)?.permissionType)).toEqual(['Owner', 'Owner', 'Owner']);
 });
+
+test('every column that names a user follows the account, so that nobody inherits it with the address', () => {
+  const loose = database.all<{ name: string }>(
+    `SELECT tables.name || '.' || columns.name AS name FROM sqlite_schema AS tables, pragma_table_info(tables.name) AS columns
+     WHERE tables.type = 'table' AND tables.name != 'users'
+       AND lower(columns.name) IN ('username', 'userid', 'creator', 'author', 'owner', 'sender', 'receiver', 'uploader', 'deletedby')
+       AND columns.name NOT IN (SELECT "from" FROM pragma_foreign_key_list(tables.name) WHERE "table" = 'users' AND on_update = 'CASCADE')
+       AND NOT EXISTS (SELECT 1 FROM sqlite_schema WHERE instr(sql, tables.name || ' SET ' || columns.name || ' = new.username'))`,
+  );
+  expect(loose.map(({ name }) => name)).toEqual([]);
+});
