@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 
@@ -7,6 +8,7 @@ import { createInterface } from 'node:readline';
 export class LocalService {
   private process: ChildProcess | undefined;
   private isWanted = true;
+  private port = '';
 
   constructor(
     private readonly profileFolder: string,
@@ -14,11 +16,20 @@ export class LocalService {
     private readonly announce: (url: string) => void,
   ) {}
 
+  /** Public links hold the port, so it is kept. While another program has it, any other one serves. */
+  async startAtKeptPort(appDir: string): Promise<void> {
+    const file = join(this.profileFolder, 'service', 'port');
+    const kept = (await readFile(file, 'utf8').catch(() => '')).trim();
+    if (/^\d+$/.test(kept)) return this.start(appDir, kept).catch(() => this.start(appDir));
+    await this.start(appDir);
+    if (this.port) await writeFile(file, this.port);
+  }
+
   /**
    * Always the shell's own service: a pack's would change the database, which the code that it may fall back to cannot read.
    * Rejects when it cannot start, after the service has said why on the console.
    */
-  async start(appDir: string, port = '0'): Promise<void> {
+  private async start(appDir: string, port = '0'): Promise<void> {
     const started = Date.now();
     const service = spawn(process.execPath, [join(appDir, 'node', 'service.js')], {
       env: { ...process.env, QZ_SERVICE_PORT: port, QZ_DATA: join(this.profileFolder, 'service') },
@@ -30,12 +41,13 @@ export class LocalService {
     if (!this.isWanted) return;
     if (typeof line !== 'string') throw new Error('The local service could not start. Local files can still be opened.');
     const { url } = JSON.parse(line);
+    this.port = new URL(url).port;
     this.announce(url);
     service.once('exit', () => {
       if (!this.isWanted) return;
       // One that cannot stay up for a second would end again and again.
       if (Date.now() - started < 1000) return console.error('The local service has ended. Local files can still be opened.');
-      this.start(appDir, new URL(url).port)
+      this.start(appDir, this.port)
         .catch(() => this.start(appDir))
         .catch((error) => console.error(error.message));
     });

@@ -45,7 +45,7 @@ export async function start(boot: Boot): Promise<void> {
 async function findService({ code }: Boot): Promise<void> {
   try {
     if (settings.serviceUrl) shell.bridge.share('service', { url: readServiceUrl(settings.serviceUrl), hosts: settings.serviceHosts });
-    else if (!settings.isStoreBuild) await service.start(code.appDir);
+    else if (!settings.isStoreBuild) await service.startAtKeptPort(code.appDir);
   } catch (error) {
     // Local files and the last login work without it.
     console.error((error as Error).message);

@@ -60,7 +60,7 @@ test('a project opens to the people whom it is shared with', async () => {
     { by: bert, userid: cara.username, role: 'Admin', refusal: 'Your role' },
     { by: ada, userid: cara.username, role: 'Owner', refusal: 'no such role' },
     { by: ada, userid: bert.username, role: 'Reviewer', refusal: 'already shared' },
-    { by: ada, userid: 'nobody@example.com', role: 'Editor', refusal: 'no account' },
+    { by: ada, userid: 'nobody', role: 'Editor', refusal: 'Invalid E-mail' },
   ])
     await expect(share(by, userid, role)).rejects.toThrow(refusal);
 

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { AtelionRecord, OpenAtelionRecord } from '../records/AtelionRecord.ts';
 import type { ProjectRecord } from '../records/ProjectRecord.ts';
 import { type Calls, call, company, email, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
+import { slug } from '../sharing.ts';
 
 const newSpace = z.object({ id, title: text, coverArt: text.optional() });
 export type NewAtelion = z.output<typeof newSpace>;
@@ -41,6 +42,8 @@ export const QZ_AtelionManager = {
   searchAtelionProjects: call({ user }, { search: text }, { isIntegration: flag }, { isRecent: flag }).answers<ProjectRecord[]>(),
   /** "newclientid_" and the workspace's new company when it is done; else "notexists", "notaccepted" or "fail". */
   changeOwner: call({ user }, { space: z.looseObject({ id: spaceId }) }, { email }).answers<string>(),
+  /** Turns its public link on or off; "exist" when the slug is taken. */
+  updatePublic: call({ user }, { spaceId }, { slug: slug.nullable() }, { share: flag }, { company }).answers<'success' | 'exist'>(),
 
   /** Moves it to the trash. */
   deleteAtelion: call({ user }, { spaceId }, { company }).answers<boolean>(),

@@ -1,12 +1,22 @@
 import { z } from 'zod';
 import type { OpenAtelionRecord } from '../records/AtelionRecord.ts';
-import { type Calls, call, company, email, spaceId, user } from '../shapes.ts';
+import type { MembersRecord } from '../records/SharingRecord.ts';
+import { type Calls, call, company, email, spaceId, unread, user } from '../shapes.ts';
+import { memberCalls } from '../sharing.ts';
 
 /** The members of workspaces. */
 export const QZ_AtelionShareManager = {
-  getSpaceShareData: call({ user }, { spaceId }, { company }).answers<Omit<OpenAtelionRecord, 'projects'>>(),
-  /** Only the owner adds administrators. */
-  addCollaborator: call({ user }, { spaceId }, { userid: email }, { role: z.enum(['Reviewer', 'Editor', 'Admin']) }).answers<'success'>(),
+  getSpaceShareData: call({ user }, { spaceId }, { company }).answers<Omit<OpenAtelionRecord, 'projects'> & MembersRecord>(),
+  ...memberCalls({ spaceId }),
+  /** Mails a member, or somebody invited, once more. */
+  sendSpaceInvite: call(
+    { user },
+    { spaceId },
+    { company },
+    { title: unread<string>() },
+    { cover: unread<string>() },
+    { member: z.object({ userid: email }) },
+  ).answers(),
   /** The user leaves. */
   removeAccessCollaborator: call({ user }, { spaceId }, { company }).answers<unknown>(),
 };

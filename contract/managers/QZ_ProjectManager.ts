@@ -4,6 +4,7 @@ import type { OpenPageRecord, PageRecord } from '../records/PageRecord.ts';
 import type { OpenProjectRecord, ProjectRecord } from '../records/ProjectRecord.ts';
 import { savedPosition } from '../rooms/edits.ts';
 import { type Calls, call, company, count, email, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
+import { projectSharing } from '../sharing.ts';
 
 /** What a page sends to make a project; the service fills in the rest. */
 const newProject = z.object({
@@ -53,13 +54,7 @@ export const QZ_ProjectManager = {
   rename: call({ user }, { company }, { project: z.object({ id: projectId, title: text }) }).answers<'updated'>(),
   /** `packOrder` lists the palettes in their order: "featured--||--1". */
   updateCategory: call({ user }, { projectId }, { company }, { category: text }, { packOrder: text }).answers(),
-  /** Opens the project to another user of the service; only its owner adds administrators. */
-  addCollaborator: call(
-    { user },
-    { projectId },
-    { userid: email },
-    { role: z.enum(['Reviewer', 'Editor', 'Admin'], 'There is no such role.') },
-  ).answers<'success'>(),
+  ...projectSharing,
   /** A copy with its pages and files, in no workspace, which belongs to the user. */
   duplicateSharedProject: call({ user }, { company }, { project: z.object({ id: projectId }) }, { username: email }).answers<unknown>(),
   /** Packs a project of the former Flash editor into an archive at that key, or answers "fail". The local service has none. */

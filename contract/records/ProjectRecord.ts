@@ -1,4 +1,5 @@
 import type { Unsaved } from '../rooms/edits.ts';
+import type { SharePermRecord } from './SharingRecord.ts';
 
 /** Of a project or workspace, in characters. */
 export const longestTitle = 200;
@@ -15,6 +16,7 @@ export interface MemberRecord {
   userid: string;
   name: string;
   type: Role;
+  sharePerm?: SharePermRecord | null;
 }
 
 /** A project, or another item of a workspace, as the service answers it. */
@@ -34,6 +36,8 @@ export interface ProjectRecord {
   collaborators: MemberRecord[];
   /** The asking user's role. */
   permissionType: Role;
+  /** What is withheld from the asking user as an Editor. */
+  sharePerm?: SharePermRecord;
   share: boolean;
   publicURL: string;
   urlview: string;

@@ -49,7 +49,13 @@ export function addPaths(server: FastifyInstance, service: Service): void {
       const enter = (fields: object, file?: ReceivedFile) => {
         const all = { ...(request.query as object), ...fields, ...(request.params as object) };
         // Reading a body takes time, in which the sign-in may have ended.
-        return entrance.run(service, caller && callerOf(service, request), all, { request, reply, ...(file && { file }) });
+        return entrance.run(
+          service,
+          caller && callerOf(service, request),
+          all,
+          { request, reply, ...(file && { file }) },
+          request.headers.cookie,
+        );
       };
       if (!largestFile) return enter(await readFields(request, caller));
       const location = service.files.incoming();

@@ -26,7 +26,7 @@ export function addRemoteCalls(server: FastifyInstance, service: Service): void 
     while (replies.length < mostCalls && `c${replies.length}-id` in form) {
       if (replies.length > 0) await letOthersIn();
       // An earlier call of the batch may have ended the sign-in.
-      const text = encodeValue(await answer(service, callerOf(service, request), form, `c${replies.length}`, room > 0));
+      const text = encodeValue(await answer(service, callerOf(service, request), form, `c${replies.length}`, room > 0, request.headers.cookie));
       replies.push(text);
       room -= text.length;
     }
@@ -34,7 +34,7 @@ export function addRemoteCalls(server: FastifyInstance, service: Service): void 
   });
 }
 
-async function answer(service: Service, caller: Caller | undefined, form: Form, prefix: string, hasRoom: boolean): Promise<CallReply> {
+async function answer(service: Service, caller: Caller | undefined, form: Form, prefix: string, hasRoom: boolean, cookies?: string): Promise<CallReply> {
   const read = (field: string) => (typeof form[field] === 'string' ? form[field].slice(0, 200) : '');
   const id = read(`${prefix}-id`);
   const name = `${read(`${prefix}-scriptName`)}.${read(`${prefix}-methodName`)}`;
@@ -44,7 +44,7 @@ async function answer(service: Service, caller: Caller | undefined, form: Form, 
     if (!hasRoom) throw new Refusal(tooMuch);
     call.admit(caller);
     // JSON would leave an undefined result out, and a reply without one counts as failed.
-    return { id, result: (await call.run(service, caller, readArguments(call, form, prefix))) ?? null };
+    return { id, result: (await call.run(service, caller, readArguments(call, form, prefix), undefined, cookies)) ?? null };
   } catch (error) {
     if (error instanceof Refusal) return { id, error: error.message };
     service.report(`${name} failed, called by ${JSON.stringify(read('page'))}: ${error instanceof Error ? error.stack : error}`);

@@ -5,12 +5,13 @@ import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.t
 import { projectId, spaceId } from '../../contract/shapes.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
+import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';
 import { type Caller, type Reach, signInAgain } from './Caller.ts';
 
 type Answer<Result> = Result | Promise<Result>;
 
 /** Who may ask. With `of`, the role is needed in the project or workspace that the request names. */
-export type Right = { who: 'anybody' | 'signedIn' } | { who: Role; of: 'project' | 'space' };
+export type Right = { who: 'anybody' | 'signedIn' } | { who: Role; of: 'project' | 'space'; orVisitor?: true };
 
 /** The work of a call or path, behind the check of who may ask for it. */
 export interface Guarded<Given, Result> {
@@ -24,6 +25,8 @@ export interface Asking {
   caller: Caller | undefined;
   /** The id of the project or workspace that the right is about. */
   subject: string;
+  /** Those of the request. */
+  cookies?: string;
 }
 
 /** Also for people who are not signed in: the work checks for itself what it is given. */
@@ -45,6 +48,21 @@ export const inProject = <Given, Result>(
 ): Guarded<Given, Result> => ({
   right: { who: role, of: 'project' },
   run: (asking, given) => work(callerOf(asking), callerOf(asking).project(asking.subject, role, reach), given),
+});
+
+/** Reading for the members of a project, and `visit` for the visitors of its public link, who must not learn who its members are. */
+export const inProjectOrPublic = <Given, Result>(
+  work: (caller: Caller, project: ProjectRecord, given: Given) => Answer<NoInfer<Result>>,
+  visit: (service: Service, project: VisitedProject, given: Given) => Answer<NoInfer<Result>>,
+): Guarded<Given, Result> => ({
+  right: { who: 'Reviewer', of: 'project', orVisitor: true },
+  run(asking, given) {
+    const { service, caller, subject, cookies } = asking;
+    const member = caller && service.projects.find(caller.user, subject);
+    if (member) return work(caller, member, given);
+    const visited = service.use(PublicLinks).visit(subject, cookies);
+    return visited ? visit(service, visited, given) : inProject<Given, Result>('Reviewer', work).run(asking, given);
+  },
 });
 
 /** For who has at least this role in the workspace that the first `spaceId` of the shape names. */
@@ -75,15 +93,19 @@ export class Entrance {
 
   /** Refuses early, before a large request is read. */
   admit(caller: Caller | undefined): void {
-    if (!caller && this.guarded.right.who !== 'anybody') throw new Refusal(signInAgain);
+    const { right } = this.guarded;
+    if (!caller && right.who !== 'anybody' && !('orVisitor' in right)) throw new Refusal(signInAgain);
   }
 
   /** The work gets `beside` with the checked fields. */
-  run(service: Service, caller: Caller | undefined, fields: unknown, beside?: object): unknown {
+  run(service: Service, caller: Caller | undefined, fields: unknown, beside?: object, cookies?: string): unknown {
     this.admit(caller);
     const given = checkShape(this.shape, fields);
     const subject = this.#subjectPath.reduce<unknown>((value, name) => Reflect.get(Object(value), name), given);
-    return this.guarded.run({ service, caller, subject: typeof subject === 'string' ? subject : '' }, { ...given, ...beside } as never);
+    return this.guarded.run({ service, caller, cookies, subject: typeof subject === 'string' ? subject : '' }, {
+      ...given,
+      ...beside,
+    } as never);
   }
 }
 

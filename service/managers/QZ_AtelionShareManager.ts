@@ -6,17 +6,12 @@ import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { projectFolder, spaceFolder } from '../store/Files.ts';
+import { listTeammates } from './sharing/team.ts';
 
-/** Who belongs to a workspace, and whose it is. */
+/** Leaving a workspace, and handing it over. */
 export default {
   calls: {
     QZ_AtelionShareManager: answer(QZ_AtelionShareManager, {
-      getSpaceShareData: inSpace('Reviewer', ({ service }, space) => ({ ...space, collaborators: service.spaces.listMembers(space) })),
-      addCollaborator: inSpace('Admin', (caller, space, { userid, role }) => {
-        if (role === 'Admin') caller.space(space.id, 'Owner');
-        caller.service.spaces.addMember(space, caller.service.accounts.username(userid), role);
-        return 'success';
-      }),
       removeAccessCollaborator: inSpace('Reviewer', ({ service, user }, space) => {
         if (space.permissionType === 'Owner') throw new Refusal('The owner cannot leave a workspace: hand it over first.');
         service.spaces.removeMember(space, user.username);
@@ -28,9 +23,11 @@ export default {
     QZ_AtelionManager: answer(QZ_AtelionManager, {
       changeOwner: inSpace('Owner', ({ service, user }, space, { email }) => {
         const heir = service.accounts.find(email);
+        const status = listTeammates(service, user).find((teammate) => teammate.email === email.trim().toLowerCase())?.status;
+        if (status === 'pending') return 'notaccepted';
         if (!heir) return 'notexists';
         // Nobody is given a workspace that they have nothing to do with.
-        if (heir.username === user.username || !service.spaces.find(heir, space.id)) return 'fail';
+        if (heir.username === user.username || !status) return 'fail';
         handOver(service, space, user, heir);
         service.rooms.checkRights();
         return `newclientid_${heir.company}`;
@@ -46,7 +43,11 @@ function handOver({ database, spaces, files }: Service, space: AtelionRecord, ow
   database.transaction(() => {
     database.run('UPDATE spaces SET clientid = ?, creator = ? WHERE id = ?', company, username, id);
     database.run('UPDATE projects SET company = ? WHERE spaceId = ?', company, id);
-    database.run("UPDATE spaceMembers SET type = 'Owner' WHERE spaceid = ? AND userid = ?", id, username);
+    database.run(
+      "INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, 'Owner') ON CONFLICT DO UPDATE SET type = 'Owner'",
+      id,
+      username,
+    );
     spaces.removeMember(space, owner.username);
     for (const project of projects) files.moveFolder(projectFolder(project), projectFolder({ ...project, company }));
     files.moveFolder(spaceFolder(space), spaceFolder({ id, clientid: company }));

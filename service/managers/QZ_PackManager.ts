@@ -1,5 +1,7 @@
 import { QZ_PackManager } from '../../contract/managers/QZ_PackManager.ts';
-import { answer, inProject, type Manager } from '../base/manager.ts';
+import type { SavedComponentRecord } from '../../contract/records/SavedComponentRecord.ts';
+import { answer, inProject, inProjectOrPublic, type Manager } from '../base/manager.ts';
+import type { Service } from '../Service.ts';
 
 /** The components that projects keep. */
 export default {
@@ -19,11 +21,9 @@ export default {
       listComponents: inProject('Reviewer', ({ service }, project) =>
         service.database.all('SELECT id, name, data FROM savedComponents WHERE projectid = ? ORDER BY rowid DESC', project.id),
       ),
-      loadSymbols: inProject('Reviewer', ({ service }, project, { ids }) =>
-        service.database.all(
-          'SELECT id, data FROM savedComponents WHERE projectid = ? AND id IN (SELECT value FROM json_each(?))',
-          ...[project.id, JSON.stringify(ids)],
-        ),
+      loadSymbols: inProjectOrPublic(
+        ({ service }, { id }, { ids }) => findSymbols(service, id, ids),
+        (service, { id }, { ids }) => findSymbols(service, id, ids),
       ),
       saveComponent: inProject('Editor', ({ service }, project, { component }) => {
         service.database.run(
@@ -45,3 +45,9 @@ export default {
     );
   },
 } satisfies Manager;
+
+const findSymbols = ({ database }: Service, projectId: string, ids: string[]) =>
+  database.all<Pick<SavedComponentRecord, 'id' | 'data'>>(
+    'SELECT id, data FROM savedComponents WHERE projectid = ? AND id IN (SELECT value FROM json_each(?))',
+    ...[projectId, JSON.stringify(ids)],
+  );

@@ -1,6 +1,6 @@
 import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
-import { answer, inProject, type Manager, signedIn } from '../base/manager.ts';
+import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../base/manager.ts';
 import type { Service } from '../Service.ts';
 
 export default {
@@ -14,12 +14,15 @@ export default {
       listDefaultProjects: signedIn(({ service, user }, { start, length, search }) =>
         service.projects.listDefault(user, start, length, search),
       ),
-      getProjectInfoData: inProject('Reviewer', ({ service }, project) => ({
-        ...service.projects.open(project),
-        isdeleted: service.projects.isInTrash(project),
-        unsaved: service.edits.unsaved(project.id, ''),
-        takesPictures: true,
-      })),
+      getProjectInfoData: inProjectOrPublic(
+        ({ service }, project) => ({
+          ...service.projects.open(project),
+          isdeleted: service.projects.isInTrash(project),
+          unsaved: service.edits.unsaved(project.id, ''),
+          takesPictures: true,
+        }),
+        ({ projects }, project) => projects.open(project),
+      ),
       rename: inProject('Editor', ({ service }, project, given) => {
         service.projects.rename(project, given.project.title);
         return 'updated';
@@ -27,13 +30,6 @@ export default {
       updateCategory: inProject('Editor', ({ service }, project, { category, packOrder }) =>
         service.projects.setCategory(project, category, packOrder),
       ),
-      addCollaborator: inProject('Admin', (caller, project, { userid, role }) => {
-        const { projects, accounts, rooms } = caller.service;
-        if (role === 'Admin') caller.project(project.id, 'Owner');
-        projects.addMember(project, accounts.username(userid), role);
-        rooms.tellPresence(project.id);
-        return 'success';
-      }),
       updateReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, true)),
       restoreReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, false)),
       saveNew: inProject('Editor', (caller, project, { project: { data, position } }) => {

@@ -9,10 +9,15 @@ import { checkShape } from '../base/rights.ts';
 import { checkWriter } from '../rooms/commands.ts';
 import type { RoomSocket, Rooms } from '../rooms/Rooms.ts';
 
+const siteMapEdits = ['addPage', 'delPage', 'renamePage', 'updatePageParent'] as const;
+
 /** What changes a project gets its number, and is kept until a saved text holds it. */
 export default {
   commands: {
     ...Object.fromEntries(Object.entries(editShapes).map(([cmd, shape]) => [cmd, command<object>('Editor', shape, number)])),
+    ...Object.fromEntries(
+      siteMapEdits.map((cmd) => [cmd, { ...command<object>('Editor', editShapes[cmd], number), needs: 'canChangeSiteMap' as const }]),
+    ),
     changesync: command('Editor', editShapes.changesync, (rooms, socket, message) => {
       if (!isTransientChange(message.changeobj.type)) return number(rooms, socket, message);
       rooms.relay(socket, Object.assign(message, { seq: undefined }));

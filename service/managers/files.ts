@@ -1,10 +1,11 @@
 import { z } from 'zod';
 import { id, projectId, spaceId, text } from '../../contract/shapes.ts';
-import { form, inProject, inSpace, type Manager, upload } from '../base/manager.ts';
+import { form, inProject, inProjectOrPublic, inSpace, type Manager, upload } from '../base/manager.ts';
 import { sendFile } from '../base/send-file.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { projectFolder, spaceFolder } from '../store/Files.ts';
+import type { VisitedProject } from '../store/PublicLinks.ts';
 import { addToLibrary } from './pictures/library.ts';
 
 /** Files come as forms, because a manager call carries none. */
@@ -15,6 +16,7 @@ export default {
       { project: projectId, uid: id, mime: text.default(''), filename: text.optional(), pagepicture: z.stringbool().optional() },
       inProject('Editor', async (caller, project, { uid, mime, filename, pagepicture, file }) => {
         const { service, user } = caller;
+        if (!pagepicture) caller.project(project.id, 'Editor', { needs: 'canUploadImage' });
         if ((pagepicture || mime.startsWith('image/')) && !file.type.startsWith('image/')) throw new Refusal('invalid');
         // The name ending tells pages that a picture is its own thumbnail.
         const id = file.type === 'image/svg+xml' ? `${uid}.svg` : uid;
@@ -41,7 +43,11 @@ export default {
     // The company in an address is not asked: a project keeps its addresses when it changes hands.
     'GET /files/app/lattico/company/:company/projects/:projectId/*': form(
       { projectId, '*': text },
-      inProject('Reviewer', ({ service }, project, { '*': path, reply }) => sendFile(reply, find(service, projectFolder(project), path))),
+      inProjectOrPublic(
+        ({ service }, project, { '*': path, reply }) => sendFile(reply, find(service, projectFolder(project), path)),
+        (service, project, { '*': path, reply }) =>
+          sendFile(reply, isShownInPublic(service, project, path) ? find(service, projectFolder(project), path) : undefined),
+      ),
     ),
 
     'GET /files/app/lattico/company/:company/space/:spaceId/*': form(
@@ -54,3 +60,10 @@ export default {
 /** What has no thumbnail is its own: the page scales it. */
 const find = ({ files }: Service, folder: string, path: string) =>
   files.find(`${folder}/${path}`) ?? files.find(`${folder}/${path.replace(/\/thumb(nails?)?(?=\/[^/]+$)/, '')}`);
+
+/** Pictures and fonts, and what belongs to a page that is not in the trash. */
+function isShownInPublic({ pages }: Service, project: VisitedProject, path: string): boolean {
+  const [folder, eid = '', kind] = path.split('/');
+  if (folder !== 'pages') return folder === 'images' || folder === 'fonts';
+  return (kind === 'image' || (kind === 'feedback' && project.enableComments)) && !pages.find(project, eid)?.deleteDate;
+}

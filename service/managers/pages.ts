@@ -1,16 +1,19 @@
 import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
-import { answer, inProject, type Manager } from '../base/manager.ts';
+import { answer, inProject, inProjectOrPublic, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { projectFolder } from '../store/Files.ts';
 import { Revisions } from '../store/Revisions.ts';
 
+const ofSiteMap = { needs: 'canChangeSiteMap' } as const;
+const ofHistory = { needs: 'canDeleteRevision' } as const;
+
 /** The pages of projects, and their trash. */
 export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      getPageData: inProject('Reviewer', ({ service }, project, { eid, revisionId }) => {
+      getPageData: inProjectOrPublic(({ service }, project, { eid, revisionId }) => {
         const page = service.pages.find(project, eid);
         const revision = revisionId === null ? null : service.use(Revisions).find(project, { id: revisionId, pageid: eid });
         if (revision === undefined) return null;
@@ -30,12 +33,15 @@ export default {
       createPageScreenshotChrome: inProject('Editor', () => {
         throw new Refusal('This service cannot draw pages.');
       }),
-      getOrphanedPages: inProject('Reviewer', ({ service }, project, { pageIds }) => service.pages.listOrphaned(project, pageIds)),
+      getOrphanedPages: inProjectOrPublic(
+        ({ service }, project, { pageIds }) => service.pages.listOrphaned(project, pageIds),
+        () => [],
+      ),
 
       deletePage: inProject('Editor', ({ service, user }, project, { page }) =>
         service.pages.delete(project, page.eid, user.username, page.name),
       ),
-      restorePage: inProject('Editor', ({ service }, project, { page }) => service.pages.restore(project, page.eid)),
+      restorePage: inProject('Editor', ({ service }, project, { page }) => service.pages.restore(project, page.eid), ofSiteMap),
       listDeletedPages: inProject('Reviewer', ({ service }, project) => service.pages.listDeleted(project)),
       deletePageForever: inProject('Editor', ({ service }, project, { page }) => deleteForever(service, project, [page])),
       emptyPageTrash: inProject('Editor', ({ service }, project, { pages }) => deleteForever(service, project, pages)),

@@ -1,41 +1,24 @@
-import { readFile } from 'node:fs/promises';
-import { extname, join } from 'node:path';
-import type { FastifyReply } from 'fastify';
 import { z } from 'zod';
 import { anybody, form, type Manager } from '../base/manager.ts';
-import { Refusal } from '../Refusal.ts';
-import type { Service } from '../Service.ts';
-
-const types: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css', '.woff2': 'font/woff2' };
+import { sendPage } from '../base/send-page.ts';
 
 const page = (file: string) =>
   form(
     {},
-    anybody((service, { reply }) => send(service, reply, file)),
+    anybody((service, { reply }) => sendPage(service, reply, file)),
   );
 
 /** Pages for the user's own browser, from the folder of the built pages. */
 export default {
   paths: {
     'GET /signup': page('signup.html'),
+    'GET /join': page('join.html'),
     'GET /address': page('address.html'),
     'GET /password': page('password.html'),
     'GET /safeurlcheck.jsp': page('safeurlcheck.html'),
     'GET /assets/:name': form(
       { name: z.string().regex(/^[\w-][\w.-]*$/) },
-      anybody((service, { name, reply }) => send(service, reply, `assets/${name}`)),
+      anybody((service, { name, reply }) => sendPage(service, reply, `assets/${name}`)),
     ),
   },
 } satisfies Manager;
-
-async function send({ pagesFolder }: Service, reply: FastifyReply, file: string): Promise<Buffer> {
-  const content = pagesFolder && (await readFile(join(pagesFolder, file)).catch(() => undefined));
-  if (!content) throw new Refusal('There is no such page.', 404);
-  reply.header(
-    'Content-Security-Policy',
-    "default-src 'self'; img-src 'self' data:; font-src 'self' data:; style-src 'self' 'unsafe-inline'; frame-ancestors 'none'",
-  );
-  // The address of a page can hold the key of a mailed link.
-  reply.header('Referrer-Policy', 'no-referrer').type(`${types[extname(file)] ?? 'application/octet-stream'}; charset=utf-8`);
-  return content;
-}

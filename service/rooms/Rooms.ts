@@ -148,7 +148,7 @@ export class Rooms {
     const command = this.service.registry.commands.get(given?.cmd);
     if (!command) throw new Refusal('The service does not know this message.');
     if (!Caller.find(this.service, caller.credentials)) throw new Refusal(signInAgain);
-    caller.project(projectId, command.role);
+    caller.project(projectId, command.role, { needs: command.needs });
     checkShape(command.shape, given);
     const { username, firstName, lastName } = caller.user;
     if ('sender' in given && given.sender !== username) throw new Refusal('You can only write as yourself.');

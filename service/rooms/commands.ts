@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { Role } from '../../contract/records/ProjectRecord.ts';
+import type { EditorPermission } from '../../contract/records/SharingRecord.ts';
 import type { MessageReply, RoomMessage } from '../../contract/rooms/room.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal } from '../Refusal.ts';
@@ -8,6 +9,7 @@ import type { RoomSocket, Rooms } from './Rooms.ts';
 export interface RoomCommand<Fields = unknown> {
   /** What the sender may at least do in the project. */
   role: Role;
+  needs?: EditorPermission;
   /** Fields that it does not name travel on: another version may know them. */
   shape: z.ZodType<Fields>;
   /** The message names the session and the user that the service knows. */

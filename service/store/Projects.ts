@@ -4,7 +4,7 @@ import { Refusal } from '../Refusal.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';
 import { projectFolder } from './Files.ts';
-import { memberList, strongerRole } from './members.ts';
+import { editorPermissionsOf, memberList, strongerRole } from './members.ts';
 import { checkTitle } from './titles.ts';
 
 /** Projects without their pages. What changes or opens one takes a record that `Caller.project` has allowed. */
@@ -16,7 +16,7 @@ export class Projects {
   ) {}
 
   /** The projects with these ids, each with the user's role in it; `ids` is an SQL query that may use `$user`. */
-  list(user: UserRow, ids: string, values: Record<string, unknown> = {}, order = 'updateDate DESC'): ProjectRecord[] {
+  list(user: Pick<UserRow, 'username'>, ids: string, values: Record<string, unknown> = {}, order = 'updateDate DESC'): ProjectRecord[] {
     const rows = this.database.all<ProjectRow>(`${select} WHERE projects.id IN (${ids}) ORDER BY ${order}`, {
       ...values,
       user: user.username,
@@ -105,16 +105,6 @@ export class Projects {
     this.database.run('UPDATE projects SET readonly = ? WHERE id = ?', Number(isLocked), id);
   }
 
-  addMember({ id }: ProjectRecord, username: string | undefined, role: Role): void {
-    // An address without an account could later be signed up by somebody else.
-    if (!username) throw new Refusal('There is no account with this email yet.');
-    const isNew = this.database.run(
-      'INSERT INTO projectMembers (projectid, userid, type) VALUES (?, ?, ?) ON CONFLICT DO NOTHING',
-      ...[id, username, role],
-    );
-    if (!isNew) throw new Refusal('Project already shared with this user');
-  }
-
   setCategory({ id }: ProjectRecord, category: string, packOrder: string): void {
     this.database.transaction(() => {
       this.database.run('UPDATE projects SET category = ? WHERE id = ?', category, id);
@@ -146,14 +136,17 @@ export class Projects {
     });
   }
 
-  #toRecord({ ownRole, spaceRole, picture, spaceId, ...row }: ProjectRow): ProjectRecord {
+  #toRecord({ ownRole, spaceRole, ownPerm, spacePerm, picture, spaceId, ...row }: ProjectRow): ProjectRecord {
+    const permissionType = strongerRole(ownRole, spaceRole) as Role;
+    const asEditor = [...(ownRole === 'Editor' ? [ownPerm] : []), ...(spaceRole === 'Editor' ? [spacePerm] : [])];
     return {
       ...row,
       spaceId: (spaceRole && spaceId) || 'default',
       createDate: new Date(row.createDate),
       updateDate: new Date(row.updateDate),
       collaborators: JSON.parse(row.collaborators),
-      permissionType: strongerRole(ownRole, spaceRole) as Role,
+      permissionType,
+      sharePerm: permissionType === 'Editor' ? editorPermissionsOf(asEditor) : undefined,
       share: row.share === 1,
       readonly: row.readonly === 1,
       thumbnailURL: picture ? `${this.filesURL()}${projectFolder(row)}/pages/${picture}` : '',
@@ -175,12 +168,15 @@ interface ProjectRow
   collaborators: string;
   ownRole: Role | null;
   spaceRole: Role | null;
+  ownPerm: string | null;
+  spacePerm: string | null;
   picture: string | null;
 }
 
 const select = `
   SELECT projects.id, company, projects.spaceId, creator, title, projectType, drawingType, category, powerupId, options, share, publicURL, urlview,
     projects.sort, readonly, createDate, updateDate, deletedon, own.type AS ownRole, shared.type AS spaceRole,
+    own.sharePerm AS ownPerm, shared.sharePerm AS spacePerm,
     (
       SELECT eid || '/image/thumb/' || eid || '.png?' || pictureDate FROM pages
       WHERE projectid = projects.id AND pictureDate IS NOT NULL AND deleteDate IS NULL ORDER BY pages.rowid LIMIT 1

@@ -50,19 +50,8 @@ export class Spaces {
     return JSON.parse(members);
   }
 
-  addMember({ id }: AtelionRecord, username: string | undefined, role: Role): void {
-    if (!username) throw new Refusal('There is no account with this email yet.');
-    const isNew = this.database.run(
-      'INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, ?) ON CONFLICT DO NOTHING',
-      id,
-      username,
-      role,
-    );
-    if (!isNew) throw new Refusal('This user is a member already.');
-  }
-
   /** With all that the user was in its projects. */
-  removeMember({ id }: AtelionRecord, username: string): void {
+  removeMember({ id }: Pick<AtelionRecord, 'id'>, username: string): void {
     this.database.transaction(() => {
       this.database.run('DELETE FROM spaceMembers WHERE spaceid = ? AND userid = ?', id, username);
       this.database.run(

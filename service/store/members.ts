@@ -1,11 +1,13 @@
 import { type Role, roles } from '../../contract/records/ProjectRecord.ts';
+import { editorPermissions, type SharePermRecord } from '../../contract/records/SharingRecord.ts';
 
 /** An SQL value: the members of one project or workspace as a JSON list of `MemberRecord`. */
 export const memberList = (table: 'projectMembers' | 'spaceMembers', owner: string): string => {
   const key = table === 'projectMembers' ? 'projectid' : 'spaceid';
   return `(
     SELECT json_group_array(json_object(
-      'id', userid, 'userid', userid, 'type', members.type, '${key}', ${key}, 'name', coalesce(trim(firstName || ' ' || lastName), '')
+      'id', userid, 'userid', userid, 'type', members.type, 'sharePerm', json(members.sharePerm),
+      '${key}', ${key}, 'name', coalesce(trim(firstName || ' ' || lastName), '')
     ))
     FROM ${table} AS members LEFT JOIN users ON username = userid WHERE ${key} = ${owner}
   )`;
@@ -17,3 +19,10 @@ export const strongerRole = (own: Role | null, shared: Role | null): Role | unde
 
 export const reaches = (role: Role | undefined, needed: Role): boolean =>
   role !== undefined && roles.indexOf(role) >= roles.indexOf(needed);
+
+/** An Editor may do what one of the memberships that make them an Editor allows; each is the JSON of its permissions, or null for all. */
+export function editorPermissionsOf(memberships: (string | null)[]): SharePermRecord | undefined {
+  if (memberships.includes(null)) return undefined;
+  const granted = memberships.map((json): Record<string, boolean> => JSON.parse(json ?? '{}'));
+  return Object.fromEntries(Object.keys(editorPermissions).map((name) => [name, granted.some((each) => each[name] !== false)]));
+}

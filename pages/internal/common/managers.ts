@@ -27,3 +27,6 @@ export const QZ_WorkflowManager =
   remote<import('../../../contract/managers/QZ_WorkflowManager.ts').QZ_WorkflowManager>('QZ_WorkflowManager');
 export const QZ_WorkflowItemManager =
   remote<import('../../../contract/managers/QZ_WorkflowManager.ts').QZ_WorkflowItemManager>('QZ_WorkflowItemManager');
+export const QZ_LicenseManager = remote<import('../../../contract/managers/QZ_LicenseManager.ts').QZ_LicenseManager>('QZ_LicenseManager');
+export const QZ_TeamManager = remote<import('../../../contract/managers/QZ_TeamManager.ts').QZ_TeamManager>('QZ_TeamManager');
+export const QZ_UserManager = remote<import('../../../contract/managers/QZ_UserManager.ts').QZ_UserManager>('QZ_UserManager');

@@ -37,6 +37,8 @@ async function send(): Promise<string> {
 /** The application goes on signed in. Elsewhere the last sentence takes the place of the fields, and is read out. */
 async function finish(): Promise<void> {
   if (isInApplication) return signIn();
+  // The key of a link has opened what its address shows.
+  if (!form.dataset.done) return location.reload();
   for (const element of form.querySelectorAll('label, button, .qz-quiet')) element.remove();
   message.classList.remove('qz-error');
   message.textContent = form.dataset.done ?? '';

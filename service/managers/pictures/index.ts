@@ -28,10 +28,14 @@ export default {
       renameImage: inProject('Editor', ({ service }, project, { image }) => {
         service.database.run('UPDATE images SET name = ? WHERE projectid = ? AND id = ?', image.name, project.id, image.id);
       }),
-      deleteImage: inProject('Editor', ({ service }, project, { image }) => {
-        if (!service.database.run('DELETE FROM images WHERE projectid = ? AND id = ?', project.id, image.id)) return;
-        for (const folder of ['images', 'images/thumbnails']) service.files.delete(`${projectFolder(project)}/${folder}/${image.id}`);
-      }),
+      deleteImage: inProject(
+        'Editor',
+        ({ service }, project, { image }) => {
+          if (!service.database.run('DELETE FROM images WHERE projectid = ? AND id = ?', project.id, image.id)) return;
+          for (const folder of ['images', 'images/thumbnails']) service.files.delete(`${projectFolder(project)}/${folder}/${image.id}`);
+        },
+        { needs: 'canDeleteImage' },
+      ),
       downloadImageGenUI: signedIn(async (_caller, { url }) => {
         const { type, body } = await fetchOutside(url, { largest: 25 * 2 ** 20, accept: 'image/*' });
         const [mimeType = ''] = type.toLowerCase().split(';');

@@ -1,0 +1,9 @@
+import { type Calls, call, flag, unread, user } from '../shapes.ts';
+
+export const QZ_LicenseManager = {
+  /** The people of the user's team; "accepted" are those with an account. */
+  getLicenseData: call({ user }, { owner: unread<string>() }, { flag }).answers<{
+    userLicenses: { email: string; status: string }[];
+  } | null>(),
+};
+export type QZ_LicenseManager = Calls<typeof QZ_LicenseManager>;

@@ -1,0 +1,57 @@
+import type { MemberRecord, ProjectRecord } from './ProjectRecord.ts';
+
+/** What can be withheld from an Editor, each with the words that name it. */
+export const editorPermissions = {
+  canChangeSiteMap: 'Change the site map',
+  canUploadImage: 'Upload images',
+  canDeleteImage: 'Delete images',
+  canPreviewRevision: 'Preview revisions',
+  canDeleteRevision: 'Delete revisions',
+};
+export type EditorPermission = keyof typeof editorPermissions;
+/** What is missing is allowed. */
+export type SharePermRecord = Partial<Record<EditorPermission, boolean>>;
+
+/** Who shares a workspace or a project. Its administrators also learn who was invited and has no account yet. */
+export interface MembersRecord {
+  collaborators: MemberRecord[];
+  invited?: MemberRecord[];
+}
+
+export interface TeamMemberRecord {
+  id: string;
+  userid: string;
+  name: string;
+  type: string;
+  license: string;
+}
+
+/** What the visitors of a public link may do. */
+export interface LinkPermissions {
+  enableExport: boolean;
+  enableComments: boolean;
+  enableDocs: boolean;
+  enablePublicEncrypt: boolean;
+  /** Empty for all but the project's administrators. */
+  publicLinkKey: string;
+}
+
+/** What the service writes into the page of a public project, as the JSON of the element "public-view". */
+export interface PublicView extends Pick<ProjectRecord, 'id' | 'company' | 'urlview'> {
+  isEmbedded: boolean;
+}
+
+/** The same for the page of a public workspace. */
+export interface PublicSpace {
+  title: string;
+  boards: Pick<ProjectRecord, 'id' | 'title' | 'projectType' | 'drawingType' | 'category' | 'publicURL' | 'powerupId'>[];
+}
+
+export type SlugFault = 'characters' | 'short' | 'long';
+
+/** The one rule for the last part of a public address. */
+export function slugFault(slug: string): SlugFault | undefined {
+  if (/[^\w-]/.test(slug)) return 'characters';
+  if (slug.length < 5) return 'short';
+  return slug.length > 200 ? 'long' : undefined;
+}

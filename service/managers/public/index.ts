@@ -1,0 +1,33 @@
+import { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
+import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { answer, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
+import { reaches } from '../../store/members.ts';
+import { PublicLinks, publicLinkTables } from '../../store/PublicLinks.ts';
+import { publicPages } from './pages.ts';
+
+/** Public links: administrators make them, and any browser follows them. */
+export default {
+  tables: publicLinkTables,
+  paths: publicPages,
+
+  calls: {
+    QZ_AtelionManager: answer(QZ_AtelionManager, {
+      updatePublic: inSpace('Admin', ({ service }, { id }, { slug, share }) => service.use(PublicLinks).publish('spaces', id, share, slug)),
+    }),
+
+    QZ_ProjectManager: answer(QZ_ProjectManager, {
+      updateProjectPublic: inProject('Admin', ({ service }, { id }, { project, slug }) =>
+        service.use(PublicLinks).publish('projects', id, project.share, slug),
+      ),
+      updateMultipleProjectPublic: signedIn((caller, { projects }) => {
+        const links = caller.service.use(PublicLinks);
+        const changed = projects.filter(({ id, share }) => caller.project(id, 'Admin').share !== share);
+        return changed.map(({ id, share }) => links.publish('projects', id, share, null)).includes('exist') ? null : 'success';
+      }),
+      savePublicLink: inProject('Admin', ({ service }, { id }, { link }) => service.use(PublicLinks).save(id, link)),
+      getProjectPublicPermissionObj: inProject('Reviewer', ({ service }, { id, permissionType }) =>
+        service.use(PublicLinks).permissionsOf(id, reaches(permissionType, 'Admin')),
+      ),
+    }),
+  },
+} satisfies Manager;

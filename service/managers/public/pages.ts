@@ -1,0 +1,112 @@
+import type { FastifyReply } from 'fastify';
+import type { PublicSpace, PublicView } from '../../../contract/records/SharingRecord.ts';
+import { text } from '../../../contract/shapes.ts';
+import { anybody, form, type Manager } from '../../base/manager.ts';
+import { sendPage } from '../../base/send-page.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import { PublicLinks } from '../../store/PublicLinks.ts';
+
+/** Either editor, whichever of the addresses was used. */
+const view = (isEmbedded: boolean) =>
+  form(
+    { id: text.default('') },
+    anybody((service, { id: slug, request, reply }) => {
+      const links = service.use(PublicLinks);
+      const project = links.find(slug);
+      if (!project) return show(service, reply.code(404), 'link-gone.html');
+      if (!links.visit(project.id, request.headers.cookie)) return show(service, reply, 'link-key.html');
+      const { id, company, urlview, drawingType } = project;
+      return show(service, reply, drawingType === 'mindcove' ? 'mindcove-editorview.html' : 'editor.html', {
+        id,
+        company,
+        urlview,
+        isEmbedded,
+      });
+    }),
+  );
+
+/** Options follow the slug after a "?", or in the embed codes of other versions directly. */
+const leadingTo = (page: string) =>
+  form(
+    { '*': text },
+    anybody((_service, { request, reply }) => {
+      const slugAndOptions = request.url.replace(/^[^?&]*\//, '').replace('?', '&');
+      return reply.redirect(`/${page}?id=${slugAndOptions}`);
+    }),
+  );
+
+/** Tells another site how to show a public project. */
+const oembed = form(
+  { url: text },
+  anybody((service, { url }) => {
+    const address = URL.canParse(url) ? new URL(url) : undefined;
+    const [slug = '', ...options] = address?.searchParams.get('id')?.split('&') ?? address?.pathname.replace(/.*\//, '').split('&') ?? [];
+    const project = service.use(PublicLinks).find(slug);
+    if (!project) throw new Refusal('There is no such link.', 404);
+    const query = new URLSearchParams([...(address?.searchParams ?? []), ...new URLSearchParams(options.join('&'))]);
+    query.set('id', project.publicURL);
+    const html = `<iframe width="700" height="500" src="${service.url}embed.jsp?${query}" frameborder="0" allowfullscreen></iframe>`;
+    return { version: '1.0', type: 'rich', provider_name: 'Quazel', width: 700, height: 500, html };
+  }),
+);
+
+const forMembers = form(
+  {},
+  anybody((service, { reply }) => show(service, reply, 'link-members.html')),
+);
+
+export const publicPages: Manager['paths'] = {
+  'GET /view.jsp': view(false),
+  'GET /mindcove-view.jsp': view(false),
+  'GET /embed.jsp': view(true),
+  'GET /view/*': leadingTo('view.jsp'),
+  'GET /iview/*': leadingTo('mindcove-view.jsp'),
+  'GET /get/embed/*': leadingTo('embed.jsp'),
+  'GET /get/iembed/*': leadingTo('embed.jsp'),
+  'GET /mobile/embed.jsp': view(true),
+  'GET /mobile/iembed.jsp': view(true),
+  'GET /oembed': oembed,
+  'GET /oiembed': oembed,
+  'GET /editor.jsp': forMembers,
+  'GET /mindcove-editor.jsp': forMembers,
+
+  'GET /space/*': form(
+    { '*': text },
+    anybody((service, { '*': slug, reply }) => {
+      const space = service.use(PublicLinks).findSpace(slug);
+      return space ? show(service, reply, 'publicspace.html', space) : show(service, reply.code(404), 'link-gone.html');
+    }),
+  ),
+
+  'POST /unlock': form(
+    { id: text, key: text },
+    anybody(async (service, { id: slug, key, reply }) => {
+      const links = service.use(PublicLinks);
+      const project = links.find(slug);
+      const cookie = project && (await links.unlock(project.id, key.trim()));
+      if (!cookie) throw new Refusal('This is not the key of this link.');
+      // Partitioned, it also serves the frame of an embed, on that site alone.
+      reply.header('Set-Cookie', `${cookie}; Path=/; HttpOnly; Secure; SameSite=None; Partitioned`);
+    }),
+  ),
+};
+
+/** Scripts come only from the service; what a project shows may come from anywhere, and any site may frame it. */
+const policy = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  ...['img-src', 'font-src', 'media-src', 'connect-src', 'frame-src'].map((kind) => `${kind} * data: blob:`),
+  "object-src 'none'",
+  "base-uri 'self'",
+].join('; ');
+
+async function show(service: Service, reply: FastifyReply, file: string, values?: PublicView | PublicSpace): Promise<string> {
+  const page = String(await sendPage(service, reply, file)).replaceAll('="./assets/', '="/assets/');
+  reply.headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-store', 'X-Robots-Tag': 'noindex' });
+  if (!values) return page;
+  const json = JSON.stringify(values).replaceAll('<', '\\u003c');
+  const head = `<meta name="viewport" content="width=device-width"><link rel="icon" href="data:,"><script id="public-view" type="application/json">${json}</script>`;
+  return page.replace('</head>', () => `${head}</head>`);
+}

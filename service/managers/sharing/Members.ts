@@ -1,0 +1,160 @@
+import { newUsername } from '../../../contract/account-shapes.ts';
+import type { MemberRecord, Role } from '../../../contract/records/ProjectRecord.ts';
+import type { SharePermRecord } from '../../../contract/records/SharingRecord.ts';
+import { checkShape } from '../../base/rights.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import type { Tables } from '../../store/Database.ts';
+import { reaches } from '../../store/members.ts';
+import { createSecret, hashSecret } from '../../store/secrets.ts';
+
+/** A workspace or a project, with the role of the user who asks. */
+export interface Shared {
+  kind: 'space' | 'project';
+  id: string;
+  title: string;
+  permissionType: Role;
+}
+
+interface Grant {
+  userid: string;
+  role: Role;
+  sharePerm?: SharePermRecord;
+}
+
+const linkDays = 14;
+
+/** Who shares what. An address without an account is only invited: anybody could sign up under it, but only its owner has the mail. */
+export class Members {
+  constructor(private readonly service: Service) {}
+
+  add(by: UserRow, shared: Shared, grant: Grant): 'success' | 'spam' {
+    const { database, accounts, rooms } = this.service;
+    const { kind, id } = shared;
+    const email = checkShape(newUsername, grant.userid).toLowerCase();
+    checkRole(shared, grant.role);
+    if (isTemporary(email)) return 'spam';
+    if (this.#roleOf(shared, email)) throw new Refusal('Project already shared with this user');
+    const username = accounts.username(email);
+    const table = username ? `${kind}Members` : 'invitations';
+    database.run(
+      `INSERT INTO ${table} (${kind}id, userid, type, sharePerm) VALUES (?, ?, ?, ?)`,
+      id,
+      username ?? email,
+      grant.role,
+      stored(grant),
+    );
+    this.mail(by, shared, email);
+    // A member of the workspace may have been given more in one project.
+    rooms.checkRights();
+    if (kind === 'project') rooms.tellPresence(id);
+    return 'success';
+  }
+
+  update(by: UserRow, shared: Shared, grant: Grant): 'success' {
+    this.#checkManaged(by, shared, grant.userid);
+    checkRole(shared, grant.role);
+    for (const table of [`${shared.kind}Members`, 'invitations']) {
+      const sql = `UPDATE ${table} SET type = ?, sharePerm = ? WHERE ${shared.kind}id = ? AND userid = ?`;
+      this.service.database.run(sql, grant.role, stored(grant), shared.id, grant.userid);
+    }
+    this.service.rooms.checkRights();
+    return 'success';
+  }
+
+  remove(by: UserRow, shared: Shared, userid: string): 'success' {
+    const { database, spaces, rooms } = this.service;
+    this.#checkManaged(by, shared, userid);
+    database.run(`DELETE FROM invitations WHERE ${shared.kind}id = ? AND userid = ?`, shared.id, userid);
+    if (shared.kind === 'space') spaces.removeMember(shared, userid);
+    else database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', shared.id, userid);
+    rooms.checkRights();
+    if (shared.kind === 'project') rooms.tellPresence(shared.id);
+    return 'success';
+  }
+
+  /** Empty for who does not administer it. */
+  listInvited({ kind, id, permissionType }: Shared): MemberRecord[] {
+    if (!reaches(permissionType, 'Admin')) return [];
+    const sql = `SELECT userid AS id, userid, '' AS name, type, sharePerm FROM invitations WHERE ${kind}id = ? ORDER BY rowid`;
+    const rows = this.service.database.all<Omit<MemberRecord, 'sharePerm'> & { sharePerm: string | null }>(sql, id);
+    return rows.map((row) => ({ ...row, sharePerm: JSON.parse(row.sharePerm ?? 'null') }));
+  }
+
+  /** The link of an earlier mail ends with the new one. */
+  mail(by: UserRow, shared: Shared, userid: string): void {
+    const { database, mails, url } = this.service;
+    const role = this.#roleOf(shared, userid);
+    if (!role || role === 'Owner') throw new Refusal('This user was not invited.');
+    const secret = createSecret();
+    const sql = `UPDATE invitations SET hash = ?, mailDate = ? WHERE ${shared.kind}id = ? AND userid = ?`;
+    const way = database.run(sql, hashSecret(secret), Date.now(), shared.id, userid)
+      ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}`
+      : 'You find it on your dashboard.';
+    const name = `${by.firstName} ${by.lastName}`.trim();
+    const text = `${name} (${by.username}) has added you as "${role}" for the ${shared.kind} "${shared.title}".\n\n${way}`;
+    mails.send({ to: userid, subject: `${name} has shared “${shared.title}” with you`, text });
+  }
+
+  /** The address that the key of a link was mailed to. */
+  invitedBy(key: string): string | undefined {
+    const sql = 'SELECT userid FROM invitations WHERE hash = ? AND mailDate > ?';
+    return this.service.database.get<{ userid: string }>(sql, hashSecret(key), Date.now() - linkDays * 86_400_000)?.userid;
+  }
+
+  /** For a user who has proved the address: all its invitations become memberships. */
+  accept(username: string): void {
+    const { database } = this.service;
+    database.transaction(() => {
+      for (const kind of ['space', 'project'])
+        database.run(
+          `INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, type, sharePerm)
+           SELECT ${kind}id, $username, type, sharePerm FROM invitations WHERE userid = $username AND ${kind}id IS NOT NULL`,
+          { username },
+        );
+      database.run('DELETE FROM invitations WHERE userid = ?', username);
+    });
+  }
+
+  #roleOf({ kind, id }: Shared, userid: string): Role | undefined {
+    const isMeant = `${kind}id = $id AND userid = $userid`;
+    const sql = `SELECT type FROM ${kind}Members WHERE ${isMeant} UNION ALL SELECT type FROM invitations WHERE ${isMeant}`;
+    return this.service.database.get<{ type: Role }>(sql, { id, userid })?.type;
+  }
+
+  #checkManaged(by: UserRow, shared: Shared, userid: string): void {
+    const role = this.#roleOf(shared, userid);
+    if (!role) throw new Refusal('This user is no member.');
+    if (role === 'Owner') throw new Refusal('The owner cannot be changed or removed.');
+    if (shared.permissionType === 'Admin' && userid.toLowerCase() === by.username.toLowerCase())
+      throw new Refusal('You cannot change your own role.');
+  }
+}
+
+function checkRole({ permissionType, kind }: Shared, role: Role): void {
+  if (role === 'Admin' && permissionType !== 'Owner') throw new Refusal(`Your role in this ${kind} does not allow this.`);
+}
+
+const stored = ({ role, sharePerm }: Grant) => (role === 'Editor' && sharePerm ? JSON.stringify(sharePerm) : null);
+
+/** Who runs the service names the domains of such addresses, with blanks between them. */
+const isTemporary = (email: string) =>
+  (process.env.QZ_TEMPORARY_MAIL_DOMAINS ?? '').split(/\s+/).some((domain) => email.endsWith(`@${domain}`));
+
+export const memberTables: Tables = {
+  invitations: `
+    ALTER TABLE projectMembers ADD sharePerm TEXT;
+    ALTER TABLE spaceMembers ADD sharePerm TEXT;
+    CREATE TABLE invitations (
+      spaceid TEXT REFERENCES spaces (id) ON DELETE CASCADE,
+      projectid TEXT REFERENCES projects (id) ON DELETE CASCADE,
+      userid TEXT NOT NULL COLLATE NOCASE,
+      type TEXT NOT NULL,
+      sharePerm TEXT,
+      hash TEXT UNIQUE,
+      mailDate INTEGER,
+      UNIQUE (spaceid, userid),
+      UNIQUE (projectid, userid)
+    );`,
+};

@@ -1,0 +1,73 @@
+import { firstName, lastName, newPassword } from '../../../contract/account-shapes.ts';
+import { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
+import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { QZ_UserManager } from '../../../contract/managers/QZ_UserManager.ts';
+import { text } from '../../../contract/shapes.ts';
+import { answer, anybody, form, inProject, inSpace, type Manager } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
+import { Members, memberTables, type Shared } from './Members.ts';
+import { contactTables, teamCalls } from './team.ts';
+
+const ofSpace = (space: Omit<Shared, 'kind'>): Shared => ({ ...space, kind: 'space' });
+const ofProject = (project: Omit<Shared, 'kind'>): Shared => ({ ...project, kind: 'project' });
+
+/** Members, invitations and the contacts of a team. */
+export default {
+  tables: { ...memberTables, ...contactTables },
+
+  calls: {
+    ...teamCalls,
+
+    QZ_AtelionShareManager: answer(QZ_AtelionShareManager, {
+      getSpaceShareData: inSpace('Reviewer', ({ service }, space) => ({
+        ...space,
+        collaborators: service.spaces.listMembers(space),
+        invited: service.use(Members).listInvited(ofSpace(space)),
+      })),
+      addCollaborator: inSpace('Admin', ({ service, user }, space, grant) => service.use(Members).add(user, ofSpace(space), grant)),
+      updateCollaborator: inSpace('Admin', ({ service, user }, space, grant) => service.use(Members).update(user, ofSpace(space), grant)),
+      removeCollaborator: inSpace('Admin', ({ service, user }, space, { userid }) =>
+        service.use(Members).remove(user, ofSpace(space), userid),
+      ),
+      sendSpaceInvite: inSpace('Admin', ({ service, user }, space, { member }) =>
+        service.use(Members).mail(user, ofSpace(space), member.userid),
+      ),
+    }),
+
+    QZ_ProjectManager: answer(QZ_ProjectManager, {
+      getProjectCollaborators: inProject('Reviewer', ({ service }, project) => ({
+        collaborators: project.collaborators,
+        invited: service.use(Members).listInvited(ofProject(project)),
+      })),
+      addCollaborator: inProject('Admin', ({ service, user }, project, grant) => service.use(Members).add(user, ofProject(project), grant)),
+      updateCollaborator: inProject('Admin', ({ service, user }, project, grant) =>
+        service.use(Members).update(user, ofProject(project), grant),
+      ),
+      removeCollaborator: inProject('Admin', ({ service, user }, project, { userid }) =>
+        service.use(Members).remove(user, ofProject(project), userid),
+      ),
+    }),
+
+    QZ_UserManager: answer(QZ_UserManager, {
+      sendInvite: inProject('Admin', ({ service, user }, project, { userid }) =>
+        service.use(Members).mail(user, ofProject(project), userid),
+      ),
+    }),
+  },
+
+  paths: {
+    /** Makes the account of the invited address. One that was made meanwhile must be the user's own. */
+    'POST /join': form(
+      { key: text, firstName, lastName: lastName.default(''), password: newPassword },
+      anybody(async (service, { key, ...account }) => {
+        const { accounts } = service;
+        const members = service.use(Members);
+        const username = members.invitedBy(key);
+        if (!username) throw new Refusal('This invitation was used, withdrawn or replaced: ask for a new one.');
+        if (!(await accounts.signUp({ ...account, username })) && !(await accounts.checkPassword(username, account.password)))
+          throw new Refusal(`There is an account for ${username} already: enter its password.`);
+        members.accept(accounts.username(username) ?? username);
+      }),
+    ),
+  },
+} satisfies Manager;

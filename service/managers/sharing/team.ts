@@ -1,0 +1,55 @@
+import { QZ_LicenseManager } from '../../../contract/managers/QZ_LicenseManager.ts';
+import { QZ_TeamManager } from '../../../contract/managers/QZ_TeamManager.ts';
+import { answer, signedIn } from '../../base/manager.ts';
+import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import type { Tables } from '../../store/Database.ts';
+
+export const teamCalls = {
+  QZ_TeamManager: answer(QZ_TeamManager, {
+    list: signedIn(({ service, user }) =>
+      service.database.all(
+        `SELECT id, userid, coalesce(trim(firstName || ' ' || lastName), '') AS name, '' AS type, '' AS license
+         FROM contacts LEFT JOIN users ON username = userid WHERE contacts.company = ? ORDER BY contacts.rowid DESC`,
+        user.company,
+      ),
+    ),
+    addMember: signedIn(({ service, user }, { member }) => {
+      const sql = 'INSERT OR IGNORE INTO contacts (company, id, userid) VALUES (?, ?, ?)';
+      service.database.run(sql, user.company, member.id, member.userid.toLowerCase());
+      return 'success';
+    }),
+    deleteMember: signedIn(({ service, user }, { userid }) => {
+      service.database.run('DELETE FROM contacts WHERE company = ? AND userid = ?', user.company, userid);
+    }),
+  }),
+
+  QZ_LicenseManager: answer(QZ_LicenseManager, {
+    getLicenseData: signedIn(({ service, user }) => ({ userLicenses: listTeammates(service, user) })),
+  }),
+};
+
+/** The accounts of the user's company, its contacts, and the members of the workspaces that the user owns. */
+export const listTeammates = ({ database }: Service, { company, username }: UserRow): { email: string; status: string }[] =>
+  database.all(
+    `SELECT email, iif(username IS NULL, 'pending', 'accepted') AS status FROM (
+       SELECT lower(username) AS email FROM users WHERE company = $company
+       UNION SELECT userid FROM contacts WHERE company = $company
+       UNION SELECT lower(userid) FROM spaceMembers WHERE spaceid IN (SELECT spaceid FROM spaceMembers WHERE userid = $username AND type = 'Owner')
+     ) LEFT JOIN users ON username = email AND isActive ORDER BY email`,
+    { company, username },
+  );
+
+export const contactTables: Tables = {
+  contacts: `
+    CREATE TABLE contacts (
+      company TEXT NOT NULL REFERENCES companies (id) ON DELETE CASCADE,
+      id TEXT NOT NULL,
+      userid TEXT NOT NULL COLLATE NOCASE,
+      UNIQUE (company, userid)
+    );
+    CREATE TRIGGER contactRenamed AFTER UPDATE OF username ON users BEGIN
+      UPDATE OR REPLACE contacts SET userid = lower(new.username) WHERE userid = old.username;
+    END;
+    CREATE TRIGGER contactDeleted AFTER DELETE ON users BEGIN DELETE FROM contacts WHERE userid = old.username; END;`,
+};

@@ -1,0 +1,122 @@
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import type { LinkPermissions, PublicSpace } from '../../contract/records/SharingRecord.ts';
+import type { LinkSettings } from '../../contract/sharing.ts';
+import type { Service } from '../Service.ts';
+import type { Tables } from './Database.ts';
+import { GuessLimit } from './GuessLimit.ts';
+import { createSecret, hashSecret } from './secrets.ts';
+
+/** A project as the visitors of its link know it: without its people and its place. */
+export type VisitedProject = ProjectRecord & LinkPermissions;
+
+interface LinkRow {
+  enableExport: number;
+  enableComments: number;
+  enableDocs: number;
+  key: string;
+  /** What the browser of a visitor who has given the key shows from then on. */
+  pass: string;
+}
+
+/** The public links of projects and workspaces. A link is dead while what it shows lies in the trash. */
+export class PublicLinks {
+  readonly #guesses = new GuessLimit();
+
+  constructor(private readonly service: Service) {}
+
+  /** Turns a link on or off. Its options and its key stay, but the key has to be given again. */
+  publish(table: 'projects' | 'spaces', id: string, share: boolean, slug: string | null): 'success' | 'exist' {
+    const { database } = this.service;
+    const publicURL = share ? (slug ?? id) : '';
+    const taken = `SELECT 1 FROM ${table} WHERE id != $id AND (id = $publicURL OR (share AND publicURL = $publicURL COLLATE NOCASE))`;
+    if (share && database.get(taken, { id, publicURL })) return 'exist';
+    database.run(`UPDATE ${table} SET share = ?, publicURL = ? WHERE id = ?`, Number(share), publicURL, id);
+    if (table === 'spaces') database.run('UPDATE spaces SET urlslug = publicURL WHERE id = ?', id);
+    else if (!share) database.run('UPDATE publicLinks SET pass = ? WHERE projectid = ?', createSecret(), id);
+    return 'success';
+  }
+
+  save(id: string, { slug, urlview, key, enableExport, enableComments, enableDocs }: LinkSettings): 'success' | 'exist' {
+    const { database } = this.service;
+    return database.transaction(() => {
+      if (this.publish('projects', id, true, slug) === 'exist') return 'exist';
+      const before = this.#row(id);
+      database.run('UPDATE projects SET urlview = ? WHERE id = ?', urlview, id);
+      database.run(
+        'REPLACE INTO publicLinks (projectid, enableExport, enableComments, enableDocs, key, pass) VALUES (?, ?, ?, ?, ?, ?)',
+        ...[id, ...[enableExport, enableComments, enableDocs].map(Number), key, key && key === before.key ? before.pass : createSecret()],
+      );
+      return 'success';
+    });
+  }
+
+  permissionsOf(id: string, showsKey: boolean): LinkPermissions {
+    const { enableExport, enableComments, enableDocs, key } = this.#row(id);
+    return {
+      ...{ enableExport: enableExport === 1, enableComments: enableComments === 1, enableDocs: enableDocs === 1 },
+      ...{ enablePublicEncrypt: key !== '', publicLinkKey: showsKey ? key : '' },
+    };
+  }
+
+  /** The project of a live link, whether or not it asks for a key. */
+  find(slug: string): VisitedProject | undefined {
+    const row = this.service.database.get<{ id: string }>('SELECT id FROM projects WHERE share AND publicURL = ? COLLATE NOCASE', slug);
+    return row && this.#live(row.id);
+  }
+
+  /** The project, when a browser with these cookies may look at it. */
+  visit(id: string, cookies = ''): VisitedProject | undefined {
+    const project = this.#live(id);
+    if (!project?.enablePublicEncrypt) return project;
+    const wanted = hashSecret(this.#cookie(id));
+    return cookies.split('; ').some((cookie) => hashSecret(cookie) === wanted) ? project : undefined;
+  }
+
+  /** The cookie that opens the link; null for a wrong key. */
+  unlock(id: string, key: string): Promise<string | null> {
+    return this.#guesses.guess(id, () => (hashSecret(key) === hashSecret(this.#row(id).key) ? this.#cookie(id) : null));
+  }
+
+  findSpace(slug: string): PublicSpace | undefined {
+    const { database } = this.service;
+    const sql = 'SELECT id, title FROM spaces WHERE share AND publicURL = ? COLLATE NOCASE AND deletedon IS NULL';
+    const space = database.get<{ id: string; title: string }>(sql, slug);
+    if (!space) return undefined;
+    const boards = database.all<PublicSpace['boards'][number]>(
+      `SELECT id, title, projectType, drawingType, category, publicURL, powerupId FROM projects
+       WHERE spaceId = ? AND share AND deletedon IS NULL ORDER BY sort, createDate DESC`,
+      space.id,
+    );
+    return { title: space.title, boards };
+  }
+
+  #live(id: string): VisitedProject | undefined {
+    const { projects } = this.service;
+    const [project] = projects.list({ username: '' }, '$id', { id });
+    if (!project?.share || projects.isInTrash(project)) return undefined;
+    return { ...project, ...this.permissionsOf(id, false), permissionType: 'Reviewer', creator: '', collaborators: [] };
+  }
+
+  #cookie(id: string): string {
+    return `visit-${id}=${this.#row(id).pass}`;
+  }
+
+  #row(id: string): LinkRow {
+    const open = { enableExport: 1, enableComments: 1, enableDocs: 1, key: '', pass: '' };
+    return this.service.database.get<LinkRow>('SELECT * FROM publicLinks WHERE projectid = ?', id) ?? open;
+  }
+}
+
+export const publicLinkTables: Tables = {
+  publicLinks: `
+    CREATE TABLE publicLinks (
+      projectid TEXT PRIMARY KEY REFERENCES projects (id) ON DELETE CASCADE,
+      enableExport INTEGER NOT NULL,
+      enableComments INTEGER NOT NULL,
+      enableDocs INTEGER NOT NULL,
+      key TEXT NOT NULL,
+      pass TEXT NOT NULL
+    );
+    CREATE UNIQUE INDEX publicProjects ON projects (publicURL COLLATE NOCASE) WHERE share;
+    CREATE UNIQUE INDEX publicSpaces ON spaces (publicURL COLLATE NOCASE) WHERE share;`,
+};
