@@ -13,7 +13,9 @@ const ofHistory = { needs: 'canDeleteRevision' } as const;
 export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      getPageData: inProjectOrPublic(({ service }, project, { eid, revisionId }) => {
+      getPageData: inProjectOrPublic((caller, project, { eid, revisionId }) => {
+        const { service } = caller;
+        if (revisionId !== null) caller.project(project.id, 'Reviewer', { needs: 'canPreviewRevision' });
         const page = service.pages.find(project, eid);
         const revision = revisionId === null ? null : service.use(Revisions).find(project, { id: revisionId, pageid: eid });
         if (revision === undefined) return null;
@@ -24,6 +26,9 @@ export default {
         return revision
           ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
           : record;
+      }, ({ pages }, project, { eid }) => {
+        const page = pages.find(project, eid);
+        return page && !page.deleteDate ? page : null;
       }),
       savePage: inProject('Editor', (caller, project, { page }) => {
         const { rooms, pages } = caller.service;
@@ -39,12 +44,12 @@ export default {
       ),
 
       deletePage: inProject('Editor', ({ service, user }, project, { page }) =>
-        service.pages.delete(project, page.eid, user.username, page.name),
+        service.pages.delete(project, page.eid, user.username, page.name), ofSiteMap
       ),
       restorePage: inProject('Editor', ({ service }, project, { page }) => service.pages.restore(project, page.eid), ofSiteMap),
       listDeletedPages: inProject('Reviewer', ({ service }, project) => service.pages.listDeleted(project)),
-      deletePageForever: inProject('Editor', ({ service }, project, { page }) => deleteForever(service, project, [page])),
-      emptyPageTrash: inProject('Editor', ({ service }, project, { pages }) => deleteForever(service, project, pages)),
+      deletePageForever: inProject('Editor', ({ service }, project, { page }) => deleteForever(service, project, [page]), ofHistory),
+      emptyPageTrash: inProject('Editor', ({ service }, project, { pages }) => deleteForever(service, project, pages), ofHistory),
     }),
   },
 

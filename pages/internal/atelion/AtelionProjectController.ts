@@ -4,7 +4,7 @@ import { tellProblem } from '../common/problems.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
-import { mayShare, shareProject } from '../common/share-project.ts';
+import { mayShare, openSharing } from '../common/sharing/open.ts';
 import { shell } from '../common/shell.ts';
 import { guidGenerator } from '../common/utils/ids.ts';
 import type { MenuItem } from '../common/widgets/menu.ts';
@@ -113,12 +113,15 @@ export class AtelionProjectController {
       notice(`Duplicating project: ${project.title}`);
       await (await operations()).duplicateItem(project);
     };
+    const editLink = async () =>
+      (await import('../common/space-settings/QZ_SpaceSettingsHost.ts')).QZ_SpaceSettingsHost.openForBoard(project, 'boardLink');
     const sendCopy = async () => (await dialogs()).openCopyDialog(project);
     const toggleLock = async () => (await operations()).setLocked(project, !readonly);
     return [
       { label: 'Open', icon: 'external-link', run: () => void this.openProject(project) },
       mayRename(project) && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameProject(project) },
-      mayShare(project) && { label: 'Share…', icon: 'user-plus', run: () => void shareProject(project) },
+      { label: isManaged ? 'Share…' : 'Members…', icon: 'user-plus', run: () => void openSharing({ project }) },
+      isManaged && { label: 'Public link…', icon: 'world', run: editLink },
       'line',
       isDrawing && { label: 'Duplicate', icon: 'copy', run: duplicate },
       isDrawing && isManaged && { label: 'Send a copy…', icon: 'send', run: sendCopy },

@@ -45,6 +45,8 @@ export const editorpreview_template = (editor: Zoomable): TopMenu[] =>
 
 /** A button for each menu. In a crowded bar, those that have an icon show only that. */
 export function menuButtons(template: TopMenu[], { isCompact = false } = {}): TemplateResult[] {
+  // In a visitor's browser there is no application.
+  if (globalThis.qz_main?.PUBLIC) return [];
   return template.map(({ label, icon: name, items }) => {
     const open = async ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, await items());
     return isCompact && name

@@ -17,6 +17,8 @@ export function spaceNotices(atelion: AtelionController): Receivers {
       if (listed) Object.assign(listed, { [field]: space[field] });
     });
 
+  const takeLink = about(({ id, share, publicURL }) => Object.assign(atelion.getAtelion(id) ?? {}, { share, publicURL, urlslug: publicURL }));
+
   const drop = ({ id }: NoticeSpace) => {
     const listed = atelion.getAtelion(id);
     atelion.atelionCollection = atelion.atelionCollection.filter((space) => space !== listed);
@@ -51,6 +53,8 @@ export function spaceNotices(atelion: AtelionController): Receivers {
     }),
     atelion_removecollaborator: removeMember,
     atelion_removeteammember: removeMember,
+    atelion_linkadd: takeLink,
+    atelion_linkrem: takeLink,
     atelion_rename: takes('title'),
     atelion_sectionsort: takes('sections'),
     atelion_coverart: takes('coverArt'),

@@ -1,3 +1,5 @@
+import type { SettingsView } from '../../common/space-settings/QZ_SpaceSettingsHost.ts';
+import { openSharing } from '../../common/sharing/open.ts';
 import { longestTitle } from '../../../../contract/records/ProjectRecord.ts';
 import { QZ_AtelionManager } from '../../common/managers.ts';
 import { tellProblem } from '../../common/problems.ts';
@@ -29,11 +31,12 @@ export const managingOperations = {
     if (space.builtIn || space.isdeleted) return [];
     const isOwned = space.clientid === QZ_UserSession.getUser().company;
     const mayManage = this.mayRename(space);
-    const run = (name: 'shareSpace' | 'leaveSpace' | 'trashSpace') => async () => (await spaces())[name](space);
+    const run = (name: 'leaveSpace' | 'trashSpace') => async () => (await spaces())[name](space);
     return [
       mayManage && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameSpaceHandler(space) },
-      mayManage && { label: 'Share…', icon: 'user-plus', run: run('shareSpace') },
-      isOwned && { label: 'Change ownership…', icon: 'crown', run: () => void this.changeOwnershipModal(space) },
+      { label: mayManage ? 'Share…' : 'Members…', icon: 'user-plus', run: () => void openSharing({ space }) },
+      { label: 'Settings…', icon: 'settings', run: () => void this.openSettings(space, 'rename') },
+      isOwned && { label: 'Change ownership…', icon: 'crown', run: () => void this.openSettings(space, 'owner') },
       'line',
       !isOwned && { label: 'Leave space', icon: 'door-exit', danger: true, run: run('leaveSpace') },
       isOwned && { label: 'Move to trash', icon: 'trash', danger: true, run: run('trashSpace') },
@@ -71,7 +74,13 @@ export const managingOperations = {
     if (title) await (await spaces()).renameSpace(space, title);
   },
 
-  async changeOwnershipModal(space: QZ_Atelion): Promise<void> {
-    await (await import('../../common/workspaces/dialogs.ts')).openOwnerDialog(space);
+  async openSettings(space: QZ_Atelion, view: SettingsView): Promise<void> {
+    const { QZ_SpaceSettingsHost } = await import('../../common/space-settings/QZ_SpaceSettingsHost.ts');
+    const find = (id: string) => space.projects?.find((item) => item.id === id);
+    const open = (id: string) => {
+      const project = find(id);
+      if (project) void this.projectController.openProject(project);
+    };
+    await QZ_SpaceSettingsHost.open(space, view, { has: (id) => find(id) !== undefined, open });
   },
 } satisfies ThisType<AtelionController>;

@@ -1,5 +1,6 @@
+import { iconOf } from '../../common/project-icon.ts';
 import { html, nothing, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../common/icons.ts';
+import { icon } from '../../common/icons.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { formatAgo } from '../../common/records/dates.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
@@ -21,6 +22,7 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
   };
   const options = html`<button class="qz-tool is-small" aria-label="Options" @click=${openOptions}>${icon('dots')}</button>`;
   const lock = readonly ? html`<span class="dashboard-lock" role="img" aria-label="Locked" data-tooltip>${icon('lock')}</span>` : nothing;
+  const globe = project.share ? html`<span class="dashboard-lock" role="img" aria-label="Public" data-tooltip>${icon('world')}</span>` : nothing;
   const edited = `Edited ${formatAgo(updateDate).replace('Just', 'just')}`;
   const content =
     mode === 'grid'
@@ -30,12 +32,12 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
             detail: edited,
             icon: iconOf(project),
             picture: pictureOf(project),
-            tools: [lock, options],
+            tools: [globe, lock, options],
           },
           open,
         )
       : html`<div class="qz-row dashboard-row">
-          <button class="qz-clip" @click=${open}>${icon(iconOf(project))}<span class="qz-clip">${title}</span>${lock}</button>
+          <button class="qz-clip" @click=${open}>${icon(iconOf(project))}<span class="qz-clip">${title}</span>${globe}${lock}</button>
           <span class="qz-quiet" title=${updateDate?.toLocaleString() ?? nothing}>${edited}</span>
           <span class="qz-quiet qz-clip">${permissionTypeMsg(project)}</span>${options}
         </div>`;
@@ -53,11 +55,3 @@ function permissionTypeMsg({ company, permissionType, creator }: QZ_Project): st
   return company === QZ_UserSession.getUser().company ? 'Owned by me' : `Shared as '${permissionType}' by ${creator}`;
 }
 
-/** The picture of what kind of item it is. */
-export function iconOf({ projectType, drawingType, category }: QZ_Project): IconName {
-  const icons: { [kind: string]: IconName } =
-    projectType === 'designfile'
-      ? { image: 'photo', pdf: 'file-type-pdf', video: 'video', audio: 'volume' }
-      : { mindcove: 'sticker-2', flow: 'route', designer: 'shape', doc: 'file', sitemap: 'sitemap' };
-  return icons[projectType === 'designfile' ? category : drawingType] ?? (projectType === 'uidrawing' ? 'layout' : 'file');
-}

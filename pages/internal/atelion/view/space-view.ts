@@ -1,3 +1,4 @@
+import { mayShare, openSharing } from '../../common/sharing/open.ts';
 import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../common/icons.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
@@ -57,6 +58,9 @@ function head(atelion: AtelionController, space: QZ_Atelion): TemplateResult {
     html`<button class="qz-tool" aria-label=${name} aria-pressed=${atelion.sideBar === name} @click=${() => atelion.toggleSideBar(name)}>
       ${icon(picture)}
     </button>`;
+  const share = html`<button class="qz-btn" @click=${() => openSharing({ space })}>
+    ${space.share ? icon('world') : nothing}${mayShare(space) ? 'Share' : 'Members'}
+  </button>`;
   const { drawings, files } = countProjectTypes(projects);
   const counts = [counted(id === 'default' ? projectsCount : drawings, 'project'), files > 0 && counted(files, 'design file')];
   const isEmpty = projects.length === 0 && !space.lastSearch;
@@ -68,6 +72,6 @@ function head(atelion: AtelionController, space: QZ_Atelion): TemplateResult {
     </div>
     ${people.length > 1 ? avatars(people) : nothing}${sideBarButton('Activity', 'activity')}
     ${space.builtIn ? nothing : sideBarButton('Analytics', 'chart-bar')}${options.length > 0 ? optionsButton : nothing}
-    ${isEmpty || !atelion.allowEditing() ? nothing : newProjectButton(atelion.main)}
+    ${space.builtIn ? nothing : share}${isEmpty || !atelion.allowEditing() ? nothing : newProjectButton(atelion.main)}
   </header>`;
 }

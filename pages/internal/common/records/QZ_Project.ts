@@ -1,3 +1,4 @@
+import type { SharePermRecord } from '../../../../contract/records/SharingRecord.ts';
 import type { MemberRecord, Role } from '../../../../contract/records/ProjectRecord.ts';
 import type { Unsaved } from '../../../../contract/rooms/edits.ts';
 import { QZ_Global } from '../QZ_Global.ts';
@@ -30,6 +31,8 @@ export class QZ_Project extends record(
     permissionType: '' as Role | '',
     /** The owner's restrictions of reviewers apply. */
     checkPermission: false,
+    /** What is withheld from the user as an Editor. */
+    sharePerm: null as SharePermRecord | null,
     readonly: false,
     isdeleted: false,
     deletedon: givenDate,

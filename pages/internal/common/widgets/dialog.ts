@@ -13,6 +13,8 @@ export interface DialogOptions<Result> {
   bar?: (dialog: Dialog<Result>) => unknown;
   /** Only its own buttons end it: neither Escape nor `closeDialogs()` does. */
   stays?: boolean;
+  /** A click beside it ends it too. */
+  closesOutside?: boolean;
   /** A question may lie over an open dialog; other dialogs wait until the page is free. */
   isQuestion?: boolean;
 }
@@ -78,7 +80,7 @@ export class Dialog<Result> {
   show(): void {
     const { title, width, bar } = this.#options;
     this.#element.className = bar ? 'qz-dialog is-full' : 'qz-dialog';
-    this.#element.setAttribute('closedby', this.stays ? 'none' : 'closerequest');
+    this.#element.setAttribute('closedby', this.stays ? 'none' : this.#options.closesOutside ? 'any' : 'closerequest');
     this.#element.ariaLabel = title;
     if (this.isQuestion) this.#element.role = 'alertdialog';
     if (width) this.#element.style.width = `${width}px`;

@@ -1,13 +1,10 @@
 import { longestTitle } from '../../../../contract/records/ProjectRecord.ts';
-import { QZ_UserSession } from '../QZ_UserSession.ts';
 import type { QZ_Atelion } from '../records/QZ_Atelion.ts';
 import type { QZ_Project } from '../records/QZ_Project.ts';
 import { notice } from '../widgets/notice.ts';
 import { alert, askText } from '../widgets/questions.ts';
-import { logs } from './attempt.ts';
 import { openFormDialog } from './form-dialog.ts';
 import { renameItem, sendCopy, trashItem } from './items.ts';
-import { transferSpace } from './spaces.ts';
 
 export async function openRenameDialog(project: QZ_Project): Promise<void> {
   const title = await askText(`Rename ${nounOf(project)}`, {
@@ -56,22 +53,6 @@ export function openDeleteDialog(project: QZ_Project): Promise<void> {
     danger: true,
     accepts: (word) => word.trim().toLowerCase() === 'delete',
     run: () => trashItem(project),
-  });
-}
-
-export async function openOwnerDialog(space: QZ_Atelion): Promise<void> {
-  if (space.clientid !== QZ_UserSession.getUser().company) return alert('Only space creator can change ownership');
-  const others = (await logs().getSpaceAudience(space)).ids.filter((userid) => !QZ_UserSession.isUser(userid));
-  if (others.length === 0) return alert('Ownership can be handed only to another member who has accepted the invitation.');
-  await openFormDialog({
-    title: 'Change ownership',
-    note: `The new owner gets “${space.title}” with all its projects. You lose access to this space right away.`,
-    label: 'New owner',
-    choices: { selectmember: 'Choose a member', ...Object.fromEntries(others.map((email) => [email, email])) },
-    action: 'Hand over',
-    danger: true,
-    accepts: (email) => email !== 'selectmember',
-    run: (email) => transferSpace(space, email),
   });
 }
 

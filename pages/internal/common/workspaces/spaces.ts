@@ -4,7 +4,7 @@ import { recordActivity } from '../notices/activity.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_Atelion } from '../records/QZ_Atelion.ts';
 import { smallGuidGenerator } from '../utils/ids.ts';
-import { askText, confirm } from '../widgets/questions.ts';
+import { confirm } from '../widgets/questions.ts';
 import { attempt, logs } from './attempt.ts';
 
 // What is done to a workspace as a whole. Lists learn of it from the notice, like those of the other members.
@@ -35,21 +35,6 @@ export async function renameSpace(space: QZ_Atelion, given: string): Promise<boo
   const activity = recordActivity(['renamed', id], renamed);
   const { ids } = await audience;
   logs().announceSpace('atelion_rename', renamed, ids, { logcmd: 'SPACE-RENAMED', logdata: { oldtitle, newtitle: title }, activity });
-  return true;
-}
-
-/** Asks for the email of another user, who can then open and edit all that is in the workspace. */
-export async function shareSpace(space: QZ_Atelion): Promise<boolean> {
-  const userid = await askText(`Share “${space.title}”`, { label: 'Email of who will work in it with you', action: 'Share' });
-  if (!userid) return false;
-  const call = QZ_AtelionShareManager.addCollaborator(QZ_UserSession.getUser(), space.id, userid, 'Editor');
-  if (!(await attempt('The space could not be shared.', call))) return false;
-  const { ids } = await logs().getSpaceAudience(space);
-  logs().announceSpace('atelion_addcollaborator', space, ids, {
-    logcmd: 'ADD-SPACE-MEMBER',
-    notifyCollaborators: [userid],
-    userObj: { userid },
-  });
   return true;
 }
 

@@ -14,6 +14,8 @@ export interface Feature<Editor = EditorController> {
   readonly notInSuggestMode?: boolean;
   /** Its panel, mode, parts, keys and menus are gone while the service is out of reach. */
   readonly notOffline?: boolean;
+  /** The visitors of a public link have it too: it works without the application, an account and the room. */
+  readonly isPublic?: boolean;
   /** Drawn whenever the window is; a part answers `nothing` while it has nothing to show. */
   readonly parts?: { readonly [Name in Place]?: (editor: Editor) => unknown };
   /** They come before those of the canvas. */

@@ -19,7 +19,7 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
     this.restoreMiniMode();
     this.editorController.setQuickSettings();
     addEventListener('resize', () => this.interfaceResize(), { signal: editor.lifetime });
-    if (!this.FILEMODE && !this.RENDER) this.rtc = new RoomController(editor);
+    if (!this.FILEMODE && !this.RENDER && !this.PUBLIC) this.rtc = new RoomController(editor);
     this.rtc?.connect();
     try {
       await editor.openProject(store);

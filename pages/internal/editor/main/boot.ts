@@ -1,3 +1,5 @@
+import type { PublicView } from '../../../../contract/records/SharingRecord.ts';
+import { readPublicPage } from '../../common/public-page.ts';
 import { FileController } from '../../common/files/FileController.ts';
 import { kindOf } from '../../common/files/kinds.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
@@ -9,15 +11,19 @@ import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 
 /**
  * Starts an editor window. It opens with `?project=<id>&company=<id>&publicid=<one-time key>`, with `?file=<path>` for a project
- * of this machine, or with `?new=<kind of file>&category=<palette>` for one that has no file yet.
+ * of this machine, or with `?new=<kind of file>&category=<palette>` for one that has no file yet. The service serves the same page
+ * for a public link.
  */
 export async function boot(main: EditorMain): Promise<void> {
+  globalThis.qz_main = main;
+  const visited = readPublicPage<PublicView>();
+  if (visited) return (await import('./public-view.ts')).openPublicView(main, visited);
+
   startWindow();
   const given = new URLSearchParams(location.search);
   const user = await shell.signedInUser();
   if (user) QZ_UserSession.setUser(user as never);
 
-  globalThis.qz_main = main;
   if (given.has('file') || given.has('new')) await openFile(main, given);
   else await main.onLoadInterface(new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', checkWindowKey));
 }

@@ -56,13 +56,15 @@ export const windowOperations = {
 
   /** Opens an address in the user's own browser. With `safe` the user sees it first, and the service checks it. */
   async openURL(url: string, safe = false): Promise<void> {
+    // A visitor is in their own browser already.
+    const show = (address: string) => (this.PUBLIC ? /^(https?|mailto):/i.test(address) && open(address, '_blank', 'noopener') : shell.openInSystemBrowser(address));
     if (!safe) {
-      await shell.openInSystemBrowser(url);
+      await show(url);
       return;
     }
     const address = /https?:/.test(url) ? url : `http://${url}`;
     if (!(await confirm('This link leads outside Quazel.', { detail: address, action: 'Open' }))) return;
-    await shell.openInSystemBrowser(`${QZ_Global.serverURL()}safeurlcheck.jsp?url=${encodeURIComponent(address)}`);
+    await show(`${QZ_Global.serverURL()}safeurlcheck.jsp?url=${encodeURIComponent(address)}`);
   },
 } satisfies ThisType<QZ_Main>;
 

@@ -1,3 +1,4 @@
+import { publicTitle } from './public-title.ts';
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { logo } from '../../common/logo.ts';
@@ -7,6 +8,7 @@ import type { EditorController } from '../canvas/EditorController.ts';
 
 /** The way back to the dashboard, and the project with its menu. A long title is cut; its tooltip has the whole and the page. */
 export function projectTitle(editor: EditorController): unknown {
+  if (qz_main.PUBLIC) return publicTitle(editor);
   const { projectObj, page } = editor;
   const leave = () => void qz_main.openDashboard?.();
   const menu = ({ currentTarget }: Event) =>

@@ -14,7 +14,7 @@ export function sideRail(editor: EditorController): TemplateResult {
       ${icon(panel.icon)}
     </button>`;
   const isWithoutProject = !editor.projectObj && editor.loadingProblem !== '';
-  return html`<aside class="qz-side is-railed ${editor.isSideFloating ? 'is-floating' : ''}" ?hidden=${isWithoutProject}>
+  return html`<aside class="qz-side is-railed ${editor.isSideFloating ? 'is-floating' : ''}" ?hidden=${isWithoutProject || (qz_main.PUBLIC && panels.length === 0)}>
     <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}${miniModeButton()}</nav>
     ${open ? panelOf(open, editor) : nothing}
   </aside>`;

@@ -1,3 +1,4 @@
+import { publicTitle } from '../../editor/window/public-title.ts';
 import { html, nothing } from 'lit';
 import { type IconName, icon } from '../../common/icons.ts';
 import { logo } from '../../common/logo.ts';
@@ -19,6 +20,7 @@ const spaceTitles = new Map<string, string>();
 
 /** The way back to the dashboard, the board with its menu, and its workspace. A viewer has no menu. */
 export function boardTitle(editor: BoardController): unknown {
+  if (qz_main.PUBLIC) return publicTitle(editor);
   const leave = () => void qz_main.openDashboard?.();
   const back = html`<button class="qz-tool" aria-label="Back to the dashboard" @click=${leave}>${logo}</button>`;
   if (!editor.projectObj) return back;

@@ -18,13 +18,13 @@ export async function followProject(editor: EditorController): Promise<void> {
     const turn = ++asked;
     const answer = await QZ_ProjectManager.getProjectInfoData(projectObj.company, projectObj.id).catch(() => null);
     if (!answer || turn !== asked) return;
-    const { title, spaceId, company, readonly, isdeleted } = answer;
-    Object.assign(projectObj, { title, spaceId, company, readonly, isdeleted });
+    const { title, spaceId, company, readonly, isdeleted, sharePerm, share, publicURL, urlview } = answer;
+    Object.assign(projectObj, { title, spaceId, company, readonly, isdeleted, sharePerm, share, publicURL, urlview });
     editor.redraw();
   };
   channel.follow(({ cmd, project, space }) => {
     const { id, spaceId } = editor.projectObj ?? {};
-    const isOfSpace = (cmd === 'atelion_delete' || cmd === 'atelion_restore') && space?.id === spaceId;
+    const isOfSpace = (cmd === 'atelion_delete' || cmd === 'atelion_restore' || cmd === 'atelion_modifycollaborator') && space?.id === spaceId;
     if (isOfSpace || (project?.id === id && cmd !== 'atelionproject_sort')) void refresh();
   });
   channel.onJoin((isAgain) => isAgain && void refresh());

@@ -1,0 +1,11 @@
+import type { IconName } from './icons.ts';
+import type { QZ_Project } from './records/QZ_Project.ts';
+
+/** The picture of what kind of item it is. */
+export function iconOf({ projectType, drawingType, category }: Pick<QZ_Project, 'projectType' | 'drawingType' | 'category'>): IconName {
+  const icons: { [kind: string]: IconName } =
+    projectType === 'designfile'
+      ? { image: 'photo', pdf: 'file-type-pdf', video: 'video', audio: 'volume' }
+      : { mindcove: 'sticker-2', flow: 'route', designer: 'shape', doc: 'file', sitemap: 'sitemap' };
+  return icons[projectType === 'designfile' ? category : drawingType] ?? (projectType === 'uidrawing' ? 'layout' : 'file');
+}

@@ -1,0 +1,29 @@
+import type { SlugFault } from '../../../../contract/records/SharingRecord.ts';
+
+/** What a surface says when a link cannot be saved or removed. */
+export type Wording = Record<SlugFault | 'exist' | 'notSaved' | 'notRemoved', string>;
+
+export const panelWording: Wording = {
+  characters: 'URL slug should not contain special characters',
+  short: 'URL slug should be minimum of 5 characters',
+  long: 'URL slug cannot exceed 200 characters',
+  exist: 'URL slug already exists',
+  notSaved: 'Could not create the link, please try again',
+  notRemoved: 'Could not remove the link, please try again',
+};
+
+export const spaceWording: Wording = {
+  characters: 'The link can only use letters, numbers, - and _.',
+  short: 'The link needs at least 5 characters.',
+  long: 'The link cannot exceed 200 characters.',
+  exist: 'That link is already taken.',
+  notSaved: 'The link could not be saved.',
+  notRemoved: 'The link could not be removed.',
+};
+
+export const boardWording: Wording = {
+  ...spaceWording,
+  characters: 'The address can use only letters, numbers, - and _.',
+  short: 'The address needs at least 5 characters.',
+  long: 'The address cannot exceed 200 characters.',
+};

@@ -1,0 +1,79 @@
+import { differenceInCalendarDays } from 'date-fns';
+import { html, nothing, type TemplateResult } from 'lit';
+import { QZ_ProjectManager } from '../managers.ts';
+import { ActivityFeed } from '../notices/ActivityFeed.ts';
+import { getOperationName, operationSeparator } from '../notices/activity.ts';
+import { QZ_UserSession } from '../QZ_UserSession.ts';
+import type { QZ_Activity } from '../records/QZ_Activity.ts';
+import type { QZ_Atelion } from '../records/QZ_Atelion.ts';
+import { errorLine } from '../sharing/parts.ts';
+import { avatar } from '../widgets/avatar.ts';
+import { dropDown } from '../widgets/choices.ts';
+import { busyLine } from '../widgets/progress.ts';
+import { searchField } from '../widgets/text-fields.ts';
+
+/** The items that the opener lists; only their entries lead somewhere. */
+export interface Projects {
+  has(id: string): boolean;
+  open(id: string): void;
+}
+
+const categories = { all: 'Everything', space: 'Space', project: 'Projects', page: 'Pages', comment: 'Comments', file: 'Files' };
+
+export function dayLabel(time: Date, now = new Date()): string {
+  const year = time.getFullYear() === now.getFullYear() ? undefined : 'numeric';
+  const near = ['Today', 'Yesterday'][differenceInCalendarDays(now, time)];
+  return near ?? time.toLocaleDateString(undefined, { weekday: 'short', month: 'short', day: 'numeric', year });
+}
+
+/** What has happened in a workspace, day by day. */
+export class ActivityView {
+  private feed?: ActivityFeed;
+
+  constructor(
+    private readonly space: QZ_Atelion,
+    private readonly projects: Projects,
+    private readonly redraw: () => void,
+    private readonly close: () => void,
+  ) {}
+
+  draw(): TemplateResult {
+    const feed = this.feed ?? this.ask('all', '');
+    const { category, search, activityCollection: entries } = feed;
+    const loadMore = ({ currentTarget }: Event) => {
+      const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
+      if (scrollTop + clientHeight + 200 > scrollHeight) void feed.listActivityFromServer();
+    };
+    const days = Map.groupBy(entries, ({ createDate }) => (createDate ? dayLabel(createDate) : ''));
+    const day = ([label, ofDay]: [string, QZ_Activity[]]) => html`<h3 class="qz-group-head">${label}</h3>${ofDay.map((entry) => this.row(entry))}`;
+    return html`<div class="qz-line">
+        ${searchField('Search activity', { value: search, write: (text) => this.ask(category, text) })}
+        ${dropDown<string>('Category', { value: category, write: (chosen) => this.ask(chosen, search) }, categories)}
+      </div>
+      <div class="qz-scroll space-settings-activity" tabindex="0" @scroll=${loadMore}>
+        ${[...days].map(day)}${feed.lazyLoadProgress ? busyLine('Loading activity') : errorLine(feed.hasFailed ? 'Activity could not be loaded.' : '')}
+        ${feed.completed && entries.length === 0 ? html`<p class="qz-quiet" role="status">No activity found.</p>` : nothing}
+      </div>`;
+  }
+
+  private ask(category: string, search: string): ActivityFeed {
+    const { id, clientid } = this.space;
+    this.feed = new ActivityFeed((...page) => QZ_ProjectManager.listSpaceActivity(QZ_UserSession.getUser(), clientid, id, ...page), this.redraw, category, search);
+    void this.feed.listActivityFromServer();
+    return this.feed;
+  }
+
+  private row(entry: QZ_Activity): TemplateResult {
+    const { creator, creatorName, label, action, projectid, createDate } = entry;
+    const name = creatorName || creator;
+    const content = html`${avatar({ name, id: creator })}
+      <span class="qz-grow"><b>${name}</b> ${getOperationName(entry)} <b>${label.replaceAll(operationSeparator, ', ')}</b></span>
+      <span class="qz-quiet">${createDate?.toLocaleTimeString(undefined, { hour: 'numeric', minute: '2-digit' })}</span>`;
+    if (!action || !this.projects.has(projectid)) return html`<div class="qz-entry">${content}</div>`;
+    const open = () => {
+      this.close();
+      this.projects.open(projectid);
+    };
+    return html`<button class="qz-entry" @click=${open}>${content}</button>`;
+  }
+}

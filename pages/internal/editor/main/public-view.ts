@@ -1,0 +1,23 @@
+import type { PublicView } from '../../../../contract/records/SharingRecord.ts';
+import { addressPart, writeAddress } from '../canvas/view/address.ts';
+import { ServiceStore } from '../store/ServiceStore.ts';
+import type { QZ_Main } from './QZ_Main.ts';
+
+/** The editor in a visitor's browser: it shows what is saved, without the application, an account or the room. */
+export async function openPublicView(main: QZ_Main, { id, company, urlview, isEmbedded }: PublicView): Promise<void> {
+  const editor = main.editorController;
+  const options = new URLSearchParams(location.search);
+  const pageId = options.get('pageid');
+  const isAtStart = !addressPart('page');
+  const showsPages = !isEmbedded || options.get('showpages') === 'true';
+  const features = editor.features.filter(({ isPublic }) => isPublic);
+  Object.assign(main, { PUBLIC: true, VIEWER: true });
+  Object.assign(editor, { features: showsPages ? features : features.map((feature) => ({ ...feature, panel: undefined })) });
+  if (pageId && isAtStart) writeAddress({ page: pageId });
+
+  await main.onLoadInterface(new ServiceStore(id, company));
+  if (!editor.pageloaded) return;
+  const zoom = Number(options.get('zoom'));
+  if (zoom > 0) editor.zoomTo(Math.min(zoom, 100) / 100);
+  if (isAtStart && !isEmbedded && urlview === 'grid') await (await editor.use('pageController'))?.openPageGrid('grid');
+}

@@ -1,0 +1,89 @@
+import { html, nothing, render, type TemplateResult } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import type { PublicSpace } from '../../../contract/records/SharingRecord.ts';
+import { icon } from '../common/icons.ts';
+import { logo } from '../common/logo.ts';
+import { iconOf } from '../common/project-icon.ts';
+import { itemLinkURL } from '../common/sharing/addresses.ts';
+import { toggleButton } from '../common/widgets/choices.ts';
+import { searchField } from '../common/widgets/text-fields.ts';
+
+type Board = PublicSpace['boards'][number];
+
+const HIDDEN_KEY = 'qzPublicSpaceHidden';
+const narrow = matchMedia('(max-width: 700px)');
+
+/** A public workspace in a visitor's browser: its public boards at the side, and the one that the address names in a frame. */
+export class PublicSpacePage {
+  private readonly boards: Board[];
+  private shown?: Board;
+  private query = '';
+  private isOpen = tried(() => localStorage.getItem(HIDDEN_KEY)) !== 'yes';
+  /** On a narrow screen the list lies above the board. */
+  private isExpanded = false;
+
+  constructor(
+    private readonly space: PublicSpace,
+    private readonly element: HTMLElement,
+    lifetime: AbortSignal,
+  ) {
+    this.boards = space.boards.filter((board) => /^https?:/.test(itemLinkURL(board)));
+    document.title = space.title;
+    addEventListener('hashchange', () => this.openFromHash(), { signal: lifetime });
+    this.openFromHash();
+  }
+
+  private openFromHash(): void {
+    const id = tried(() => decodeURIComponent(location.hash.slice(1)));
+    this.shown = this.boards.find((board) => board.id === id) ?? this.boards[0];
+    this.setExpanded(!this.shown);
+  }
+
+  private setExpanded(isExpanded: boolean): void {
+    this.isExpanded = isExpanded;
+    render(this.layout(), this.element);
+  }
+
+  private setOpen(isOpen: boolean): void {
+    if (!narrow.matches) {
+      this.isOpen = isOpen;
+      tried(() => localStorage.setItem(HIDDEN_KEY, isOpen ? 'no' : 'yes'));
+    }
+    this.setExpanded(isOpen);
+  }
+
+  private layout(): TemplateResult {
+    const { shown, boards, isOpen, isExpanded } = this;
+    const term = this.query.trim().toLowerCase();
+    const found = boards.filter(({ title }) => title.toLowerCase().includes(term));
+    const search = (text: string) => {
+      this.query = text;
+      this.setExpanded(isExpanded || text.trim() !== '');
+    };
+    const row = (board: Board) =>
+      html`<a class="qz-row" href="#${encodeURIComponent(board.id)}" aria-current=${board === shown ? 'page' : nothing}>
+        ${icon(iconOf(board))}<span class="qz-clip">${board.title || 'Untitled'}</span>
+      </a>`;
+    const note = html`<p class="qz-quiet" role="status">${boards.length === 0 ? 'No public boards yet' : 'No matching boards'}</p>`;
+    const fold = { value: narrow.matches ? isExpanded : isOpen, write: (isOn: boolean) => this.setOpen(isOn) };
+    // A new frame for each board leaves the history to the address of this page.
+    const frame = shown && keyed(shown.id, html`<iframe title=${shown.title} src=${itemLinkURL(shown)} allowfullscreen></iframe>`);
+    return html`<div class="public-space ${isOpen ? 'is-open' : ''} ${isExpanded ? 'is-expanded' : ''}">
+      <aside>
+        <header>${logo}<h1 class="qz-heading qz-clip qz-grow">${this.space.title}</h1>${toggleButton('Boards', fold, 'layout-sidebar-left-collapse')}</header>
+        ${searchField('Search boards', { value: this.query, write: search })}
+        <nav class="qz-scroll" aria-label="Boards">${found.length > 0 ? found.map(row) : note}</nav>
+      </aside>
+      <main>${frame}</main>
+    </div>`;
+  }
+}
+
+/** A browser may refuse its storage, and an address may be mistyped. */
+function tried<Value>(use: () => Value): Value | undefined {
+  try {
+    return use();
+  } catch {
+    return undefined;
+  }
+}

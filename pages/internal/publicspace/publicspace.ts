@@ -1,0 +1,9 @@
+import type { PublicSpace } from '../../../contract/records/SharingRecord.ts';
+import { readPublicPage } from '../common/public-page.ts';
+import { startTooltips } from '../common/widgets/tooltip.ts';
+import { PublicSpacePage } from './PublicSpacePage.ts';
+
+const { signal } = new AbortController();
+globalThis.qz_main = { PUBLIC: true };
+startTooltips(signal);
+new PublicSpacePage(readPublicPage<PublicSpace>() ?? { title: '', boards: [] }, document.body, signal);
