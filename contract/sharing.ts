@@ -45,5 +45,9 @@ export const projectSharing = {
   ).answers<unknown>(),
   /** Publishes with all options at once: a link that is to have a key is never open. */
   savePublicLink: call({ user }, { projectId }, { link }).answers<'success' | 'exist'>(),
+  /** What the editors of other versions call instead. */
+  share2: call({ user }, { company }, { project: published }).answers<boolean>(),
+  removePublicURL: call({ user }, { company }, { project }).answers(),
+  changeURLView: call({ user }, { project: project.extend({ urlview: text }) }).answers(),
   getProjectPublicPermissionObj: call({ projectId }, { company }).answers<LinkPermissions | null>(),
 };

@@ -51,10 +51,12 @@ test('a new user draws a screen, finds it again, and edits it with a colleague',
   const grace = await startApplication({ serviceUrl: await ada.serviceUrl() });
   const hers = await signUp(grace, 'Grace');
   await editor.getByRole('button', { name: 'Share' }).click();
+  await editor.getByRole('list', { name: 'Members' }).waitFor();
   await editor.keyboard.type('grace@example.com');
   await show(editor, '5-sharing');
   await editor.keyboard.press('Enter');
-  await editor.getByText('grace@example.com can edit').waitFor();
+  await editor.getByRole('list', { name: 'Members' }).getByText('grace@example.com').waitFor();
+  await editor.getByRole('button', { name: 'Done' }).click();
   await hers.reload();
   await hers.getByRole('main').getByRole('button', { name: 'Untitled wireframe', exact: true }).click();
   const second = await openedEditor(grace);

@@ -130,8 +130,10 @@ test('workspaces are renamed, trashed, restored and left; what the service refus
   await choose(ada, '', 'Share', space(ada, 'Studies'));
   await answer(ada, 'grace@example.com');
   await space(grace, 'Studies').waitFor();
+  await press(ada, 'Done');
   await choose(ada, '', 'Change ownership', space(ada, 'Studies'));
-  await ada.getByLabel('New owner').selectOption('grace@example.com');
+  await ada.getByRole('radio', { name: 'grace@example.com' }).check();
+  await press(ada, 'Next');
   await press(ada, 'Hand over');
   await space(ada, 'Studies').waitFor({ state: 'detached' });
   await space(grace, 'Studies 1 member, 2 projects').waitFor();

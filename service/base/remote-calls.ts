@@ -26,7 +26,9 @@ export function addRemoteCalls(server: FastifyInstance, service: Service): void 
     while (replies.length < mostCalls && `c${replies.length}-id` in form) {
       if (replies.length > 0) await letOthersIn();
       // An earlier call of the batch may have ended the sign-in.
-      const text = encodeValue(await answer(service, callerOf(service, request), form, `c${replies.length}`, room > 0, request.headers.cookie));
+      const text = encodeValue(
+        await answer(service, callerOf(service, request), form, `c${replies.length}`, room > 0, request.headers.cookie),
+      );
       replies.push(text);
       room -= text.length;
     }
@@ -34,7 +36,14 @@ export function addRemoteCalls(server: FastifyInstance, service: Service): void 
   });
 }
 
-async function answer(service: Service, caller: Caller | undefined, form: Form, prefix: string, hasRoom: boolean, cookies?: string): Promise<CallReply> {
+async function answer(
+  service: Service,
+  caller: Caller | undefined,
+  form: Form,
+  prefix: string,
+  hasRoom: boolean,
+  cookies?: string,
+): Promise<CallReply> {
   const read = (field: string) => (typeof form[field] === 'string' ? form[field].slice(0, 200) : '');
   const id = read(`${prefix}-id`);
   const name = `${read(`${prefix}-scriptName`)}.${read(`${prefix}-methodName`)}`;

@@ -13,23 +13,26 @@ const ofHistory = { needs: 'canDeleteRevision' } as const;
 export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      getPageData: inProjectOrPublic((caller, project, { eid, revisionId }) => {
-        const { service } = caller;
-        if (revisionId !== null) caller.project(project.id, 'Reviewer', { needs: 'canPreviewRevision' });
-        const page = service.pages.find(project, eid);
-        const revision = revisionId === null ? null : service.use(Revisions).find(project, { id: revisionId, pageid: eid });
-        if (revision === undefined) return null;
-        const unsaved = service.edits.unsaved(project.id, eid);
-        if (!page && !revision && unsaved.edits.length === 0) return null;
-        const unsavedPage = { eid, name: '', projectid: project.id, clientid: project.company, data: '' };
-        const record = { ...unsavedPage, updateDate: new Date(0), deletedBy: null, deleteDate: null, ...page, unsaved };
-        return revision
-          ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
-          : record;
-      }, ({ pages }, project, { eid }) => {
-        const page = pages.find(project, eid);
-        return page && !page.deleteDate ? page : null;
-      }),
+      getPageData: inProjectOrPublic(
+        (caller, project, { eid, revisionId }) => {
+          const { service } = caller;
+          if (revisionId !== null) caller.project(project.id, 'Reviewer', { needs: 'canPreviewRevision' });
+          const page = service.pages.find(project, eid);
+          const revision = revisionId === null ? null : service.use(Revisions).find(project, { id: revisionId, pageid: eid });
+          if (revision === undefined) return null;
+          const unsaved = service.edits.unsaved(project.id, eid);
+          if (!page && !revision && unsaved.edits.length === 0) return null;
+          const unsavedPage = { eid, name: '', projectid: project.id, clientid: project.company, data: '' };
+          const record = { ...unsavedPage, updateDate: new Date(0), deletedBy: null, deleteDate: null, ...page, unsaved };
+          return revision
+            ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
+            : record;
+        },
+        ({ pages }, project, { eid }) => {
+          const page = pages.find(project, eid);
+          return page && !page.deleteDate ? page : null;
+        },
+      ),
       savePage: inProject('Editor', (caller, project, { page }) => {
         const { rooms, pages } = caller.service;
         const isSaved = rooms.save(caller, project.id, page.eid, page.position, () => pages.save(project, page));
@@ -43,8 +46,10 @@ export default {
         () => [],
       ),
 
-      deletePage: inProject('Editor', ({ service, user }, project, { page }) =>
-        service.pages.delete(project, page.eid, user.username, page.name), ofSiteMap
+      deletePage: inProject(
+        'Editor',
+        ({ service, user }, project, { page }) => service.pages.delete(project, page.eid, user.username, page.name),
+        ofSiteMap,
       ),
       restorePage: inProject('Editor', ({ service }, project, { page }) => service.pages.restore(project, page.eid), ofSiteMap),
       listDeletedPages: inProject('Reviewer', ({ service }, project) => service.pages.listDeleted(project)),

@@ -15,7 +15,9 @@ export default {
       addRevision: inProject('Editor', ({ service, user }, project, { revision, data }) =>
         service.use(Revisions).add(project, revision, user.username, data),
       ),
-      deleteRevision: inProject('Editor', ({ service }, project, revision) => service.use(Revisions).delete(project, revision), { needs: 'canDeleteRevision' }),
+      deleteRevision: inProject('Editor', ({ service }, project, revision) => service.use(Revisions).delete(project, revision), {
+        needs: 'canDeleteRevision',
+      }),
       changeRevisionNote: inProject('Reviewer', ({ service }, project, { revision }) => {
         if (project.readonly || service.projects.isInTrash(project)) throw new Refusal('This project cannot be changed now.');
         if (!service.use(Revisions).changeNote(project, revision, revision.note)) throw new Refusal('This revision was deleted.');

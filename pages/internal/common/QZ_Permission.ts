@@ -18,7 +18,10 @@ const reviewerMay = {
 
 export const QZ_Permission = {
   /** Whether the signed-in user may not do this in the project; the caller then says so and stops. */
-  deny(project: Pick<QZ_Project, 'checkPermission' | 'permissionType'> & Partial<Pick<QZ_Project, 'sharePerm'>> | null, permission: keyof typeof reviewerMay): boolean {
+  deny(
+    project: (Pick<QZ_Project, 'checkPermission' | 'permissionType'> & Partial<Pick<QZ_Project, 'sharePerm'>>) | null,
+    permission: keyof typeof reviewerMay,
+  ): boolean {
     if (qz_main.PUBLIC) return true;
     if (project?.permissionType === 'Editor') return Reflect.get(project.sharePerm ?? {}, permission) === false;
     return Boolean(project?.checkPermission) && project?.permissionType === 'Reviewer' && reviewerMay[permission] === false;

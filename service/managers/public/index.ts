@@ -25,6 +25,14 @@ export default {
         return changed.map(({ id, share }) => links.publish('projects', id, share, null)).includes('exist') ? null : 'success';
       }),
       savePublicLink: inProject('Admin', ({ service }, { id }, { link }) => service.use(PublicLinks).save(id, link)),
+      share2: inProject(
+        'Admin',
+        ({ service }, { id }, { project }) => service.use(PublicLinks).publish('projects', id, project.share, null) === 'success',
+      ),
+      removePublicURL: inProject('Admin', ({ service }, { id }) => void service.use(PublicLinks).publish('projects', id, false, null)),
+      changeURLView: inProject('Admin', ({ service }, { id }, { project }) => {
+        service.database.run('UPDATE projects SET urlview = ? WHERE id = ?', project.urlview, id);
+      }),
       getProjectPublicPermissionObj: inProject('Reviewer', ({ service }, { id, permissionType }) =>
         service.use(PublicLinks).permissionsOf(id, reaches(permissionType, 'Admin')),
       ),

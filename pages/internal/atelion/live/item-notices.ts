@@ -33,7 +33,9 @@ export function itemNotices(atelion: AtelionController): Receivers {
     atelionproject_rename: takes('title'),
     atelionproject_lock: takes('readonly'),
     atelionproject_unlock: takes('readonly'),
-    atelionproject_share: about(({ id, share, publicURL, urlview }) => items.changeItems((item) => item.id === id, { share, publicURL, urlview })),
+    atelionproject_share: about(({ id, share, publicURL, urlview }) =>
+      items.changeItems((item) => item.id === id, { share, publicURL, urlview }),
+    ),
     atelionpowerup_updatepubliclink({ projectid, link }) {
       items.changeItems(({ id }) => id === projectid, { share: Boolean(link), publicURL: String(link ?? '') });
     },

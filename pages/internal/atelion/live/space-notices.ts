@@ -17,7 +17,9 @@ export function spaceNotices(atelion: AtelionController): Receivers {
       if (listed) Object.assign(listed, { [field]: space[field] });
     });
 
-  const takeLink = about(({ id, share, publicURL }) => Object.assign(atelion.getAtelion(id) ?? {}, { share, publicURL, urlslug: publicURL }));
+  const takeLink = about(({ id, share, publicURL }) =>
+    Object.assign(atelion.getAtelion(id) ?? {}, { share, publicURL, urlslug: publicURL }),
+  );
 
   const drop = ({ id }: NoticeSpace) => {
     const listed = atelion.getAtelion(id);

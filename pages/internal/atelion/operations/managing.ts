@@ -1,10 +1,10 @@
-import type { SettingsView } from '../../common/space-settings/QZ_SpaceSettingsHost.ts';
-import { openSharing } from '../../common/sharing/open.ts';
 import { longestTitle } from '../../../../contract/records/ProjectRecord.ts';
 import { QZ_AtelionManager } from '../../common/managers.ts';
 import { tellProblem } from '../../common/problems.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { openSharing } from '../../common/sharing/open.ts';
+import type { SettingsView } from '../../common/space-settings/QZ_SpaceSettingsHost.ts';
 import type { MenuItem } from '../../common/widgets/menu.ts';
 import { askText } from '../../common/widgets/questions.ts';
 import type { AtelionController } from '../AtelionController.ts';

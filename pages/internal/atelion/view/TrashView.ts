@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { trashDays } from '../../../../contract/records/ProjectRecord.ts';
 import { icon } from '../../common/icons.ts';
+import { iconOf } from '../../common/project-icon.ts';
 import { daysLeftText } from '../../common/records/dates.ts';
 import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
@@ -13,7 +14,7 @@ import { busyLine } from '../../common/widgets/progress.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
 import { trashOperations } from '../AtelionTrashController.ts';
 import { viewModeSwitch } from './controls.ts';
-import { iconOf, pictureOf } from './project-items.ts';
+import { pictureOf } from './project-items.ts';
 import { spaceCover } from './space-cover.ts';
 import { failed, type View } from './WorkView.ts';
 

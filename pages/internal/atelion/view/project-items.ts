@@ -1,6 +1,6 @@
-import { iconOf } from '../../common/project-icon.ts';
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
+import { iconOf } from '../../common/project-icon.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { formatAgo } from '../../common/records/dates.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
@@ -22,7 +22,9 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
   };
   const options = html`<button class="qz-tool is-small" aria-label="Options" @click=${openOptions}>${icon('dots')}</button>`;
   const lock = readonly ? html`<span class="dashboard-lock" role="img" aria-label="Locked" data-tooltip>${icon('lock')}</span>` : nothing;
-  const globe = project.share ? html`<span class="dashboard-lock" role="img" aria-label="Public" data-tooltip>${icon('world')}</span>` : nothing;
+  const globe = project.share
+    ? html`<span class="dashboard-lock" role="img" aria-label="Public" data-tooltip>${icon('world')}</span>`
+    : nothing;
   const edited = `Edited ${formatAgo(updateDate).replace('Just', 'just')}`;
   const content =
     mode === 'grid'
@@ -54,4 +56,3 @@ export const pictureOf = (project: QZ_Project): TemplateResult =>
 function permissionTypeMsg({ company, permissionType, creator }: QZ_Project): string {
   return company === QZ_UserSession.getUser().company ? 'Owned by me' : `Shared as '${permissionType}' by ${creator}`;
 }
-

@@ -1,7 +1,7 @@
-import { mayShare, openSharing } from '../../common/sharing/open.ts';
 import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../common/icons.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { mayShare, openSharing } from '../../common/sharing/open.ts';
 import { avatars } from '../../common/widgets/avatar.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { openMenu } from '../../common/widgets/menu.ts';

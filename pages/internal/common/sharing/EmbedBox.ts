@@ -20,7 +20,8 @@ export class EmbedBox {
   draw(): TemplateResult {
     const { item, options, pageId } = this;
     const code = (type: string) => formEmbedCode(item, type, { ...options, pageId, zoom: pageId ? options.zoom : undefined });
-    const copy = (text: string, type: string, look = '') => html`<button class="qz-btn ${look}" @click=${() => copyText(code(type))}>${text}</button>`;
+    const copy = (text: string, type: string, look = '') =>
+      html`<button class="qz-btn ${look}" @click=${() => copyText(code(type))}>${text}</button>`;
     return html`<div class="sharing-box" ${ref(reveal)}>
       <div class="qz-line sharing-size">
         ${numberBox('Width', this.edits('width'), { min: 100, max: 4000 })}${numberBox('Height', this.edits('height'), { min: 100, max: 4000 })}

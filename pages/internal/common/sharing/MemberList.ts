@@ -49,7 +49,11 @@ export class MemberList {
     const { list } = this.members;
     if (!list) return this.problem ? errorLine(this.problem) : skeleton();
     if (list.length === 0) return html`<p class="qz-quiet">No members yet - invite people above.</p>`;
-    const rows = repeat(list, ({ userid }) => userid, (member) => this.row(member));
+    const rows = repeat(
+      list,
+      ({ userid }) => userid,
+      (member) => this.row(member),
+    );
     return html`<ul aria-label="Members">${rows}</ul>`;
   }
 
@@ -79,7 +83,8 @@ export class MemberList {
   private openMemberMenu(anchor: HTMLElement, member: Member): void {
     const { members } = this;
     const isShown = this.restricting?.userid === member.userid;
-    const give = (role: GivenRole) => role !== member.type && mayGive(members, role) && this.change(members.updateCollaborator(member, role));
+    const give = (role: GivenRole) =>
+      role !== member.type && mayGive(members, role) && this.change(members.updateCollaborator(member, role));
     const restrict = () => {
       this.restricting = isShown ? undefined : { ...member };
       this.redraw();

@@ -44,7 +44,9 @@ export class Members {
     if (turn !== this.turn) return;
     const { collaborators = [], invited = [] } = answer;
     Object.assign(this.shared, { collaborators });
-    const members = collaborators.filter(({ userid }) => userid).sort((one, other) => Number(other.type === 'Owner') - Number(one.type === 'Owner'));
+    const members = collaborators
+      .filter(({ userid }) => userid)
+      .sort((one, other) => Number(other.type === 'Owner') - Number(one.type === 'Owner'));
     this.list = [...members, ...invited.map((member) => ({ ...member, isInvited: true }))];
   }
 
@@ -56,7 +58,12 @@ export class Members {
     if (!project || this.find(userid)?.isInvited) return;
     const messageStr = `has added you as "${role}" for the project "${project.title}"`;
     const logdata = { projectid: project.id, projectname: project.title };
-    qz_main.dashboardRtcController?.projectShareSync('project_share', { collaborators: [userid], messageStr, logcmd: 'ADD-MEMBER', logdata });
+    qz_main.dashboardRtcController?.projectShareSync('project_share', {
+      collaborators: [userid],
+      messageStr,
+      logcmd: 'ADD-MEMBER',
+      logdata,
+    });
     qz_main.logController?.logNewMember(userid, 'ADD-MEMBER', messageStr, project.id, project.title);
   }
 
@@ -99,7 +106,8 @@ export class Members {
     const { space, project } = this.target;
     const collaborators = [...new Set([...this.getRTCCollaboratorList(), userid])];
     const about = { userObj: { userid }, notifyCollaborators: [userid] };
-    if (project) return qz_main.dashboardRtcController?.spaceShareSync(`ateliondefault_${change}collaborator`, { project, collaborators, ...about });
+    if (project)
+      return qz_main.dashboardRtcController?.spaceShareSync(`ateliondefault_${change}collaborator`, { project, collaborators, ...about });
     const log = change === 'add' ? { logcmd: 'ADD-SPACE-MEMBER' as const } : {};
     qz_main.logController?.announceSpace(`atelion_${change}collaborator`, space, collaborators, { ...about, ...log });
   }

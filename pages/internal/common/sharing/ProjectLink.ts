@@ -59,14 +59,19 @@ export class ProjectLink {
   private async makeItemPublic(item: QZ_Project): Promise<void> {
     const drawing = item.projectType === 'powerup' && this.siblings().find(({ id }) => id === item.category);
     if (drawing && !drawing.share)
-      return alert(`Its associated UI drawing project - ${drawing.title} should be made public, in order to generate public URL for this powerup.`);
+      return alert(
+        `Its associated UI drawing project - ${drawing.title} should be made public, in order to generate public URL for this powerup.`,
+      );
     await setItemPublic(item, true, this.words);
     notice('Public link is live', { icon: 'check' });
   }
 
   private async removeItemLink(item: QZ_Project): Promise<void> {
     const pinned = associatedPublicPowerups(item, this.siblings());
-    const question = pinned.length > 0 ? 'Removing this public link also removes the public link of its pinned powerups. Remove?' : 'Remove this public link?';
+    const question =
+      pinned.length > 0
+        ? 'Removing this public link also removes the public link of its pinned powerups. Remove?'
+        : 'Remove this public link?';
     if (!(await confirm(question, { action: 'Remove', danger: true }))) return;
     const answers = await Promise.allSettled([item, ...pinned].map((target) => setItemPublic(target, false, this.words)));
     if (answers.some(({ status }) => status === 'rejected')) throw new Error(this.words.notRemoved);

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { tellProblem } from '../problems.ts';
 import { icon } from '../icons.ts';
+import { tellProblem } from '../problems.ts';
 import { QZ_Atelion } from '../records/QZ_Atelion.ts';
 import { projectShareURL } from '../utils/addresses.ts';
 import { type Dialog, openDialog } from '../widgets/dialog.ts';
@@ -44,7 +44,8 @@ export class QZ_SharingController {
       width: 520,
       closesOutside: true,
       body: (dialog) => {
-        if (!shown) qz_main.dashboardRtcController?.follow(({ cmd }) => /collaborator$|_link|_share$/.test(cmd) && void list.load(), dialog.lifetime);
+        if (!shown)
+          qz_main.dashboardRtcController?.follow(({ cmd }) => /collaborator$|_link|_share$/.test(cmd) && void list.load(), dialog.lifetime);
         shown = this.dialog = dialog;
         if (invitations.showsTeam) return html`<div class="sharing">${invitations.drawTeam()}</div>`;
         const { canAdmin } = members;

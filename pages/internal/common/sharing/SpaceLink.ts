@@ -67,7 +67,10 @@ export class SpaceLink {
       this.redraw();
     };
     const rows = items.map((item) => html`<li>${this.links.row(item, item.title || 'Untitled', itemMeta(item))}</li>`);
-    const list = rows.length > 0 ? html`<ul class="sharing-items" aria-label="Items">${rows}</ul>` : html`<p class="qz-quiet">This space has nothing that can be shared publicly yet.</p>`;
+    const list =
+      rows.length > 0
+        ? html`<ul class="sharing-items" aria-label="Items">${rows}</ul>`
+        : html`<p class="qz-quiet">This space has nothing that can be shared publicly yet.</p>`;
     return html`<div class="sharing-row">
         <span class="qz-grow">${live === 1 ? '1 public project' : `${live} public projects`} <span class="qz-quiet">(${live} of ${items.length})</span></span>
         <button class="qz-btn" aria-expanded=${isExpanded} @click=${toggle}>${isExpanded ? 'Hide' : 'Manage'}</button>
@@ -79,7 +82,9 @@ export class SpaceLink {
     const { id, clientid, creator } = this.space;
     const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator, false, false).catch(() => null);
     this.hasFailed = !answer;
-    this.items = answer?.projects.filter(({ isdeleted, projectType }) => !isdeleted && projectType !== 'pinpage').map((item) => new QZ_Project().cast(item));
+    this.items = answer?.projects
+      .filter(({ isdeleted, projectType }) => !isdeleted && projectType !== 'pinpage')
+      .map((item) => new QZ_Project().cast(item));
     this.redraw();
   }
 
@@ -107,7 +112,13 @@ export class SpaceLink {
   }
 }
 
-const kinds: Record<string, string> = { designfile: 'Design file', designembed: 'Embed', powerup: 'Powerup', powerupproject: 'Powerup', app: 'App' };
+const kinds: Record<string, string> = {
+  designfile: 'Design file',
+  designembed: 'Embed',
+  powerup: 'Powerup',
+  powerupproject: 'Powerup',
+  app: 'App',
+};
 const drawings: Record<string, string> = { mindcove: 'Mindcove', doc: 'Document', designer: 'Design' };
 
 const itemMeta = ({ projectType, drawingType }: QZ_Project) => kinds[projectType] ?? drawings[drawingType] ?? 'Wireframe';

@@ -32,7 +32,10 @@ export async function loadLinkPermissions(item: QZ_Project): Promise<void> {
 /** With the options that it had last, under the item's id. */
 export async function setItemPublic(item: QZ_Project, share: boolean, words: Wording): Promise<void> {
   const changed = Object.assign(new QZ_Project().cast(item), { share });
-  await expectSuccess(QZ_ProjectManager.updateProjectPublic(QZ_UserSession.getUser(), changed, null), share ? words.notSaved : words.notRemoved);
+  await expectSuccess(
+    QZ_ProjectManager.updateProjectPublic(QZ_UserSession.getUser(), changed, null),
+    share ? words.notSaved : words.notRemoved,
+  );
   Object.assign(item, { share, publicURL: item.id });
   void emitProjectShare(item);
 }
@@ -54,7 +57,9 @@ export async function setSpaceLink(space: QZ_Atelion, slug: string | null, words
   Object.assign(space, { share, publicURL: slug ?? space.id, urlslug: slug ?? '' });
   const activity = recordActivity([share ? 'createdlink' : 'deletelink', slug ?? ''], space);
   const logs = qz_main.logController;
-  void logs?.getSpaceAudience(space).then(({ ids }) => logs.announceSpace(share ? 'atelion_linkadd' : 'atelion_linkrem', space, ids, { activity }));
+  void logs
+    ?.getSpaceAudience(space)
+    .then(({ ids }) => logs.announceSpace(share ? 'atelion_linkadd' : 'atelion_linkrem', space, ids, { activity }));
 }
 
 function checkSlug(slug: string, words: Wording): void {

@@ -28,7 +28,8 @@ export class Steps {
   }
 }
 
-export const errorLine = (text: string): unknown => (text ? html`<p class="qz-error" role="alert">${icon('alert-circle')}${text}</p>` : nothing);
+export const errorLine = (text: string): unknown =>
+  text ? html`<p class="qz-error" role="alert">${icon('alert-circle')}${text}</p>` : nothing;
 
 interface Field {
   value: string;

@@ -44,21 +44,29 @@ export class ActivityView {
       const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
       if (scrollTop + clientHeight + 200 > scrollHeight) void feed.listActivityFromServer();
     };
-    const days = Map.groupBy(entries, ({ createDate }) => (createDate ? dayLabel(createDate) : ''));
-    const day = ([label, ofDay]: [string, QZ_Activity[]]) => html`<h3 class="qz-group-head">${label}</h3>${ofDay.map((entry) => this.row(entry))}`;
+    const days = entries.map(({ createDate }) => createDate && dayLabel(createDate));
+    const rows = entries.map((entry, index) => [
+      days[index] && days[index] !== days[index - 1] ? html`<h3 class="qz-group-head">${days[index]}</h3>` : nothing,
+      this.row(entry),
+    ]);
     return html`<div class="qz-line">
         ${searchField('Search activity', { value: search, write: (text) => this.ask(category, text) })}
         ${dropDown<string>('Category', { value: category, write: (chosen) => this.ask(chosen, search) }, categories)}
       </div>
       <div class="qz-scroll space-settings-activity" tabindex="0" @scroll=${loadMore}>
-        ${[...days].map(day)}${feed.lazyLoadProgress ? busyLine('Loading activity') : errorLine(feed.hasFailed ? 'Activity could not be loaded.' : '')}
+        ${rows}${feed.lazyLoadProgress ? busyLine('Loading activity') : errorLine(feed.hasFailed ? 'Activity could not be loaded.' : '')}
         ${feed.completed && entries.length === 0 ? html`<p class="qz-quiet" role="status">No activity found.</p>` : nothing}
       </div>`;
   }
 
   private ask(category: string, search: string): ActivityFeed {
     const { id, clientid } = this.space;
-    this.feed = new ActivityFeed((...page) => QZ_ProjectManager.listSpaceActivity(QZ_UserSession.getUser(), clientid, id, ...page), this.redraw, category, search);
+    this.feed = new ActivityFeed(
+      (...page) => QZ_ProjectManager.listSpaceActivity(QZ_UserSession.getUser(), clientid, id, ...page),
+      this.redraw,
+      category,
+      search,
+    );
     void this.feed.listActivityFromServer();
     return this.feed;
   }

@@ -27,7 +27,8 @@ export class OwnerView {
     this.loading ??= this.steps.run(() => this.loadMembers());
     const { emails, steps } = this;
     if (!emails) return steps.problem ? errorLine(steps.problem) : skeleton();
-    if (emails.length === 0) return html`<p class="qz-quiet">Ownership can be handed only to another member who has accepted the invitation.</p>`;
+    if (emails.length === 0)
+      return html`<p class="qz-quiet">Ownership can be handed only to another member who has accepted the invitation.</p>`;
     return [this.isAsking ? this.question() : this.choice(emails), errorLine(steps.problem)];
   }
 
@@ -64,7 +65,9 @@ export class OwnerView {
     const answer = await QZ_LicenseManager.getLicenseData(user, owner, false).catch(() => {
       throw new Error('License members could not be loaded.');
     });
-    const accepted = (answer?.userLicenses ?? []).filter(({ status, email }) => status === 'accepted' && email && !QZ_UserSession.isUser(email));
+    const accepted = (answer?.userLicenses ?? []).filter(
+      ({ status, email }) => status === 'accepted' && email && !QZ_UserSession.isUser(email),
+    );
     this.emails = accepted.map(({ email }) => email);
   }
 }

@@ -27,7 +27,7 @@ export const QZ_SpaceSettingsHost = {
     let shown: Dialog<void> | undefined;
     const redraw = () => shown?.redraw();
     const close = () => shown?.close();
-    const names = viewsOf(space);
+    const names = viewsOf(space) as Record<SettingsView, string>;
     let view = (action in names ? action : Object.keys(names)[0]) as SettingsView;
     const link = Object.assign(new SpaceLink(space, spaceWording, boardWording, redraw), { isExpanded: true });
     const activity = new ActivityView(space, projects, redraw, close);
@@ -87,10 +87,10 @@ export const QZ_SpaceSettingsHost = {
   },
 };
 
-function viewsOf(space: QZ_Atelion): Record<SettingsView, string> {
+function viewsOf(space: QZ_Atelion): Partial<Record<SettingsView, string>> {
   const managing = mayShare(space) && { rename: 'Name', link: 'Public link' };
   const ending = space.permissionType === 'Owner' ? { owner: 'Ownership', delete: 'Delete' } : { leave: 'Leave' };
-  return { ...managing, activity: 'Activity', ...ending } as Record<SettingsView, string>;
+  return { ...managing, activity: 'Activity', ...ending };
 }
 
 function renameView(space: QZ_Atelion, redraw: () => void): () => unknown {

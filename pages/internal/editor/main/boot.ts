@@ -1,7 +1,7 @@
 import type { PublicView } from '../../../../contract/records/SharingRecord.ts';
-import { readPublicPage } from '../../common/public-page.ts';
 import { FileController } from '../../common/files/FileController.ts';
 import { kindOf } from '../../common/files/kinds.ts';
+import { readPublicPage } from '../../common/public-page.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import { startWindow } from '../../common/start-window.ts';

@@ -57,7 +57,8 @@ export const windowOperations = {
   /** Opens an address in the user's own browser. With `safe` the user sees it first, and the service checks it. */
   async openURL(url: string, safe = false): Promise<void> {
     // A visitor is in their own browser already.
-    const show = (address: string) => (this.PUBLIC ? /^(https?|mailto):/i.test(address) && open(address, '_blank', 'noopener') : shell.openInSystemBrowser(address));
+    const show = (address: string) =>
+      this.PUBLIC ? /^(https?|mailto):/i.test(address) && open(address, '_blank', 'noopener') : shell.openInSystemBrowser(address);
     if (!safe) {
       await show(url);
       return;

@@ -1,10 +1,10 @@
-import { publicTitle } from './public-title.ts';
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { logo } from '../../common/logo.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { publicTitle } from './public-title.ts';
 
 /** The way back to the dashboard, and the project with its menu. A long title is cut; its tooltip has the whole and the page. */
 export function projectTitle(editor: EditorController): unknown {

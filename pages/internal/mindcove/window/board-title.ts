@@ -1,10 +1,10 @@
-import { publicTitle } from '../../editor/window/public-title.ts';
 import { html, nothing } from 'lit';
 import { type IconName, icon } from '../../common/icons.ts';
 import { logo } from '../../common/logo.ts';
 import { QZ_AtelionManager } from '../../common/managers.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
+import { publicTitle } from '../../editor/window/public-title.ts';
 import type { BoardController } from '../canvas/BoardController.ts';
 
 /** Where a board lies. */

@@ -9,6 +9,7 @@ const readCollection = controller.run((fonts) => fonts.readCollection());
 /** The font panel, and the fonts that were uploaded to the project. */
 export const fonts: Feature = {
   controller,
+  isPublic: true,
   // Only uploaded fonts cannot be drawn without it.
   sections: { qzfontcollection: (xml) => (qz_main.fontController || /iscustomfont="true"/i.test(xml)) && readCollection() },
   receivers: {

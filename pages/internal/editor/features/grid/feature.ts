@@ -6,6 +6,7 @@ const controller = new Lazy('gridController', async () => (await import('./GridC
 /** The grid on the pages, snapping, and the colour of all pages. A project that has set none of them loads nothing. */
 export const grid: Feature = {
   controller,
+  isPublic: true,
   menus: {
     page: ({ isEditing }) => [isEditing && !qz_main.SUGGESTMODE && item],
     project: ({ isEditing }) => [isEditing && !qz_main.SUGGESTMODE && item],

@@ -24,7 +24,8 @@ export async function followProject(editor: EditorController): Promise<void> {
   };
   channel.follow(({ cmd, project, space }) => {
     const { id, spaceId } = editor.projectObj ?? {};
-    const isOfSpace = (cmd === 'atelion_delete' || cmd === 'atelion_restore' || cmd === 'atelion_modifycollaborator') && space?.id === spaceId;
+    const isOfSpace =
+      (cmd === 'atelion_delete' || cmd === 'atelion_restore' || cmd === 'atelion_modifycollaborator') && space?.id === spaceId;
     if (isOfSpace || (project?.id === id && cmd !== 'atelionproject_sort')) void refresh();
   });
   channel.onJoin((isAgain) => isAgain && void refresh());

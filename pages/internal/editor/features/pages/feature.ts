@@ -8,6 +8,7 @@ const controller = new Lazy('pageController', async () => (await import('./PageC
 /** The pages and folders of the project. */
 export const pages: Feature = {
   controller,
+  isPublic: true,
   notInSuggestMode: true,
   panel: {
     id: 'qzNavPagesBtn',

@@ -8,6 +8,7 @@ const follow = controller.run((preview) => preview.toggleLinks());
 /** The prototype, as viewers get it and as editors try it out. */
 export const preview: Feature = {
   controller,
+  isPublic: true,
   notInSuggestMode: true,
   mode: {
     id: 'qzPreviewBtn',

@@ -7,6 +7,7 @@ const controller = new Lazy('specController', async () => (await import('./SpecC
 /** Spec mode: a click shows what a developer needs of a component, and nothing can be edited. */
 export const specs: Feature = {
   controller,
+  isPublic: true,
   notInSuggestMode: true,
   mode: {
     id: 'qzNavSpecsBtn',

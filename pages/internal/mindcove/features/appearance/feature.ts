@@ -7,6 +7,7 @@ const openDialog = controller.run((grids) => grids.openGridDialog());
 /** What belongs to the whole board: its title, colour and pattern, and what components snap to. */
 export const appearance: Feature = {
   controller,
+  isPublic: true,
   notInSuggestMode: true,
   menus: {
     project: () => [{ label: qz_main.FILEMODE ? 'Background and snapping…' : 'Title and background…', icon: 'palette', run: openDialog }],

@@ -1,0 +1,163 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { findBrowser } from '../scripts/browser.mjs';
+import { openDashboard } from './harness/open-dashboard.ts';
+import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+/** A browser that knows nothing of the application; what fails in its pages fails the test. */
+async function openStranger(): Promise<Page> {
+  const browser = await chromium.launch({ executablePath: findBrowser() });
+  const page = await browser.newPage();
+  const errors: string[] = [];
+  page.on('pageerror', ({ stack }) => errors.push(String(stack)));
+  onTestFinished(async () => {
+    await browser.close();
+    expect(errors).toEqual([]);
+  });
+  return page;
+}
+
+const press = (page: Page, name: string) => page.locator('dialog').last().getByRole('button', { name, exact: true }).click();
+const show = (page: Page, name: string) =>
+  page.screenshot({ path: join(tmpdir(), 'quazel-sharing', `${name}.png`), animations: 'disabled' });
+const member = (page: Page, text: string) => page.getByRole('list', { name: 'Members' }).getByRole('listitem').filter({ hasText: text });
+
+async function manage(page: Page, text: string, entry: string): Promise<void> {
+  await member(page, text).getByRole('button').click();
+  await page.getByRole('menu').getByText(entry, { exact: true }).click();
+}
+
+test('members are invited, restricted and removed, and an open editor follows at once', async () => {
+  const app = await startApplication();
+  const { editor, project, user } = await openProject(app, rectangles(1));
+  const grace = await (await app.service()).signUp('grace@example.com');
+  await editor.getByRole('button', { name: 'Share' }).click();
+  const emails = editor.getByRole('textbox', { name: 'Emails' });
+  await emails.fill(' , ');
+  await emails.press('Enter');
+  await editor.getByText('Enter a valid email to add a collaborator').waitFor();
+  await emails.fill(`grace@example.com, ${user.username}, GRACE@example.com,new@example.com`);
+  await emails.press('Enter');
+  await editor.getByText('You cannot share it with yourself').waitFor();
+  expect(await member(editor, '@').count()).toBe(3);
+
+  const stranger = await openStranger();
+  await manage(editor, 'new@', 'Resend invitation');
+  await editor.getByText('Email invitation has been sent').waitFor();
+  await stranger.goto(/http\S+/.exec(await app.lastMail())?.[0] ?? '');
+  await stranger.getByLabel('First name').fill('Newton');
+  await stranger.getByLabel('Password').fill('correct horse');
+  await stranger.getByRole('button', { name: 'Join' }).click();
+  await stranger.getByText('You have joined').waitFor();
+
+  const other = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await other.page('signin');
+  const hers = await openEditor(other, grace, project);
+  await hers.waitForFunction(() => qz_main.dashboardRtcController?.socket?.connected);
+  await manage(editor, 'grace@', 'Permissions');
+  await editor.getByRole('switch', { name: 'Upload images' }).click();
+  await hers.waitForFunction(() => qz_main.editorController?.projectObj?.sharePerm?.canUploadImage === false);
+  await member(editor, 'Newton').waitFor();
+  await show(editor, 'members');
+  await manage(editor, 'grace@', 'Reviewer');
+  await hers.waitForFunction(() => !qz_main.editorController?.EDITOR);
+  await manage(editor, 'grace@', 'Remove');
+  await press(editor, 'Remove');
+  await hers.getByText('You have no access to this project.').first().waitFor();
+
+  await emails.fill('gra');
+  await editor.getByRole('list', { name: 'Suggestions' }).waitFor();
+  await show(editor, 'suggestions');
+  await press(editor, 'Team list');
+  await editor.getByRole('checkbox', { name: 'Select all' }).check();
+  await show(editor, 'team');
+  await press(editor, 'Share');
+  await member(editor, 'grace@').getByText('Editor').waitFor();
+});
+
+test('a stranger opens a link with its key and plays the prototype, also after a restart, until it is removed', async () => {
+  const app = await startApplication();
+  const service = await app.service();
+  const user = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create('', { id: 'research', title: 'Research' }, user);
+  const data = '<qzproject><page eid="first" pageName="First"></page><page eid="second" pageName="Second"></page></qzproject>';
+  for (const [title, drawingType] of [
+    ['Secret', ''],
+    ['Ideas', 'mindcove'],
+    ['Checkout', 'wireframe'],
+  ] as const)
+    await projects.create(user, { id: title, title, drawingType, data, projectType: 'uidrawing', spaceId: 'research' });
+  const link = '<property name="link" type="String">onclick:--:page:--:second</property>';
+  const hotspot = `<component type="QZ_Hotspot" eid="spot" cid="spot" x="40" y="40" w="100" h="100"><settings>${link}</settings></component>`;
+  await projects.savePage(user, { projectid: 'Checkout', eid: 'first', name: 'First', data: pageXML([hotspot]) });
+  await projects.savePage(user, { projectid: 'Checkout', eid: 'second', name: 'Second', data: pageXML(rectangles(9)) });
+  await projects.savePage(user, { projectid: 'Ideas', eid: 'first', name: 'First', data: pageXML(rectangles(3)) });
+
+  const ada = await openDashboard(app, user);
+  await ada.getByRole('navigation', { name: 'Spaces' }).getByRole('button', { name: 'Research' }).click();
+  await ada.getByRole('button', { name: 'Share', exact: true }).click();
+  await ada.getByRole('switch', { name: 'Public link' }).click();
+  const slug = ada.getByRole('textbox', { name: 'URL slug' });
+  await slug.fill('our');
+  await slug.press('Enter');
+  await ada.getByText('URL slug should be minimum of 5 characters').waitFor();
+  await slug.fill('our-research');
+  await slug.press('Enter');
+  await press(ada, 'Manage');
+  for (const name of ['Ideas', 'Checkout']) {
+    await ada.getByRole('switch', { name }).click();
+    await ada.getByText(`id=${name}`).waitFor();
+  }
+  const row = ada.getByRole('list', { name: 'Items' }).getByRole('listitem').filter({ hasText: 'Checkout' });
+  await row.getByRole('button', { name: 'Edit link' }).click();
+  await slug.fill('new-checkout');
+  await ada.getByLabel('Protect with key').check();
+  await press(ada, 'Update link');
+  await ada.getByText('Enter a key, or turn off Protect with key.').waitFor();
+  await ada.getByRole('textbox', { name: 'Key' }).fill('sesame');
+  await show(ada, 'link');
+  await press(ada, 'Update link');
+  await ada.getByText('id=new-checkout').waitFor();
+  await row.getByRole('button', { name: 'Embed code' }).click();
+  const [, embed = ''] = /src="(.*?)"/.exec(await row.locator('code').innerText()) ?? [];
+  await ada.emulateMedia({ colorScheme: 'dark' });
+  await show(ada, 'embed');
+  await press(ada, 'Done');
+  await ada.getByRole('img', { name: 'Public' }).nth(1).waitFor();
+  await ada.getByRole('main').getByRole('button', { name: 'Options' }).first().click();
+  await ada.getByRole('menuitem', { name: 'Settings' }).click();
+  await ada.getByRole('tab', { name: 'Activity' }).click();
+  await ada.getByRole('heading', { name: 'Today' }).waitFor();
+  await show(ada, 'settings');
+
+  const url = await app.serviceUrl();
+  await app.restart();
+  expect(await app.serviceUrl()).toBe(url);
+  const stranger = await openStranger();
+  await stranger.goto(`${url}space/our-research#Ideas`);
+  const frame = stranger.frameLocator('iframe');
+  await frame.locator('#r2').waitFor();
+  await show(stranger, 'public-board');
+  expect(await stranger.getByRole('link').allInnerTexts()).toEqual(['Checkout', 'Ideas']);
+  await stranger.getByRole('link', { name: 'Checkout' }).click();
+  await frame.getByLabel('Key').fill('sesame');
+  await frame.getByRole('button', { name: 'Open' }).click();
+  await frame.locator('#spot').click();
+  await frame.locator('#r8').waitFor();
+  await show(stranger, 'public-space');
+  await stranger.goto(embed);
+  await stranger.locator('#spot').waitFor();
+  await stranger.getByRole('button', { name: 'All pages' }).click();
+  await stranger.getByRole('dialog').getByText('Second').waitFor();
+  await show(stranger, 'public-pages');
+
+  await projects.updateProjectPublic(user, { id: 'Checkout', share: false }, null);
+  await stranger.reload();
+  await stranger.getByText('This link leads nowhere').waitFor();
+});
