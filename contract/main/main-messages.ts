@@ -7,8 +7,8 @@ export interface MainMessages {
   'close-requested': null;
   /** A download lies complete in the user's folder. */
   'download-finished': { path: string };
-  /** An editor window goes to this page of its project. */
-  'show-page': { pageId: string };
+  /** An editor window goes to this page of its project, and there to a comment. */
+  'show-page': { pageId: string; feedbackId?: string };
   /** The service has new pictures of these pages. */
   'pictures-taken': PictureRequest;
   'qz-autoupdate-status': UpdateState;

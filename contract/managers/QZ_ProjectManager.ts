@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import type { DocumentRecord, TemplateRecord } from '../records/DocumentRecord.ts';
 import type { ActivityRecord } from '../records/LogRecord.ts';
 import type { OpenPageRecord, PageRecord } from '../records/PageRecord.ts';
 import type { OpenProjectRecord, ProjectRecord } from '../records/ProjectRecord.ts';
@@ -91,6 +92,22 @@ export const QZ_ProjectManager = {
   listDeletedPages: call({ user }, { company }, { projectId }).answers<PageRecord[]>(),
   deletePageForever: call({ user }, { page }).answers(),
   emptyPageTrash: call({ user }, { pages: z.array(z.object({ eid: id })) }, { projectId }).answers(),
+
+  /** How many comments each page has, by its eid. */
+  getCommentData: call({ user }, { projectId }, { company }, { isPublic: flag }).answers<Record<string, number> | null>(),
+  /** Null while the project has no document. */
+  getDocs: call({ user }, { projectId }).answers<DocumentRecord | null>(),
+  /** Given the `version` that it began with, it is not stored over a newer one, which is the answer then. */
+  saveDocs: call({ user }, { projectId }, { document: z.object({ compressedData: longText, version: count.optional() }) }).answers<{
+    version?: number;
+    newer?: DocumentRecord;
+  } | null>(),
+  listAllDocTemplates: call().answers<TemplateRecord[]>(),
+  getDocTemplate: call({ template: z.object({ id }) }).answers<Pick<DocumentRecord, 'data'>>(),
+  saveDocTemplate: call(
+    { user },
+    { template: z.object({ id, title: text.min(1), tags: text.nullish(), compressedData: longText }) },
+  ).answers(),
 
   moveToTrashCan: call({ user }, { company }, { projectId }).answers<unknown>(),
   restoreFromTrashCan: call(

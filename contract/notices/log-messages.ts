@@ -7,6 +7,7 @@ export interface LogData {
   projectType?: string;
   drawingType?: string;
   pageid?: string;
+  feedbackid?: string;
   oldtitle?: string;
   newtitle?: string;
 }
@@ -32,6 +33,8 @@ const messages = {
   'ADD-SPACE-OWNER': ({ space }) => `Handed over the space ${space}`,
   'ITEM-TRASHED': ({ item }) => `Moved ${item} to the trash`,
   'ITEM-RESTORED': ({ item }) => `Restored ${item} from the trash`,
+  'ADD-COMMENT': ({ item }) => `Commented on ${item}`,
+  'ADD-COMMENT-REPLY': ({ item }) => `Replied to a comment on ${item}`,
   'DESIGNFILE-COMMENT-ADD': ({ item }) => `Commented on ${item}`,
   'DESIGNFILE-COMMENT-ADDREPLY': ({ item }) => `Replied to a comment on ${item}`,
   'ADD-PINPOWERUP': ({ item, space }) => `Pinned ${item} to ${space}`,

@@ -25,6 +25,7 @@ export const reviewerAnnouncements = {
 export const editorAnnouncements = {
   addcustomfont: z.object({ customFontObj: anyObject, forceLoadCustomFont: flag.optional() }),
   deletecustomfont: z.object({ fontfamily: text }),
+  docSaved: nothing,
   addImage: nothing,
   refreshImageListing: nothing,
   delImage: z.object({ imageID: text }),

@@ -70,8 +70,9 @@ export const changeShapes = {
   showCursor: cursor.extend({ isPresenter: flag, inFrame: flag.optional() }),
   hideCursor: anyObject,
   chatCursor: cursor.extend({ text, isPresenter: flag }),
-  locateCursor: z.object({ to: text, reqid: text }),
-  locatedCursor: cursor.extend({ to: text, reqid: text, view: z.unknown() }),
+  /** `userid` is an addition: the members of a team have the same `clientid`. */
+  locateCursor: z.object({ to: z.object({ clientid: text.optional(), userid: text.optional() }), reqid: text }),
+  locatedCursor: cursor.partial({ left: true, top: true }).extend({ to: text, reqid: text, view: z.unknown() }),
 };
 
 export type ChangeFields = { [Type in keyof typeof changeShapes]: z.output<(typeof changeShapes)[Type]> };

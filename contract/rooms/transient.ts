@@ -5,13 +5,16 @@ export function isTransientChange(type: keyof ChangeFields): boolean {
   return transient.has(type);
 }
 
+/** Those of them that only say where somebody points or looks: reviewers send them too. */
+export function isPointing(type: keyof ChangeFields): boolean {
+  return pointing.includes(type);
+}
+
+const pointing: (keyof ChangeFields)[] = ['showCursor', 'hideCursor', 'chatCursor', 'locateCursor', 'locatedCursor'];
+
 const transient = new Set<keyof ChangeFields>([
   'resetSelectors',
-  'showCursor',
-  'hideCursor',
-  'chatCursor',
-  'locateCursor',
-  'locatedCursor',
+  ...pointing,
   'presenterScroll',
   'presenterZoom',
   'updateDraw',

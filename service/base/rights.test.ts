@@ -87,7 +87,7 @@ describe.each(askers)('$who', ({ asker }) => {
   test.each(Object.keys(noticeCommands))('tells her %s', async (cmd) => {
     if (!asker) return expect(await whyRefused(connect(asker, noticePath))).toBe('auth_invalid');
     const heard = await tell(cmd, asker, ada);
-    const mayTell = asker === reviewer && /comment|^notification_sync$|^project_left$/.test(cmd);
+    const mayTell = asker === reviewer && /[cC]omment|^notification_sync$|^project_left$/.test(cmd);
     expect(heard.map(({ sender, message, activity }) => ({ sender, message, activity }))).toEqual(
       mayTell ? [{ sender: asker.username }] : [],
     );

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { documentOf } from '../../contract/rooms/document-of.ts';
 import { type Edit, editShapes, signature } from '../../contract/rooms/edits.ts';
 import type { MessageReply, RoomMessage } from '../../contract/rooms/room.ts';
-import { isTransientChange } from '../../contract/rooms/transient.ts';
+import { isPointing, isTransientChange } from '../../contract/rooms/transient.ts';
 import { count, id, longText, text } from '../../contract/shapes.ts';
 import { command, type Manager, relayed } from '../base/manager.ts';
 import { checkShape } from '../base/rights.ts';
@@ -18,7 +18,8 @@ export default {
     ...Object.fromEntries(
       siteMapEdits.map((cmd) => [cmd, { ...command<object>('Editor', editShapes[cmd], number), needs: 'canChangeSiteMap' as const }]),
     ),
-    changesync: command('Editor', editShapes.changesync, (rooms, socket, message) => {
+    changesync: command('Reviewer', editShapes.changesync, (rooms, socket, message) => {
+      if (!isPointing(message.changeobj.type)) socket.data.caller.project(socket.data.projectId, 'Editor');
       if (!isTransientChange(message.changeobj.type)) return number(rooms, socket, message);
       rooms.relay(socket, Object.assign(message, { seq: undefined }));
       return undefined;

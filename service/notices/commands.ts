@@ -38,7 +38,8 @@ export const noticeCommands: Record<string, NoticeCommand> = {
   atelion_removecollaborator: { role: 'Reviewer', isParting: true, holds: hasLeft },
   atelion_removeteammember: { role: 'Admin', isParting: true, holds: hasLeft },
 
-  ...ofItem('Reviewer', 'notification_sync'),
+  ...ofItem('Reviewer', 'notification_sync', 'addComment', 'editComment', 'delComment'),
+  ...ofItem('Editor', 'powerup_sync'),
   ...ofItem('Editor', 'atelionproject_add', 'atelionproject_rename', 'atelionproject_share'),
   ...ofItem('Admin', 'atelionproject_lock', 'atelionproject_unlock', 'atelionproject_restore', 'project_share'),
   ...ofItem('Admin', 'ateliondefault_addcollaborator', 'ateliondefault_modifycollaborator'),

@@ -49,7 +49,8 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
     ...('spaceId' in given && { spaceId: subject.space?.id ?? 'default' }),
     ...('clientId' in given && { clientId: subject.space?.clientid }),
   };
-  const about = { ...given, ...place, profileImage: undefined, sender, senderName } as Notice;
+  const author = given.cmd === 'addComment' && { username: sender, creatorName: `${senderName} ${caller.user.lastName}`.trim() };
+  const about = { ...given, ...place, profileImage: undefined, sender, senderName, ...author } as Notice;
   // The order of workspaces is each user's own.
   if (given.cmd === 'atelion_sort') return [{ username: sender, write: () => ({ ...about, space }) }];
 

@@ -45,8 +45,8 @@ export class AtelionProjectController {
     return created;
   }
 
-  /** Opens the project in a window of its own, or brings the window that has it to the front; at a page, if one is given. */
-  async openProject(project: QZ_Project, pageId = ''): Promise<void> {
+  /** Opens the project in a window of its own, or brings the window that has it to the front; at a page and a comment, if given. */
+  async openProject(project: QZ_Project, pageId = '', feedbackId = ''): Promise<void> {
     this.selectedProject = project;
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     const address = editorAddress(project);
@@ -59,8 +59,8 @@ export class AtelionProjectController {
     this.opening.add(project.id);
     try {
       const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
-      if (open && pageId) await shell.sendToWindow(open.windowid, 'show-page', { pageId });
-      const page = pageId && `#/page/${encodeURIComponent(pageId)}`;
+      if (open && pageId) await shell.sendToWindow(open.windowid, 'show-page', { pageId, feedbackId });
+      const page = pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
       await (open
         ? shell.focusWindow(open.windowid)
         : shell.openWindow(`${address}&publicid=${await mintKey()}${page}`, { state: 'maximized' }));

@@ -30,3 +30,5 @@ export const QZ_WorkflowItemManager =
 export const QZ_LicenseManager = remote<import('../../../contract/managers/QZ_LicenseManager.ts').QZ_LicenseManager>('QZ_LicenseManager');
 export const QZ_TeamManager = remote<import('../../../contract/managers/QZ_TeamManager.ts').QZ_TeamManager>('QZ_TeamManager');
 export const QZ_UserManager = remote<import('../../../contract/managers/QZ_UserManager.ts').QZ_UserManager>('QZ_UserManager');
+export const QZ_FeedbackManager =
+  remote<import('../../../contract/managers/QZ_FeedbackManager.ts').QZ_FeedbackManager>('QZ_FeedbackManager');

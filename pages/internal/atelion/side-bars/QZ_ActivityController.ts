@@ -48,6 +48,6 @@ export class QZ_ActivityController extends ActivityListing {
     const project = await projectController.findProject(projectid);
     if (!project || project.spaceId !== this.space?.id) return alert('Project not found');
     const [, second, third] = operation.split(operationSeparator);
-    await projectController.openProject(project, { page: second, comment: third }[type]);
+    await projectController.openProject(project, { page: second, comment: third }[type], type === 'comment' ? second : '');
   }
 }

@@ -18,6 +18,8 @@ export class QZ_Feedback extends record(
     createDate: date,
     /** Where the comment's pin lies on the page. */
     pos: text,
+    /** The place that its arrow points at. */
+    arrow: text,
     /** For a reply, the first comment of its thread. */
     reply: text,
     parentReply: text,

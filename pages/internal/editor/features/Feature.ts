@@ -37,7 +37,7 @@ export interface Feature<Editor = EditorController> {
 }
 
 /** Where a window shows the parts of features. */
-export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'overCanvas' | 'modeBar' | 'rightSide';
+export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'overCanvas' | 'modeBar' | 'rightSide' | 'zoomMenu';
 
 /** The menus of the canvas with and without a selection, and that of the project's title. */
 export type Menu = 'selection' | 'page' | 'project';

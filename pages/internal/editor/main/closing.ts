@@ -22,6 +22,7 @@ export const closingOperations = {
   /** Further requests to close, while the question is on the screen, change nothing. */
   async mayClose(): Promise<boolean> {
     if (isClosePromptShown) return false;
+    if (qz_main.docsController) await qz_main.docsController.document.flush();
     if (!this.editorController.hasWorkToLose) return true;
     isClosePromptShown = true;
     const closes = await confirm('Project is not saved. Do you want to close window?', { action: 'Close', danger: true });
@@ -34,6 +35,7 @@ export const closingOperations = {
   async openDashboard(): Promise<void> {
     const editor = this.editorController;
     if (qz_main.saveProgress) return alert('Saving in progress... Please wait');
+    if (qz_main.docsController) await qz_main.docsController.document.flush();
     const isChanged = editor.hasWorkToLose;
     const question = qz_main.imageController?.fileUploadInProgress
       ? 'Image uploading in progress. Exit project?'

@@ -2,19 +2,24 @@ import { EditorController } from '../canvas/EditorController.ts';
 import { activity } from '../features/activity/feature.ts';
 import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
 import { colours } from '../features/colours/feature.ts';
+import { comments } from '../features/comments/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
+import { cursors } from '../features/cursors/feature.ts';
+import { documents } from '../features/documents/feature.ts';
 import { fonts } from '../features/fonts/feature.ts';
 import { grid } from '../features/grid/feature.ts';
 import { images } from '../features/images/feature.ts';
 import { interactions } from '../features/interactions/feature.ts';
 import { launcher } from '../features/launcher/feature.ts';
 import { layers } from '../features/layers/feature.ts';
+import { minimap } from '../features/minimap/feature.ts';
 import { notices } from '../features/notices/feature.ts';
 import { pageSetup } from '../features/page-setup/feature.ts';
 import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
 import { pencil } from '../features/pencil/feature.ts';
 import { preview } from '../features/preview/feature.ts';
+import { rename } from '../features/rename/feature.ts';
 import { revisions } from '../features/revisions/feature.ts';
 import { specs } from '../features/specs/feature.ts';
 import { styleGuide } from '../features/style-guide/feature.ts';
@@ -36,6 +41,8 @@ export const wireframing = defineEditor({
     images,
     web,
     interactions,
+    comments,
+    documents,
     specs,
     preview,
     shapes,
@@ -49,6 +56,9 @@ export const wireframing = defineEditor({
     revisions,
     activity,
     notices,
+    cursors,
+    minimap,
+    rename,
     connectors,
     tables,
     pencil,

@@ -51,6 +51,8 @@ export class RoomState {
   readonly offlineSessionID: string[] = [];
 
   readonly memberCollection = new OrderedList<RoomMember>();
+  /** Tells "presence" when somebody has come or gone. */
+  readonly events = new EventTarget();
   /** The user name of each live connection, by the connection's name. */
   onlineSessions = new Map<string, string>();
   /** When each AI generation under way was asked for. */

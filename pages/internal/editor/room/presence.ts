@@ -21,6 +21,7 @@ export const presenceOperations = {
     this.sendOwn();
     if (hadCompany && this.sessionCount === 1) this.takeOver();
     if (this.sessionCount > 1 && this.replacing.size > 0) void this.editor.saveProject();
+    this.events.dispatchEvent(new Event('presence'));
     this.editor.redraw();
   },
 

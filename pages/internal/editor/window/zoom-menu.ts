@@ -8,13 +8,17 @@ import { ctrl } from '../canvas/input/context-menu.ts';
 export function zoomMenu(editor: EditorController, whole = 'Whole page'): unknown {
   if (!editor.page) return nothing;
   const menu = ({ currentTarget }: Event) =>
-    openMenu(currentTarget as HTMLElement, [
-      { label: 'Zoom in', shortcut: ctrl('+'), disabled: !editor.canZoom(1), run: () => editor.zoomPlus() },
-      { label: 'Zoom out', shortcut: ctrl('-'), disabled: !editor.canZoom(-1), run: () => editor.zoomMinus() },
-      'line',
-      { label: whole, shortcut: ctrl('1'), run: () => editor.zoomFit() },
-      { label: 'Full size', shortcut: ctrl('0'), run: () => editor.viewFullSize() },
-    ]);
+    openMenu(
+      currentTarget as HTMLElement,
+      [
+        { label: 'Zoom in', shortcut: ctrl('+'), disabled: !editor.canZoom(1), run: () => editor.zoomPlus() },
+        { label: 'Zoom out', shortcut: ctrl('-'), disabled: !editor.canZoom(-1), run: () => editor.zoomMinus() },
+        'line',
+        { label: whole, shortcut: ctrl('1'), run: () => editor.zoomFit() },
+        { label: 'Full size', shortcut: ctrl('0'), run: () => editor.viewFullSize() },
+      ],
+      { head: editor.hasFeature('minimapController') ? html`${editor.partsAt('zoomMenu')}` : undefined },
+    );
   return html`<button class="qz-btn is-plain" title="Zoom" aria-haspopup="menu" @click=${menu}>
     ${Math.round(editor.SCALE * 100)}%${icon('chevron-down')}
   </button>`;

@@ -2,8 +2,10 @@ import { activity } from '../../editor/features/activity/feature.ts';
 import { shapes } from '../../editor/features/artwork/feature.ts';
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
+import { cursors } from '../../editor/features/cursors/feature.ts';
 import { fonts } from '../../editor/features/fonts/feature.ts';
 import { imagesWithoutPanel } from '../../editor/features/images/feature.ts';
+import { minimap } from '../../editor/features/minimap/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
 import { revisions } from '../../editor/features/revisions/feature.ts';
 import { tables } from '../../editor/features/tables/feature.ts';
@@ -38,5 +40,7 @@ export const whiteboard = defineEditor({
     revisions,
     activity,
     notices,
+    cursors,
+    minimap,
   ],
 });

@@ -67,7 +67,7 @@ export const keyboardOperations = {
 
   get keyTablesInUse(): (keyof KeyTables)[] {
     if (!this.shortcutsFlag || document.querySelector(':modal')) return [];
-    if (this.isViewing || this.SPECMODE) return ['viewing', 'always'];
+    if (this.isViewing || this.SPECMODE || this.CURRENTMODE === 'comment') return ['viewing', 'always'];
     if (!this.isHandlingPointer) return [];
     return this.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];
   },

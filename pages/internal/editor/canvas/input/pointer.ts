@@ -38,7 +38,7 @@ export const pointerOperations = {
 
   /** False while the pointer does something else on the canvas. */
   get isHandlingPointer(): boolean {
-    const isElsewhere = this.SPECMODE || this.SELECTMODE || this.compMode || this.editingComponent;
+    const isElsewhere = this.SPECMODE || this.SELECTMODE || this.compMode || this.editingComponent || this.CURRENTMODE === 'comment';
     return this.EDITOR && !this.isViewing && !this.RENDER && this.pageloaded && !this.pageEditorLocked && !isElsewhere;
   },
 

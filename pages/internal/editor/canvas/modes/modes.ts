@@ -73,6 +73,8 @@ export const modeOperations = {
     this.CURRENTMODE = mode;
     this.hideNavBar();
     this.tellView();
+    // Once the sides have their room, the page takes what the left one has given up.
+    requestAnimationFrame(() => setTimeout(() => this.keepInView(this.boxToFit, { x: this.splitterPosition[mode] ?? 0, y: 0 })));
   },
 
   /** Leaves pick, comment and documents modes. */

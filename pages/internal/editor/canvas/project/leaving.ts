@@ -6,7 +6,7 @@ const longestGeneration = 15 * 60 * 1000;
 export const leavingOperations = {
   /** Whether the window must not close unasked. What co-editors have heard of, the service keeps, though it is not saved. */
   get hasWorkToLose(): boolean {
-    if (qz_main.imageController?.fileUploadInProgress) return true;
+    if (qz_main.imageController?.fileUploadInProgress || qz_main.docsController?.document.isUnsaved) return true;
     const documents = ['', ...this.changedPages.map(({ eid }) => eid)];
     return QZ_ChangeManager.getCHANGED() && !documents.every((document) => qz_main.rtc?.isKept(document));
   },

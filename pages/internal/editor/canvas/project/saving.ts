@@ -109,9 +109,9 @@ export const savingOperations = {
     this.redraw();
   },
 
-  /** While a picture uploads the window still asks before it closes. */
+  /** While a picture uploads, or the document is not saved, the window still asks before it closes. */
   setSaveState(): void {
-    if (!qz_main.imageController?.fileUploadInProgress) qz_main.setSaveState?.();
+    if (!qz_main.imageController?.fileUploadInProgress && !qz_main.docsController?.document.isUnsaved) qz_main.setSaveState?.();
     this.redraw();
   },
 } satisfies ThisType<EditorController>;

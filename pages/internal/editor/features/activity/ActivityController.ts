@@ -56,11 +56,13 @@ export class ActivityController extends ActivityListing {
       editor.openNavBarContent('qzNavElementBtn');
       return (await editor.use('componentList'))?.addComponents(editor.projectObj?.id ?? '');
     }
-    if (type !== 'page' && type !== 'revision') return;
+    if (type === 'doc') return (await editor.use('docsController'))?.openDocHandler();
+    if (type !== 'page' && type !== 'revision' && type !== 'comment') return;
     const page = QZ_PagePool.getPage(type === 'page' ? second : third);
     if (!page) return display_ActionIndicator('Page not found');
     if (page.navHide && editor.isViewing) return display_ActionIndicator('This page is hidden from view');
     await editor.viewPage(page);
+    if (type === 'comment') await (await editor.use('commentController'))?.openThread(second);
     if (type === 'revision' && verb !== 'deletedrevision') await (await editor.use('revisionController'))?.previewByID(second);
   }
 

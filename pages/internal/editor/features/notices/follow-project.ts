@@ -1,13 +1,14 @@
 import { QZ_ProjectManager } from '../../../common/managers.ts';
+import { EditorNotices } from '../../../common/notices/EditorNotices.ts';
 import { LogController } from '../../../common/notices/LogController.ts';
-import { QZ_DashboardRTCController } from '../../../common/notices/QZ_DashboardRTCController.ts';
 import { onMessage } from '../../../common/shell.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 
 /** Keeps the record of the open project up to date. What the user may do with it is the room's to say. */
 export async function followProject(editor: EditorController): Promise<void> {
-  const channel = new QZ_DashboardRTCController(editor.lifetime);
+  const channel = new EditorNotices(editor.lifetime);
+  qz_main.editorNotices = channel;
   qz_main.dashboardRtcController = channel;
   qz_main.logController = new LogController(channel);
 
@@ -30,9 +31,11 @@ export async function followProject(editor: EditorController): Promise<void> {
   });
   channel.onJoin((isAgain) => isAgain && void refresh());
 
-  const showPage = ({ pageId }: { pageId: string }) => {
+  const showPage = async ({ pageId, feedbackId }: { pageId: string; feedbackId?: string }) => {
     const page = QZ_PagePool.getPage(pageId);
-    if (page) void editor.viewPage(page);
+    if (!page || qz_main.SUGGESTMODE) return;
+    await editor.viewPage(page);
+    if (feedbackId) await (await editor.use('commentController'))?.openThread(feedbackId);
   };
   onMessage('show-page', showPage, editor.lifetime);
   await Promise.all([channel.connect(), qz_main.logController.announceCreatedHere(editor.projectObj)]);

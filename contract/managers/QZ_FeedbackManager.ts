@@ -1,0 +1,50 @@
+import { z } from 'zod';
+import type { FeedbackRecord } from '../records/FeedbackRecord.ts';
+import { type Calls, call, company, count, flag, id, longText, projectId, user } from '../shapes.ts';
+
+const place = z
+  .string()
+  .regex(/^-?[\d.]{1,20},-?[\d.]{1,20}$/)
+  .meta({ examples: ['10,20'] })
+  .nullish();
+
+const stored = z.object({ id, projectid: projectId });
+const written = stored.extend({
+  message: z.string().trim().min(1, 'Message cannot be empty').max(20_000, 'The message is too long.'),
+  attached: z
+    .string()
+    .regex(/^\w{0,16}$/)
+    .nullish(),
+  arrow: place,
+});
+/** Who wrote it and when is the service's to say. */
+const newFeedback = written.extend({ pageid: id, pos: place, reply: id.nullish() });
+export type NewFeedback = z.output<typeof newFeedback>;
+
+const filter = z.enum(['all', 'resolved', 'unresolved']);
+export type FeedbackFilter = z.output<typeof filter>;
+
+/** The comments on the pages of a project. Lists have the newest thread first, each followed by its replies as they were written. */
+export const QZ_FeedbackManager = {
+  listByPage: call({ user }, { isPublic: flag }, { company }, { projectId }, { pageid: id }, { flag }).answers<FeedbackRecord[] | null>(),
+  listAll: call(
+    { user },
+    { isPublic: flag },
+    { company },
+    { projectId },
+    { flag },
+    { start: count },
+    { length: count },
+    { filter },
+  ).answers<FeedbackRecord[] | null>(),
+  /** A suggestion brings the saved form of the page that it suggests. Posting the same id again changes nothing. */
+  addFeedback: call({ user }, { feedback: newFeedback }, { design: longText.optional() }).answers(),
+  /** Only its author may. */
+  updateFeedback: call({ user }, { feedback: written }).answers(),
+  /** The whole thread of the comment. */
+  resolveFeedback: call({ user }, { feedback: stored.extend({ resolved: flag }) }).answers(),
+  /** Its author and administrators may; the first comment takes its thread along. */
+  deleteFeedback: call({ user }, { feedback: stored }).answers(),
+  getSuggestedDesign: call({ user }, { feedback: stored }).answers<string | null>(),
+};
+export type QZ_FeedbackManager = Calls<typeof QZ_FeedbackManager>;

@@ -1,0 +1,71 @@
+import './comments.css';
+import { withOperations } from '../../../common/with-operations.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { CommentState } from './CommentState.ts';
+import { composerOperations } from './composer.ts';
+import { markerOperations } from './markers.ts';
+import { panelOperations } from './panel.ts';
+import { postingOperations } from './posting.ts';
+import { selectingOperations } from './selecting.ts';
+import { suggestingOperations } from './suggesting.ts';
+
+/** `qz_main.commentController`. Each topic is one file beside this. */
+export class CommentController extends withOperations(
+  CommentState,
+  selectingOperations,
+  postingOperations,
+  markerOperations,
+  panelOperations,
+  composerOperations,
+  suggestingOperations,
+) {
+  constructor(editor: EditorController) {
+    super(editor);
+    const options = { signal: editor.lifetime };
+    editor.canvas.holder.addEventListener('pointerdown', (event) => this.pressPage(event), options);
+    // After an outage the room tells who is there, but not what was written meanwhile.
+    qz_main.rtc?.events.addEventListener('presence', () => this.refresh(), options);
+  }
+
+  openCommentHandler(): void {
+    this.editor.putToolsDown();
+    this.editor.openSideMode('comment');
+    this.editor.canvas.holder.classList.add('is-commenting');
+    void this.lists.loadMore();
+  }
+
+  cleanupComment(): void {
+    Object.assign(this, { draft: null, selectedId: null });
+    this.editor.canvas.holder.classList.remove('is-commenting');
+    this.drawMarkers();
+  }
+
+  /** One step out: of what is being written, of the selection, then of the mode. */
+  stepBack(): void {
+    if (this.draft) this.draft = null;
+    else if (this.selectedId) this.selectedId = null;
+    else this.editor.clearModes();
+    this.editor.redraw();
+  }
+
+  /** The comments have changed. */
+  async refresh(): Promise<void> {
+    if (!this.isOpen) return this.lists.clearAllComments();
+    await this.lists.refresh();
+  }
+
+  async followPage(): Promise<void> {
+    const { page } = this.editor;
+    if (this.suggestion && page !== this.suggestion.copy) await this.endSuggestion();
+    if (!this.isOpen) return;
+    if (this.draft?.kind === 'new' && this.draft.pageid !== page?.eid) this.draft = null;
+    await this.lists.getCommentsByPage();
+    this.selectNotificationFeedback();
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    commentController?: CommentController;
+  }
+}

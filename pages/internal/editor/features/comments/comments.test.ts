@@ -1,0 +1,94 @@
+import '../../components/base/kinds.ts';
+import '../../window/editor.css';
+import { expect, test, vi } from 'vitest';
+import { EditorNotices } from '../../../common/notices/EditorNotices.ts';
+import { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
+import { setCookie } from '../../../common/utils/cookies.ts';
+import { fakeService } from '../../testing/fake-service.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { EditorWindow } from '../../window/EditorWindow.ts';
+import type { CommentController } from './CommentController.ts';
+import { comments as feature } from './feature.ts';
+
+const record = (id: string, more = {}) => ({ id, projectid: 'project', pageid: 'first', message: id, creatorName: 'Cy', pos: '80,80', ...more });
+
+async function openComments(stored: ReturnType<typeof record>[], more = {}) {
+  const calls = fakeService({
+    listByPage: (...values: unknown[]) => stored.filter(({ pageid }) => pageid === values[4]),
+    listAll: (...values: number[]) => stored.slice(values[5], Number(values[5]) + Number(values[6])),
+    ...more,
+  });
+  const opened = await openTestEditor({ first: '', second: '' }, undefined, 'Owner', {}, { features: [feature] }, (editor) => {
+    new EditorWindow(editor, document.body.appendChild(document.createElement('div')));
+  });
+  const comments = (await opened.editor.use('commentController')) as CommentController;
+  comments.openCommentHandler();
+  await vi.waitFor(() => expect(comments.lists.allCommentCollection && comments.lists.commentCollection).toBeDefined());
+  return { ...opened, comments, calls };
+}
+
+test('paging lists each comment once, also after new posts, and ends with a short slice', async () => {
+  const stored = Array.from({ length: 40 }, (_, index) => record(`c${index}`));
+  const { comments, calls } = await openComments(stored);
+  const listed = () => comments.lists.allCommentCollection?.map(({ id }) => id);
+  stored.unshift(record('newer'));
+  await Promise.all([comments.lists.loadMore(), comments.lists.loadMore()]);
+  await comments.lists.loadMore();
+  expect(listed()).toEqual(stored.slice(1).map(({ id }) => id));
+  expect(calls.filter(([name]) => name === 'listAll')).toHaveLength(2);
+  await comments.refresh();
+  expect(listed()).toEqual(stored.map(({ id }) => id));
+});
+
+test("a notice's comment is selected once its page shows, and a reply rings the marker of its thread", async () => {
+  const onSecond = { pageid: 'second' };
+  const { editor, comments, pageOf } = await openComments([record('root', onSecond), record('answer', { ...onSecond, pos: null, reply: 'root' })]);
+  await comments.openThread('answer');
+  expect(comments.selectedId).toBe(null);
+  await editor.viewPage(pageOf('second'));
+  await vi.waitFor(() => expect(comments.layer.querySelector('[aria-pressed="true"]')?.getAttribute('data-comment')).toBe('root'));
+  expect([comments.selectedId, comments.feedbackId]).toEqual(['answer', null]);
+});
+
+test('what could not be posted stays, and goes out under the same id', async () => {
+  let failures = 1;
+  const addFeedback = () => {
+    if (failures-- > 0) throw new Error('Away');
+  };
+  const { comments, calls } = await openComments([], { addFeedback });
+  const draft = comments.placeMarker({ x: 120, y: 70 });
+  await comments.postCommentHandler(draft);
+  draft.message = ' Hello ';
+  await comments.postCommentHandler(draft);
+  expect(comments.draft).toBe(draft);
+  await comments.postCommentHandler(draft);
+  expect(comments.draft).toBe(null);
+  const posted = { id: draft.id, message: 'Hello', pos: '100,50', reply: null };
+  expect(calls.filter(([name]) => name === 'addFeedback').map((call) => call[2])).toMatchObject([posted, posted]);
+});
+
+test('a suggestion hides the markers, and ends when a page of the project shows', async () => {
+  setCookie('inapphelp_suggestdesign', 'yes');
+  const { editor, comments, pageOf } = await openComments([record('one')]);
+  editor.view?.renderNow();
+  await comments.makeSuggestionHandler(comments.placeMarker({ x: 10, y: 10 }));
+  expect([qz_main.SUGGESTMODE, editor.page === pageOf('first'), comments.layer.childElementCount]).toEqual([true, false, 0]);
+  await editor.viewPage(pageOf('second'));
+  expect([qz_main.SUGGESTMODE, editor.page]).toEqual([false, pageOf('second')]);
+});
+
+test('only the notice of an edit carries the record, and a sender passes over the commands of others', async () => {
+  const { editor } = await openComments([]);
+  const notices = new EditorNotices(editor.lifetime);
+  const sent: unknown[] = [];
+  notices.follow(({ cmd, feedback, msg, userobj }) => sent.push([cmd, Boolean(feedback), msg, userobj]));
+  for (const cmd of ['addComment', 'editComment', 'resolveComment', 'powerup_sync']) {
+    notices.commentSync(cmd, new QZ_Feedback().cast(record('Hi')), { collaborators: ['cy'] });
+    notices.powerupSync(cmd, { collaborators: ['bert'] });
+  }
+  expect(sent).toEqual([
+    ['addComment', false, 'Hi', ['cy']],
+    ['editComment', true, 'Hi', ['cy']],
+    ['powerup_sync', false, undefined, ['bert']],
+  ]);
+});

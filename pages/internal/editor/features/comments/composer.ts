@@ -1,0 +1,82 @@
+import { html, nothing } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import { ref } from 'lit/directives/ref.js';
+import { icon } from '../../../common/icons.ts';
+import { toolButton } from '../../../common/widgets/controls.ts';
+import type { CommentController } from './CommentController.ts';
+import type { Draft } from './Draft.ts';
+
+const actions = { new: 'Post', reply: 'Reply', edit: 'Save' };
+const prompts = { new: 'Add a comment', reply: 'Write a reply', edit: 'Edit the comment' };
+
+/** The box in which a comment, a reply or an edit is written. */
+export const composerOperations = {
+  /** It holds on to the new marker, and turns where there is no room. */
+  newCommentDialog(draft: Draft): unknown {
+    const box = keyed(`${draft.place?.x} ${draft.place?.y}`, this.composer(draft));
+    return html`<div id="qzNewCommentDialog" class="qz-float comment-new" role="dialog" aria-label="New comment">${box}</div>`;
+  },
+
+  composer(draft: Draft): unknown {
+    const change = (values: Partial<Draft>) => {
+      Object.assign(draft, values);
+      this.editor.redraw();
+    };
+    const post = () => this.postCommentHandler(draft);
+    const attach = () => {
+      const input = Object.assign(document.createElement('input'), { type: 'file' });
+      input.onchange = () => change({ file: input.files?.[0] ?? draft.file });
+      input.click();
+    };
+    const paste = ({ clipboardData }: ClipboardEvent) =>
+      clipboardData?.files[0] && !isSuggestion && change({ file: clipboardData.files[0] });
+    const isSuggestion = draft.attached === 'suggest';
+    const attachment = isSuggestion ? '' : (draft.file?.name ?? (draft.attached && `attachment.${draft.attached}`));
+    return html`<div class="comment-composer" ?inert=${draft.isPosting} @click=${(event: Event) => event.stopPropagation()} @paste=${paste}>
+      ${keyed(
+        draft,
+        this.messageBox(draft, prompts[draft.kind], post, () => this.stepBack()),
+      )}
+      ${attachment ? tag(icon('paperclip'), attachment, () => change({ file: undefined, attached: null })) : nothing}
+      ${draft.arrow ? tag(icon('arrow-up-right'), 'Arrow', () => change({ arrow: undefined })) : nothing}
+      <div class="qz-line">
+        ${isSuggestion ? nothing : toolButton('Attach a file', 'paperclip', attach)}
+        ${draft.kind === 'edit' ? nothing : toolButton('Suggest a design', 'pencil', () => this.makeSuggestionHandler(draft))}
+        <span class="qz-grow"></span>
+        <button class="qz-btn is-plain" @click=${() => this.stepBack()}>Cancel</button>
+        <button class="qz-btn is-main" @click=${post}>${draft.isPosting ? 'Posting…' : actions[draft.kind]}</button>
+      </div>
+    </div>`;
+  },
+
+  /** Enter posts; with Shift it begins a line. */
+  messageBox(draft: Draft, prompt: string, post: () => unknown, leave?: () => void): unknown {
+    const type = ({ target }: Event) => {
+      draft.message = (target as HTMLTextAreaElement).value;
+    };
+    const useKey = (event: KeyboardEvent) => {
+      event.stopPropagation();
+      if (event.key === 'Escape') leave?.();
+      if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+      event.preventDefault();
+      post();
+    };
+    return html`<textarea
+      class="qz-field qz-scroll comment-box"
+      aria-label=${prompt}
+      placeholder=${prompt}
+      .value=${draft.message}
+      @input=${type}
+      @keydown=${useKey}
+      ${ref(leave && takeFocus)}
+    ></textarea>`;
+  },
+} satisfies ThisType<CommentController>;
+
+const takeFocus = (box?: Element) => queueMicrotask(() => (box as HTMLElement | undefined)?.focus());
+
+const tag = (picture: unknown, text: string, remove: () => void) =>
+  html`<span class="comment-tag">
+    ${picture}<span class="qz-clip qz-grow">${text}</span>
+    <button class="qz-tool is-small" aria-label="Remove ${text}" @click=${remove}>${icon('x')}</button>
+  </span>`;

@@ -1,0 +1,46 @@
+import { nothing } from 'lit';
+import { addressPart, writeAddress } from '../../canvas/view/address.ts';
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('commentController', async () => (await import('./CommentController.ts')).CommentController);
+
+/** What was written is the service's to say, not the message's. */
+const refresh = () => qz_main.commentController?.refresh();
+const openThread = controller.run((comments, id: string) => comments.openThread(id));
+
+/** Comment mode: threads pinned to the page, and suggested designs. */
+export const comments: Feature = {
+  controller,
+  notInSuggestMode: true,
+  notOffline: true,
+  mode: {
+    id: 'qzNavCommentsBtn',
+    title: 'Comment',
+    icon: 'message-circle',
+    isOffered: () => hasComments(),
+    isOn: (editor) => editor.CURRENTMODE === 'comment',
+    enter: controller.run((comments) => comments.openCommentHandler()),
+    leave: (editor) => editor.clearModes(),
+  },
+  parts: {
+    rightSide: ({ CURRENTMODE }) => (CURRENTMODE === 'comment' ? qz_main.commentController?.panel() : nothing),
+    overCanvas: () => qz_main.commentController?.overCanvas() ?? nothing,
+    modeBar: () => qz_main.commentController?.suggestionBar() ?? nothing,
+  },
+  keys: { viewing: { Escape: ({ CURRENTMODE }) => CURRENTMODE === 'comment' && qz_main.commentController?.stepBack() } },
+  receivers: { addComment: refresh, editComment: refresh, delComment: refresh, resolveComment: refresh },
+  viewChanged: () => qz_main.commentController?.followPage(),
+  sideModeEnded: (mode) => mode === 'comment' && qz_main.commentController?.cleanupComment(),
+  start() {
+    const id = addressPart('comment');
+    if (!id || !hasComments()) return;
+    writeAddress({ comment: null });
+    void openThread(id);
+  },
+};
+
+export function hasComments(): boolean {
+  const { FILEMODE, RENDER, REVISION, PUBLIC, editorController } = qz_main;
+  return !FILEMODE && !RENDER && !REVISION && !(PUBLIC && !editorController?.projectObj?.enableComments);
+}

@@ -1,0 +1,119 @@
+import { html, nothing } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
+import { icon } from '../../../common/icons.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { avatarURL } from '../../../common/records/people.ts';
+import type { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
+import { avatar } from '../../../common/widgets/avatar.ts';
+import { checkBox, dropDown, toolButton } from '../../../common/widgets/controls.ts';
+import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
+import { skeleton } from '../../../common/widgets/progress.ts';
+import { tabs } from '../../../common/widgets/tabs.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { CommentController } from './CommentController.ts';
+import { threadOf } from './Draft.ts';
+
+const filters = { all: 'All comments', unresolved: 'Unresolved', resolved: 'Resolved' };
+
+/** The right side in comment mode. */
+export const panelOperations = {
+  panel(): unknown {
+    const { lists, editor } = this;
+    const field = <Name extends 'commentFilter' | 'showAllMarkers'>(name: Name) => ({
+      value: this[name],
+      write: (value: CommentController[Name]) => {
+        Object.assign(this, { [name]: value }, name === 'showAllMarkers' && { selectedId: null });
+        editor.redraw();
+      },
+    });
+    const count = lists.commentCollection?.length;
+    return html`<section class="comment-panel" aria-label="Comments">
+      <div class="qz-side-head"><h2 class="qz-heading qz-grow">Comments</h2>${toolButton('Close comments', 'x', () => editor.clearModes())}</div>
+      <div class="qz-line comment-tools">
+        ${dropDown('Filter', { value: lists.filter, write: (filter) => lists.setFilter(filter) }, filters, { id: 'qzFeedbackFilter' })}
+        ${checkBox('Show all markers', field('showAllMarkers'))}
+      </div>
+      ${tabs('Comments of', field('commentFilter'), { page: count ? `This page (${count})` : 'This page', allpages: 'All pages' }, this.list())}
+    </section>`;
+  },
+
+  list(): unknown {
+    const { lists } = this;
+    const isAll = this.commentFilter === 'allpages';
+    const comments = isAll ? lists.allCommentCollection : lists.commentCollection;
+    const again = html`<button class="qz-btn" @click=${() => lists.refresh()}>Try again</button>`;
+    if (!comments && lists.problem)
+      return emptyState('Comments could not be loaded', { icon: 'alert-circle', text: lists.problem, actions: again });
+    if (!comments) return html`<div class="comment-list">${skeleton()}</div>`;
+    if (comments.length === 0) {
+      const text = lists.filter === 'all' ? 'Click on the page to comment, or drag to point at something.' : undefined;
+      return emptyState(lists.filter === 'all' ? 'No comments yet' : `No ${lists.filter} comments`, { icon: 'message-circle', text });
+    }
+    const loadCommentsOnScroll = ({ currentTarget }: Event) => {
+      const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
+      if (isAll && scrollTop + clientHeight >= scrollHeight - 200) void lists.loadMore();
+    };
+    const threads = new Map<string, QZ_Feedback[]>();
+    for (const comment of comments) threads.set(threadOf(comment), [...(threads.get(threadOf(comment)) ?? []), comment]);
+    return html`<div class="qz-scroll comment-list" @scroll=${loadCommentsOnScroll}>
+      ${repeat(
+        threads,
+        ([id]) => id,
+        ([id, thread]) => this.thread(id, thread, isAll),
+      )}
+      ${isAll && lists.listAllCommentsLoading && !lists.loadedAllComments ? skeleton(1) : nothing}
+    </div>`;
+  },
+
+  thread(id: string, comments: QZ_Feedback[], namesPage: boolean): unknown {
+    const [first] = comments as [QZ_Feedback];
+    const reply = this.draft?.kind === 'reply' && this.draft.thread === id ? this.draft : undefined;
+    const isSelected = comments.some((comment) => comment.id === this.selectedId);
+    const pageName = QZ_PagePool.getPage(first.pageid ?? '')?.pageName ?? 'Deleted page';
+    const actions = html`<div class="qz-line">
+      <button class="qz-btn is-plain" @click=${() => this.toggleDraft('reply', first)}>${icon('corner-down-right')}Reply</button>
+      <button class="qz-btn is-plain" @click=${() => this.commentResolveUpdate(first)}>
+        ${icon(first.resolved ? 'restore' : 'circle-check')}${first.resolved ? 'Reopen' : 'Resolve'}
+      </button>
+    </div>`;
+    return html`<article class="comment-thread ${isSelected ? 'is-selected' : ''}" data-resolved=${Boolean(first.resolved)}>
+      ${namesPage ? html`<p class="qz-quiet qz-clip">${pageName}</p>` : nothing}
+      ${comments.map((comment) => this.item(comment))}${reply ? this.composer(reply) : qz_main.PUBLIC ? nothing : actions}
+    </article>`;
+  },
+
+  item(comment: QZ_Feedback): unknown {
+    const { id, creator, creatorName, creatorNameStr, createDatePast, createDateStr, canDelete, resolved, reply } = comment;
+    const edit = this.draft?.kind === 'edit' && this.draft.id === id ? this.draft : undefined;
+    const menu = ({ currentTarget }: Event) =>
+      openMenu(currentTarget as HTMLElement, [
+        QZ_UserSession.isUser(creator) && { label: 'Edit', icon: 'pencil', run: () => this.toggleDraft('edit', comment) },
+        { label: 'Delete', icon: 'trash', danger: true, run: () => this.deleteCommentHandler(comment) },
+      ]);
+    const click = ({ target }: Event) => (target as Element).closest('a, button') || this.commentItemClick(comment);
+    const useKey = ({ key, target, currentTarget }: KeyboardEvent) =>
+      key === 'Enter' && target === currentTarget && this.commentItemClick(comment);
+    return html`<div class="comment" data-id=${id ?? ''} tabindex="0" aria-current=${id === this.selectedId} @click=${click} @keydown=${useKey}>
+      ${avatar({ id: creator ?? '', name: creatorName ?? '', picture: creator ? avatarURL(creator, 32) : undefined })}
+      <header>
+        <b class="qz-clip">${creatorNameStr}</b><time class="qz-quiet qz-grow" title=${createDateStr ?? ''}>${createDatePast}</time>
+        ${resolved && !reply ? html`<span class="qz-tag">${icon('check')}Resolved</span>` : nothing}
+        ${canDelete ? html`<button class="qz-tool is-small" aria-label="Comment actions" aria-haspopup="menu" @click=${menu}>${icon('dots')}</button>` : nothing}
+      </header>
+      ${edit ? this.composer(edit) : html`<p>${unsafeHTML(comment.messageStr)}</p>${this.attachment(comment)}`}
+    </div>`;
+  },
+
+  attachment(comment: QZ_Feedback): unknown {
+    const { attached, thumbnailURL } = comment;
+    if (!attached) return nothing;
+    const isSuggestion = attached === 'suggest';
+    const open = () => (isSuggestion ? this.openSuggestHandler(comment) : this.openAttachmentHandler(comment));
+    const picture = /^(suggest|png|jpe?g|gif|webp)$/.test(attached) ? html`<img src=${thumbnailURL} alt="" loading="lazy" />` : nothing;
+    return html`<button class="comment-attachment" @click=${open}>
+      ${picture}<span>${icon(isSuggestion ? 'layers-difference' : 'download')}${isSuggestion ? 'Compare suggested design' : `attachment.${attached}`}</span>
+    </button>`;
+  },
+} satisfies ThisType<CommentController>;

@@ -1,0 +1,26 @@
+import { nothing } from 'lit';
+import type { Edit } from '../../../../../contract/rooms/edits.ts';
+import type { RoomMessage } from '../../../../../contract/rooms/room.ts';
+import { isPointing } from '../../../../../contract/rooms/transient.ts';
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('cursorController', async () => (await import('./CursorController.ts')).CursorController);
+
+export type Pointing = Edit<'changesync'> & RoomMessage;
+
+const receive = controller.run((cursors, message: Pointing, connection: string) => cursors.receive(message, connection));
+
+/** Where the others point, what they type there, and the way to their view. It loads when somebody else is there. */
+export const cursors: Feature = {
+  controller,
+  parts: { overCanvas: () => qz_main.cursorController?.chip() ?? nothing },
+  keys: { always: { '/': () => qz_main.cursorController?.openChat() ?? false } },
+  receivers: { changesync: (message: Pointing, connection) => isPointing(message.changeobj?.type) && receive(message, connection) },
+  viewChanged: () => qz_main.cursorController?.followPage(),
+  start({ canvas, lifetime }) {
+    canvas.holder.addEventListener('pointermove', () => qz_main.cursorController ?? (qz_main.rtc?.isShared && controller.load()), {
+      signal: lifetime,
+    });
+  },
+};

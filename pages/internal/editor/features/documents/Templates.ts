@@ -1,0 +1,132 @@
+import { DOMSerializer } from '@tiptap/pm/model';
+import { html, nothing } from 'lit';
+import type { TemplateRecord } from '../../../../../contract/records/DocumentRecord.ts';
+import { QZ_ProjectManager } from '../../../common/managers.ts';
+import { problemText, tellProblem } from '../../../common/problems.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_DocDataTemplate } from '../../../common/records/documents.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { searchField, textField } from '../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { skeleton } from '../../../common/widgets/progress.ts';
+import { alert, confirm } from '../../../common/widgets/questions.ts';
+import type { DocsState } from './DocsState.ts';
+import { toTree } from './ops.ts';
+import { compress, readDocument } from './stored-form.ts';
+
+interface Content {
+  readonly tree: ReturnType<typeof toTree>;
+  readonly preview: Node;
+}
+
+/** Documents to start from. A preview is drawn from what the template would put into the document, never from its stored markup. */
+export class Templates {
+  private templateCollection: TemplateRecord[] | undefined;
+  private readonly contents = new Map<string, Content>();
+  private currentId = '';
+  private search = '';
+  private problem = '';
+  private dialog: Dialog<void> | undefined;
+
+  constructor(private readonly docs: DocsState) {}
+
+  get isOffered(): boolean {
+    return QZ_UserSession.isSignedIn() && !qz_main.OFFLINE;
+  }
+
+  async open(id?: string): Promise<void> {
+    this.search = '';
+    void this.show(id);
+    await openDialog({
+      title: 'Templates',
+      width: 820,
+      body: (dialog) => this.body(dialog),
+      footer: (dialog) =>
+        html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
+          <button class="qz-btn is-main is-large" ?disabled=${!this.contents.has(this.currentId)} @click=${() => this.useTemplateHandler()}>Use template</button>`,
+    });
+  }
+
+  askForNew(): Promise<unknown> {
+    const typed = { title: '', tags: '' };
+    const field = (label: string, name: keyof typeof typed) =>
+      textField(label, { value: typed[name], write: (text) => Object.assign(typed, { [name]: text }) });
+    const save = async (dialog: Dialog<void>) => {
+      if (!typed.title.trim()) return alert('Template name cannot be empty');
+      await this.submitNewDocTemplate(typed.title.trim(), typed.tags.trim()).then(() => dialog.close(), tellProblem);
+    };
+    return openDialog<void>({
+      title: 'Save as template',
+      width: 400,
+      body: () => html`<div class="qz-form">${field('Name', 'title')}${field('Tags', 'tags')}</div>`,
+      footer: (dialog) =>
+        html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
+          <button class="qz-btn is-main is-large" @click=${() => save(dialog)}>Save</button>`,
+    });
+  }
+
+  private async submitNewDocTemplate(title: string, tags: string): Promise<void> {
+    const user = QZ_UserSession.getUser();
+    const made = { id: guidGenerator(), creator: user.username, clientid: this.docs.editor.projectObj?.company, title, tags };
+    const content = { data: '', compressedData: await compress(this.docs.document.data) };
+    await QZ_ProjectManager.saveDocTemplate(user, Object.assign(new QZ_DocDataTemplate(), made, content));
+    this.templateCollection = undefined;
+    display_ActionIndicator('The template is saved');
+  }
+
+  /** Without an id, the first. The list and each template are fetched once. */
+  private async show(id?: string): Promise<void> {
+    Object.assign(this, { currentId: id ?? '', problem: '' });
+    this.dialog?.redraw();
+    try {
+      this.templateCollection ??= await QZ_ProjectManager.listAllDocTemplates();
+      const template = this.templateCollection.find((each) => each.id === id) ?? this.templateCollection[0];
+      this.currentId = template?.id ?? '';
+      if (template && !this.contents.has(template.id)) this.contents.set(template.id, await this.fetch(template));
+    } catch (error) {
+      this.problem = problemText(error);
+    }
+    this.dialog?.redraw();
+  }
+
+  private async fetch(template: TemplateRecord): Promise<Content> {
+    const { schema } = this.docs.text;
+    const tree = toTree(readDocument((await QZ_ProjectManager.getDocTemplate(template)).data).ops);
+    const preview = document.createElement('div');
+    preview.append(DOMSerializer.fromSchema(schema).serializeFragment(schema.nodeFromJSON(tree).content));
+    preview.onclick = (event) => event.preventDefault();
+    return { tree, preview };
+  }
+
+  private async useTemplateHandler(): Promise<void> {
+    const { text } = this.docs;
+    const content = this.contents.get(this.currentId);
+    const question = 'Note: This operation will replace your existing document data with this template. Continue?';
+    if (!content || !(text.isEmpty || (await confirm(question, { action: 'Replace' })))) return;
+    this.dialog?.close();
+    text.chain().setContent(content.tree).focus('start').run();
+  }
+
+  private body(dialog: Dialog<void>): unknown {
+    this.dialog = dialog;
+    const write = (search: string) => {
+      this.search = search;
+      dialog.redraw();
+    };
+    const wanted = this.search.trim().toLowerCase();
+    const found = this.templateCollection?.filter(({ title, tags }) => [title, tags].some((text) => text?.toLowerCase().includes(wanted)));
+    const row = ({ id, title, tags }: TemplateRecord) =>
+      html`<button class="qz-entry" aria-pressed=${id === this.currentId} @click=${() => this.show(id)}>
+        <span><b class="qz-clip">${title}</b><span class="qz-quiet qz-clip">${tags}</span></span>
+      </button>`;
+    const preview = this.contents.get(this.currentId)?.preview ?? (this.templateCollection?.length === 0 ? nothing : skeleton(6));
+    return html`<div class="doc-templates">
+      <div>
+        ${searchField('Search templates', { value: this.search, write })}
+        <div class="qz-scroll">${found?.length === 0 ? html`<p class="qz-quiet">No template found.</p>` : found?.map(row)}</div>
+      </div>
+      <div class="qz-scroll doc-text" tabindex="0" role="document" aria-label="Preview">${this.problem || preview}</div>
+    </div>`;
+  }
+}

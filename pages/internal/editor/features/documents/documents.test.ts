@@ -1,0 +1,106 @@
+import '../../components/base/kinds.ts';
+import { getSchema } from '@tiptap/core';
+import { expect, test, vi } from 'vitest';
+import { shell } from '../../../common/shell.ts';
+import { sanitizeFilename } from '../../../common/utils/file-name.ts';
+import { fakeService } from '../../testing/fake-service.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { DocsController } from './DocsController.ts';
+import { formats } from './formats.ts';
+import { mergeOps } from './merge-ops.ts';
+import { type Op, toOps, toTree } from './ops.ts';
+import { compress, readDocument, textOf, writeDocument } from './stored-form.ts';
+
+vi.mock('../../../common/shell.ts', async (original) => ({
+  ...(await original<object>()),
+  shell: { readProjectText: vi.fn(async () => undefined), writeProjectText: vi.fn(async () => {}) },
+}));
+
+const line = (insert: string, attributes: Op['attributes']): Op[] => [{ insert }, { insert: '\n', attributes }];
+const throughEditor = (ops: Op[]) => toOps(getSchema(formats).nodeFromJSON(toTree(ops)).toJSON());
+
+async function openDocs() {
+  const { editor } = await openTestEditor({ first: '' });
+  const docs = new DocsController(editor);
+  qz_main.docsController = docs;
+  return docs;
+}
+
+test.each<[string, Op[]]>([
+  ['a heading', line('Title', { header: '{"id":"top","num":"2"}' })],
+  ['lists in lists', [...line('a', { list: 'bullet' }), ...line('b', { list: 'ordered', indent: 1 }), ...line('c', { list: 'bullet' })]],
+  ['a quote and code', [...line('said', { blockquote: true }), ...line('if', { 'code-block': true }), ...line('else', { 'code-block': true })]],
+  ['marks', [{ insert: 'go', attributes: { bold: true, link: '@design/Group/g/p' } }, { insert: '\n\n' }]],
+  ['a picture', [{ insert: { image: { url: 'a.png', alt: 'A', annotated: null, shadow: 'yes', border: 'no', width: '50%' } } }, { insert: '\n' }]],
+  ['what only others know', [{ insert: 'red', attributes: { color: 'red' } }, { insert: { video: 'v' } }, { insert: '\n', attributes: { align: 'center' } }]],
+])('%s is written back as it was stored', (_name, ops) => {
+  expect(throughEditor(ops)).toEqual(ops);
+});
+
+test('headings get ids of their own', () => {
+  const twin = line('Twin', { header: '{"id":"same","num":"1"}' });
+  const headers = throughEditor([...twin, ...twin, ...line('Plain', { header: 3 })]).flatMap(({ attributes }) => attributes?.header ?? []);
+  const read = headers.map((header) => JSON.parse(String(header)));
+  expect(read).toMatchObject([{ id: 'same', num: '1' }, { num: '1' }, { num: '3' }]);
+  expect(new Set(read.map(({ id }) => id)).size).toBe(3);
+});
+
+test.each([
+  ['other lines', 'one\ntwo\nthree\n', 'ONE\ntwo\nthree\n', 'one\ntwo\n', 'ONE\ntwo\n'],
+  ['other words of a line', 'a quick fox runs\n', 'the quick fox runs\n', 'a quick fox sleeps\n', 'the quick fox sleeps\n'],
+  ['the same word', 'in red\n', 'in blue\n', 'in green\n', 'in green blue\n'],
+  ['the same change', 'a\n', 'a b\n', 'a b\n', 'a b\n'],
+  ['a line that the other has deleted', 'a\nb\n', 'a\nbetter\n', 'a\n', 'a\nbetter'],
+])('merging: %s', (_name, base, mine, theirs, merged) => {
+  expect(mergeOps([{ insert: base }], [{ insert: mine }], [{ insert: theirs }])).toEqual([{ insert: merged }]);
+});
+
+test('a burst of typing is saved once, compressed; what a co-editor saved before it stays', async () => {
+  const record = async (text: string, version: number) => ({ version, compressedData: await compress(writeDocument({}, [{ insert: text }], '')) });
+  const answers = [{ newer: await record('Start\nmiddle\ntheirs\n', 2) }, { version: 3 }];
+  const calls = fakeService({ getDocs: () => record('Start\nmiddle\n', 1), saveDocs: () => answers.shift() });
+  const docs = await openDocs();
+  await docs.openDocHandler();
+  for (const letter of [...'Ünï ']) docs.text.commands.insertContentAt(docs.text.state.doc.child(0).nodeSize - 6, letter);
+  expect(docs.editor.hasWorkToLose).toBe(true);
+  await vi.waitFor(() => expect(docs.document.isUnsaved).toBe(false), 5000);
+  const saves = calls.filter(([name]) => name === 'saveDocs').map((call) => call[3] as { version: number; compressedData: string });
+  expect(saves).toMatchObject([{ version: 1, data: '' }, { version: 2 }]);
+  expect(readDocument(await textOf(saves[1] ?? {})).ops).toEqual([{ insert: 'Ünï Start\nmiddle\ntheirs\n' }]);
+});
+
+test('a stored link or picture runs nothing, and a document that cannot be read cannot be written over', async () => {
+  const ops = [{ insert: 'x', attributes: { link: 'javascript:alert(1)' } }, { insert: { image: { url: 'a', width: '1%; position: fixed' } } }];
+  const texts = ['not JSON', writeDocument({}, ops, '<script></script>')];
+  fakeService({ getDocs: () => ({ data: texts.shift() }) });
+  const docs = await openDocs();
+  await docs.openDocHandler();
+  expect(docs.text.isEditable).toBe(false);
+  await docs.openDocHandler();
+  expect(docs.text.getText()).toBe('x');
+  expect(docs.element.innerHTML).not.toMatch(/script|fixed/);
+});
+
+test('in a file it is written uncompressed, then the file is saved, and the service hears nothing', async () => {
+  const calls = fakeService({});
+  const docs = await openDocs();
+  const saveProject = vi.fn(async () => true);
+  Object.assign(qz_main, { FILEMODE: true, fileController: { saveProject } });
+  await docs.openDocHandler();
+  docs.text.commands.insertContent('Local');
+  await docs.document.flush();
+  const [name, text = ''] = vi.mocked(shell.writeProjectText).mock.lastCall ?? [];
+  expect([name, readDocument(JSON.parse(text).data).ops]).toEqual(['docs/main.json', [{ insert: 'Local\n' }]]);
+  expect([saveProject.mock.calls.length, calls]).toEqual([1, []]);
+});
+
+test.each([
+  ['a/b:c', 'a_b_c'],
+  ['..hidden', 'hidden'],
+  ['COM1', '_COM1'],
+  ['CON.txt', 'CON.txt'],
+  ['  ', 'fallback'],
+  ['x'.repeat(300), 'x'.repeat(255)],
+])('the file name %s', (given, name) => {
+  expect(sanitizeFilename(given, 'fallback')).toBe(name);
+});

@@ -1,0 +1,23 @@
+import { nothing } from 'lit';
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('docsController', async () => (await import('./DocsController.ts')).DocsController);
+
+/** The one rich-text document of the project, beside its pages. */
+export const documents: Feature = {
+  controller,
+  notInSuggestMode: true,
+  mode: {
+    id: 'qzNavDocsBtn',
+    title: 'Docs',
+    icon: 'file-text',
+    isOn: (editor) => editor.CURRENTMODE === 'docs',
+    enter: controller.run((docs) => docs.openDocHandler()),
+    leave: (editor) => editor.clearModes(),
+  },
+  parts: { rightSide: ({ CURRENTMODE }) => (CURRENTMODE === 'docs' ? qz_main.docsController?.panel() : nothing) },
+  receivers: { docSaved: () => qz_main.docsController?.document.refresh() },
+  viewChanged: () => qz_main.docsController?.followRole(),
+  sideModeEnded: (mode) => mode === 'docs' && qz_main.docsController?.closeDocsHandler(),
+};

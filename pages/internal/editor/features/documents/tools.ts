@@ -1,0 +1,146 @@
+import type { ChainedCommands } from '@tiptap/core';
+import { html, nothing, render } from 'lit';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { pictureAddress } from '../../../common/picture-address.ts';
+import { tellProblem } from '../../../common/problems.ts';
+import { shell } from '../../../common/shell.ts';
+import { offerDownload } from '../../../common/utils/download.ts';
+import { sanitizeFilename } from '../../../common/utils/file-name.ts';
+import { searchField, slider, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
+import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
+import type { DocsController } from './DocsController.ts';
+
+const split = html`<span class="qz-split"></span>`;
+
+/** The buttons over the document. */
+export const toolOperations = {
+  documentTools(): unknown {
+    const { templates, readOnly } = this;
+    const menu = ({ currentTarget }: Event) =>
+      openMenu(currentTarget as HTMLElement, [
+        !readOnly && templates.isOffered && { label: 'Templates…', icon: 'template', run: () => templates.open() },
+        !readOnly && templates.isOffered && { label: 'Save as template…', icon: 'device-floppy', run: () => templates.askForNew() },
+        { label: 'Export as PDF', icon: 'file-type-pdf', run: () => this.exportDocPDF().catch(tellProblem) },
+      ]);
+    return [
+      toolButton('Contents', 'list-search', ({ currentTarget }) => this.showContents(currentTarget as HTMLElement)),
+      toolButton('Document actions', 'dots', menu),
+    ];
+  },
+
+  toolbar(): unknown {
+    const { text, editor } = this;
+    const toggle = (label: string, name: IconName, isOn: boolean, change: (chain: ChainedCommands) => ChainedCommands) =>
+      html`<button class="qz-tool" aria-label=${label} aria-pressed=${isOn} @click=${() => change(text.chain().focus()).run()}>${icon(name)}</button>`;
+    const heading = (level: 1 | 2 | 3) =>
+      toggle(`Heading ${level}`, `h-${level}`, text.isActive('heading', { level }), (chain) => chain.toggleHeading({ level }));
+    const mark = (label: string, name: IconName, type: string) =>
+      toggle(label, name, text.isActive(type), (chain) => chain.toggleMark(type));
+    const link = ({ currentTarget }: Event) =>
+      openMenu(currentTarget as HTMLElement, [
+        { label: 'Web address…', icon: 'world', shortcut: 'Ctrl K', run: () => this.askLink() },
+        { label: 'Component on the page…', icon: 'click', run: () => this.pickLink() },
+        text.isActive('link') && {
+          label: 'Remove link',
+          icon: 'unlink',
+          run: () => text.chain().focus().extendMarkRange('link').unsetLink().run(),
+        },
+      ]);
+    const tools = [
+      ...[heading(1), heading(2), heading(3), split],
+      ...[mark('Bold', 'bold', 'bold'), mark('Italic', 'italic', 'italic'), mark('Underline', 'underline', 'underline'), split],
+      toggle('Bullet list', 'list', text.isActive('bulletList'), (chain) => chain.toggleBulletList()),
+      toggle('Numbered list', 'list-numbers', text.isActive('orderedList'), (chain) => chain.toggleOrderedList()),
+      toggle('Quote', 'blockquote', text.isActive('blockquote'), (chain) => chain.toggleBlockquote()),
+      toggle('Code block', 'code', text.isActive('codeBlock'), (chain) => chain.toggleCodeBlock()),
+      split,
+      toolButton('Link', 'link', link),
+      editor.hasFeature('imageController') ? toolButton('Picture', 'photo', () => this.pickImage()) : nothing,
+      toolButton('Emoji', 'mood-smile', ({ currentTarget }) => this.pickEmoji(currentTarget as HTMLElement)),
+    ];
+    return html`<div class="doc-tools" role="group" aria-label="Format">${text.isActive('image') ? this.imageTools() : tools}</div>`;
+  },
+
+  /** They stand in for the others while a picture is selected. */
+  imageTools(): unknown {
+    const attributes = this.text.getAttributes('image');
+    const write = (values: object) =>
+      this.text.chain().updateAttributes('image', values).setNodeSelection(this.text.state.selection.from).run();
+    const flag = (name: string) => ({
+      value: attributes[name] === 'yes',
+      write: (isOn: boolean) => write({ [name]: isOn ? 'yes' : 'no' }),
+    });
+    const resize = (share: number) => write({ width: `${Math.round(share * 100)}%` });
+    return [
+      slider('Width', { value: (Number.parseFloat(attributes.width) || 100) / 100, write: resize, preview: resize }, { min: 0.1 }),
+      toggleButton('Shadow', flag('shadow'), 'shadow'),
+      toggleButton('Border', flag('border'), 'border-outer'),
+    ];
+  },
+
+  async pickImage(): Promise<void> {
+    const image = await (await this.editor.use('imageController'))?.pick();
+    if (image)
+      this.text
+        .chain()
+        .focus()
+        .insertContent({ type: 'image', attrs: { url: pictureAddress(image.id), alt: image.name } })
+        .run();
+  },
+
+  async pickEmoji(anchor: HTMLElement): Promise<void> {
+    const [{ Picker }, { default: dataSource }] = await Promise.all([
+      import('emoji-picker-element'),
+      import('emoji-picker-element-data/en/emojibase/data.json?url'),
+    ]);
+    // The font is our own, so nothing needs to be found out about the system's.
+    const picker = new Picker({ dataSource, emojiVersion: 15 });
+    const element = Object.assign(document.createElement('div'), { className: 'qz-popover doc-emoji' });
+    picker.addEventListener('emoji-click', ({ detail: { unicode = '' } }) => {
+      closePopover(anchor);
+      this.text.chain().focus().insertContent(unicode).run();
+    });
+    element.append(picker);
+    openPopover(anchor, element);
+  },
+
+  showContents(anchor: HTMLElement): void {
+    const element = Object.assign(document.createElement('div'), {
+      className: 'qz-popover doc-contents',
+      role: 'dialog',
+      ariaLabel: 'Contents',
+    });
+    const headings = [...this.element.querySelectorAll<HTMLElement>('[data-num]')].filter(({ textContent }) => textContent.trim());
+    const row = ({ id, textContent, dataset }: HTMLElement) => {
+      const go = () => {
+        closePopover(anchor);
+        void this.openURL(`#${id}`);
+      };
+      return html`<button class="qz-row" style="--depth: ${dataset.num}" @click=${go}><span class="qz-clip">${textContent}</span></button>`;
+    };
+    const filterTopics = (value: string) => {
+      const found = headings.filter(({ textContent }) => textContent.toLowerCase().includes(value.trim().toLowerCase()));
+      const none = html`<p class="qz-quiet">${headings.length > 0 ? 'No heading has this text.' : 'The headings of the document are listed here.'}</p>`;
+      const search = searchField('Search headings', { value, write: filterTopics }, { id: 'qzTOCSearch' });
+      render(html`${search}<div id="qzTOClisting" class="qz-scroll">${found.length > 0 ? found.map(row) : none}</div>`, element);
+    };
+    filterTopics('');
+    if (openPopover(anchor, element)) element.querySelector('input')?.focus();
+  },
+
+  /** The window prints itself, and on paper shows nothing but the document. */
+  async exportDocPDF(): Promise<void> {
+    const sheet = Object.assign(document.createElement('div'), { className: 'doc-text doc-print' });
+    sheet.dataset.theme = 'light';
+    sheet.append(this.text.view.dom.cloneNode(true));
+    document.body.append(sheet);
+    try {
+      await Promise.allSettled([...sheet.querySelectorAll('img')].map((image) => image.decode()));
+      const file = new Blob([await shell.printToPdf()], { type: 'application/pdf' });
+      offerDownload(file, sanitizeFilename(`${this.document.title.slice(0, 200)}.pdf`, 'Document.pdf'));
+    } finally {
+      sheet.remove();
+    }
+  },
+} satisfies ThisType<DocsController>;

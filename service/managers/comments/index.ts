@@ -1,0 +1,72 @@
+import { QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManager.ts';
+import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { FeedbackRecord } from '../../../contract/records/FeedbackRecord.ts';
+import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { Caller } from '../../base/Caller.ts';
+import { answer, inProject, type Manager } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
+import { reaches } from '../../store/members.ts';
+import { Comments, commentTables } from './Comments.ts';
+
+/** Every member comments, reviewers too. A copy of a project starts without comments. */
+export default {
+  tables: commentTables,
+  calls: {
+    QZ_ProjectManager: answer(QZ_ProjectManager, {
+      getCommentData: inProject('Reviewer', ({ service }, project) => service.use(Comments).count(project)),
+    }),
+    QZ_FeedbackManager: answer(QZ_FeedbackManager, {
+      listByPage: inProject('Reviewer', ({ service }, project, { pageid }) => service.use(Comments).ofPage(project, pageid)),
+      listAll: inProject('Reviewer', ({ service }, project, { filter, start, length }) =>
+        service.use(Comments).slice(project, filter, start, length),
+      ),
+      addFeedback: inProject('Reviewer', (caller, project, { feedback, design = null }) => {
+        const comments = writable(caller, project);
+        const known = comments.find(project, feedback.id);
+        if (known) return checkAuthor(caller, known);
+        if (design || feedback.attached === 'suggest') caller.project(project.id, 'Editor');
+        mailMembers(caller, project, comments.add(project, caller.user, feedback, design));
+      }),
+      updateFeedback: inProject('Reviewer', (caller, project, { feedback }) => {
+        const comments = writable(caller, project);
+        const before = comments.get(project, feedback.id);
+        checkAuthor(caller, before);
+        comments.update(project, before, feedback);
+      }),
+      resolveFeedback: inProject('Reviewer', (caller, project, { feedback }) => {
+        const comments = writable(caller, project);
+        comments.resolve(comments.get(project, feedback.id), feedback.resolved);
+      }),
+      deleteFeedback: inProject('Reviewer', (caller, project, { feedback }) => {
+        const comments = writable(caller, project);
+        const comment = comments.get(project, feedback.id);
+        if (!reaches(project.permissionType, 'Admin')) checkAuthor(caller, comment);
+        comments.delete(project, comment);
+      }),
+      getSuggestedDesign: inProject('Reviewer', ({ service }, project, { feedback }) => service.use(Comments).design(project, feedback.id)),
+    }),
+  },
+} satisfies Manager;
+
+function writable({ service }: Caller, project: ProjectRecord): Comments {
+  if (service.projects.isInTrash(project)) throw new Refusal('This project is in the trash.');
+  return service.use(Comments);
+}
+
+function checkAuthor({ user }: Caller, { creator }: FeedbackRecord): void {
+  if (creator?.toLowerCase() !== user.username.toLowerCase()) throw new Refusal('This comment belongs to somebody else.');
+}
+
+/** The project's own members and those of the thread, unless they have switched such mails off. */
+function mailMembers({ service, user }: Caller, project: ProjectRecord, { id, reply, creatorName, message }: FeedbackRecord): void {
+  const thread = service.use(Comments).thread(project, reply ?? id);
+  const concerned = [...project.collaborators.map(({ userid }) => userid), ...thread.flatMap(({ creator }) => creator ?? [])];
+  const subject = `${creatorName} ${reply ? 'replied to a comment' : 'commented'} on “${project.title}”`;
+  for (const userid of new Set(concerned.map((each) => each.toLowerCase()))) {
+    const member = service.accounts.find(userid);
+    if (!member || member.username === user.username || !service.projects.find(member, project.id)) continue;
+    const { flag = {} } = JSON.parse(member.emailAlert);
+    if (flag[project.drawingType === 'mindcove' ? 'mindcove' : 'lattico'] !== false)
+      service.mails.send({ to: userid, subject, text: message });
+  }
+}
