@@ -13,7 +13,11 @@ const service = await startTestService();
 afterAll(() => service.close());
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 const comments = service.manager<QZ_FeedbackManager>('QZ_FeedbackManager');
-const [owner, editor, reviewer] = [await service.signUp('ada@example.com'), await service.signUp('bert@example.com'), await service.signUp('cy@example.com')];
+const [owner, editor, reviewer] = [
+  await service.signUp('ada@example.com'),
+  await service.signUp('bert@example.com'),
+  await service.signUp('cy@example.com'),
+];
 
 async function newProject() {
   const projectid = crypto.randomUUID();
@@ -22,7 +26,8 @@ async function newProject() {
   await projects.addCollaborator(owner, projectid, reviewer.username, 'Reviewer');
   return {
     projectid,
-    post: (user: UserRecord, id: string, more = {}) => comments.addFeedback(user, { id, projectid, pageid: 'page', message: id, pos: '1,2', ...more }),
+    post: (user: UserRecord, id: string, more = {}) =>
+      comments.addFeedback(user, { id, projectid, pageid: 'page', message: id, pos: '1,2', ...more }),
     list: async (filter: FeedbackFilter = 'all') => (await comments.listAll(owner, false, null, projectid, false, 0, 50, filter)) ?? [],
   };
 }
@@ -31,7 +36,8 @@ const ids = (records: { id: string }[]) => records.map(({ id }) => id);
 
 test('threads are one level deep, the newest first, and are resolved and deleted as a whole', async () => {
   const { projectid, post, list } = await newProject();
-  for (const [id, reply] of [['old'], ['new'], ['answer', 'old'], ['deeper', 'answer'], ['old']]) await post(reviewer, id as string, { reply });
+  for (const [id, reply] of [['old'], ['new'], ['answer', 'old'], ['deeper', 'answer'], ['old']])
+    await post(reviewer, id as string, { reply });
   expect((await list()).map(({ id, reply, pos }) => [id, reply, pos])).toEqual([
     ['new', null, '1,2'],
     ['old', null, '1,2'],
@@ -70,7 +76,9 @@ test('a document is not stored over one that its writer has not seen, nor when i
   const { projectid } = await newProject();
   const [first, second] = ['first', 'second'].map((text) => gzipSync(text).toString('base64')) as [string, string];
   expect(await projects.saveDocs(owner, projectid, { compressedData: first, version: 0 })).toEqual({ version: 1 });
-  expect(await projects.saveDocs(editor, projectid, { compressedData: second, version: 0 })).toMatchObject({ newer: { compressedData: first } });
+  expect(await projects.saveDocs(editor, projectid, { compressedData: second, version: 0 })).toMatchObject({
+    newer: { compressedData: first },
+  });
   await expect(projects.saveDocs(editor, projectid, { compressedData: 'AAAA', version: 1 })).rejects.toThrow('damaged');
   await expect(projects.saveDocs(reviewer, projectid, { compressedData: second, version: 1 })).rejects.toThrow('role');
   expect(await projects.getDocs(reviewer, projectid)).toMatchObject({ data: '', compressedData: first });
@@ -79,7 +87,10 @@ test('a document is not stored over one that its writer has not seen, nor when i
 test('a template is for the company of who saved it', async () => {
   const template = { id: 'ours', title: 'Ours', compressedData: gzipSync('Grüße').toString('base64') };
   await projects.saveDocTemplate(owner, template);
-  const [own, others] = [owner, editor].map((user) => service.manager<QZ_ProjectManager>('QZ_ProjectManager', user)) as [QZ_ProjectManager, QZ_ProjectManager];
+  const [own, others] = [owner, editor].map((user) => service.manager<QZ_ProjectManager>('QZ_ProjectManager', user)) as [
+    QZ_ProjectManager,
+    QZ_ProjectManager,
+  ];
   expect(await own.getDocTemplate(template)).toEqual({ data: 'Grüße' });
   expect(ids(await own.listAllDocTemplates())).toContain('ours');
   expect(ids(await others.listAllDocTemplates())).not.toContain('ours');

@@ -178,7 +178,16 @@ test('two write the document at once and nothing is lost, not even what is typed
   await press(ada, 'Document actions');
   const pdf = await ada.evaluateHandle(() => {
     const offered = URL.createObjectURL;
-    return { file: new Promise<Blob>((resolve) => Object.assign(URL, { createObjectURL: (file: Blob) => { resolve(file); return offered(file); } })) };
+    return {
+      file: new Promise<Blob>((resolve) =>
+        Object.assign(URL, {
+          createObjectURL: (file: Blob) => {
+            resolve(file);
+            return offered(file);
+          },
+        }),
+      ),
+    };
   });
   await ada.getByRole('menuitem', { name: 'Export as PDF' }).click();
   const bytes = Buffer.from(await pdf.evaluate(async ({ file }) => [...new Uint8Array(await (await file).arrayBuffer())]));

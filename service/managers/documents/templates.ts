@@ -9,7 +9,7 @@ export const builtInTemplates: (TemplateRecord & { data: string })[] = [
     Scope: 'What belongs to this work, and what does not?',
     Milestones: 'What is due when, and who decides?',
   }),
-  template('specification', 'Feature specification', 'requirements, hand-off', {
+  template('feature-outline', 'Feature outline', 'requirements, hand-off', {
     Summary: 'The feature in two sentences.',
     Screens: 'Link each screen and its important components.',
     Behaviour: 'What happens at each step, also when something is empty, slow or fails?',

@@ -10,7 +10,15 @@ import { EditorWindow } from '../../window/EditorWindow.ts';
 import type { CommentController } from './CommentController.ts';
 import { comments as feature } from './feature.ts';
 
-const record = (id: string, more = {}) => ({ id, projectid: 'project', pageid: 'first', message: id, creatorName: 'Cy', pos: '80,80', ...more });
+const record = (id: string, more = {}) => ({
+  id,
+  projectid: 'project',
+  pageid: 'first',
+  message: id,
+  creatorName: 'Cy',
+  pos: '80,80',
+  ...more,
+});
 
 async function openComments(stored: ReturnType<typeof record>[], more = {}) {
   const calls = fakeService({
@@ -42,7 +50,10 @@ test('paging lists each comment once, also after new posts, and ends with a shor
 
 test("a notice's comment is selected once its page shows, and a reply rings the marker of its thread", async () => {
   const onSecond = { pageid: 'second' };
-  const { editor, comments, pageOf } = await openComments([record('root', onSecond), record('answer', { ...onSecond, pos: null, reply: 'root' })]);
+  const { editor, comments, pageOf } = await openComments([
+    record('root', onSecond),
+    record('answer', { ...onSecond, pos: null, reply: 'root' }),
+  ]);
   await comments.openThread('answer');
   expect(comments.selectedId).toBe(null);
   await editor.viewPage(pageOf('second'));

@@ -14,7 +14,10 @@ async function openCursors() {
   const cursors = new CursorController(opened.editor);
   qz_main.cursorController = cursors;
   const receive = (changeobj: object, pageid = 'first') =>
-    cursors.receive({ sessionID: 'other', pageid, changeobj: { firstName: 'Grace', ...changeobj } } as never, 'other#--__--#grace@example.com/project');
+    cursors.receive(
+      { sessionID: 'other', pageid, changeobj: { firstName: 'Grace', ...changeobj } } as never,
+      'other#--__--#grace@example.com/project',
+    );
   return { ...opened, cursors, sent, receive, isShown: () => document.getElementById('qzCursor_other')?.hidden === false };
 }
 
@@ -66,7 +69,9 @@ test('only the first answer to the newest request moves the window, also to anot
   answer(sent[0]?.reqid, 0.5);
   answer(sent[1]?.reqid, 2);
   answer(sent[1]?.reqid, 3);
-  await vi.waitFor(() => expect(cursors.currentView()).toEqual({ pageId: 'second', cx: expect.closeTo(400, 0), cy: expect.closeTo(300, 0), s: 2 }));
+  await vi.waitFor(() =>
+    expect(cursors.currentView()).toEqual({ pageId: 'second', cx: expect.closeTo(400, 0), cy: expect.closeTo(300, 0), s: 2 }),
+  );
   expect(editor.page?.eid).toBe('second');
 });
 

@@ -29,10 +29,19 @@ async function openDocs() {
 test.each<[string, Op[]]>([
   ['a heading', line('Title', { header: '{"id":"top","num":"2"}' })],
   ['lists in lists', [...line('a', { list: 'bullet' }), ...line('b', { list: 'ordered', indent: 1 }), ...line('c', { list: 'bullet' })]],
-  ['a quote and code', [...line('said', { blockquote: true }), ...line('if', { 'code-block': true }), ...line('else', { 'code-block': true })]],
+  [
+    'a quote and code',
+    [...line('said', { blockquote: true }), ...line('if', { 'code-block': true }), ...line('else', { 'code-block': true })],
+  ],
   ['marks', [{ insert: 'go', attributes: { bold: true, link: '@design/Group/g/p' } }, { insert: '\n\n' }]],
-  ['a picture', [{ insert: { image: { url: 'a.png', alt: 'A', annotated: null, shadow: 'yes', border: 'no', width: '50%' } } }, { insert: '\n' }]],
-  ['what only others know', [{ insert: 'red', attributes: { color: 'red' } }, { insert: { video: 'v' } }, { insert: '\n', attributes: { align: 'center' } }]],
+  [
+    'a picture',
+    [{ insert: { image: { url: 'a.png', alt: 'A', annotated: null, shadow: 'yes', border: 'no', width: '50%' } } }, { insert: '\n' }],
+  ],
+  [
+    'what only others know',
+    [{ insert: 'red', attributes: { color: 'red' } }, { insert: { video: 'v' } }, { insert: '\n', attributes: { align: 'center' } }],
+  ],
 ])('%s is written back as it was stored', (_name, ops) => {
   expect(throughEditor(ops)).toEqual(ops);
 });
@@ -56,7 +65,10 @@ test.each([
 });
 
 test('a burst of typing is saved once, compressed; what a co-editor saved before it stays', async () => {
-  const record = async (text: string, version: number) => ({ version, compressedData: await compress(writeDocument({}, [{ insert: text }], '')) });
+  const record = async (text: string, version: number) => ({
+    version,
+    compressedData: await compress(writeDocument({}, [{ insert: text }], '')),
+  });
   const answers = [{ newer: await record('Start\nmiddle\ntheirs\n', 2) }, { version: 3 }];
   const calls = fakeService({ getDocs: () => record('Start\nmiddle\n', 1), saveDocs: () => answers.shift() });
   const docs = await openDocs();
@@ -70,7 +82,10 @@ test('a burst of typing is saved once, compressed; what a co-editor saved before
 });
 
 test('a stored link or picture runs nothing, and a document that cannot be read cannot be written over', async () => {
-  const ops = [{ insert: 'x', attributes: { link: 'javascript:alert(1)' } }, { insert: { image: { url: 'a', width: '1%; position: fixed' } } }];
+  const ops = [
+    { insert: 'x', attributes: { link: 'javascript:alert(1)' } },
+    { insert: { image: { url: 'a', width: '1%; position: fixed' } } },
+  ];
   const texts = ['not JSON', writeDocument({}, ops, '<script></script>')];
   fakeService({ getDocs: () => ({ data: texts.shift() }) });
   const docs = await openDocs();
