@@ -97,7 +97,9 @@ function boardsOf(database: Database, project: ProjectRecord): Board[] {
 
 function itemsOf(database: Database, project: ProjectRecord, boardId: string): WorkflowItemRecord[] {
   const rows = database.all<Omit<WorkflowItemRecord, 'projectId' | 'clientid'>>(
-    `SELECT id, boardid, sortDate, coalesce(name, '') AS pageName FROM workflowItems AS item
+    `SELECT id, boardid, sortDate, coalesce(name, '') AS pageName,
+       (SELECT count(*) FROM comments WHERE comments.projectid = item.projectid AND pageid = item.id) AS comments
+     FROM workflowItems AS item
      LEFT JOIN pages ON pages.projectid = item.projectid AND eid = id WHERE item.projectid = ? AND boardid = ? ORDER BY sortDate`,
     ...[project.id, boardId],
   );

@@ -40,6 +40,8 @@ export class QZ_Page {
   backgroundColor = '';
   autoResize = false;
 
+  /** How many it had when the overview last asked. */
+  comments = 0;
   /** When its picture was last known to be new. */
   pictureTime = Date.now();
 

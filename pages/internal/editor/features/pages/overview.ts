@@ -1,12 +1,14 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
+import { QZ_ProjectManager } from '../../../common/managers.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { card } from '../../../common/widgets/card.ts';
 import { choice, searchField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { pagePicture } from '../../window/page-picture.ts';
+import { commentBadge, pagePicture } from '../../window/page-picture.ts';
 import type { PageController } from './PageController.ts';
 
 const views = { grid: 'Pages', sitemap: 'Sitemap', workflow: 'Workflow' };
@@ -41,6 +43,7 @@ export const overviewOperations = {
     const redraw = () => this.overview?.redraw();
     this.lastViewOpened = view;
     redraw();
+    if (view === 'grid') void this.countComments();
     if (view === 'workflow') (await this.editor.use('workflowController'))?.openView({ redraw, open: (page) => this.goToPage(page) });
     else qz_main.workflowController?.closeView();
     if (view === 'sitemap') {
@@ -49,6 +52,14 @@ export const overviewOperations = {
       this.sitemapController.open();
     }
     redraw();
+  },
+
+  /** Without an answer the cards have no badges. */
+  async countComments(): Promise<void> {
+    const { id = '', company = '' } = this.editor.projectObj ?? {};
+    const counts = await QZ_ProjectManager.getCommentData(QZ_UserSession.getUser(), id, company, qz_main.PUBLIC ?? false).catch(() => null);
+    for (const page of QZ_PagePool.getPages()) page.comments = Number(counts?.[page.eid]) || 0;
+    this.overview?.redraw();
   },
 
   /** Leaves the overview for a page, unless the user may not see that. */
@@ -84,7 +95,11 @@ export const overviewOperations = {
     const shown = QZ_PagePool.getPages().data.filter(
       (page) => !page.folder && !page.navHide && page.pageName.toLowerCase().includes(words),
     );
-    const cardOf = (page: QZ_Page) => card({ name: page.pageName, picture: html`${pagePicture(page)}` }, () => void this.goToPage(page));
+    const cardOf = (page: QZ_Page) =>
+      card(
+        { name: page.pageName, picture: html`${pagePicture(page)}`, tools: commentBadge(page.comments) },
+        () => void this.goToPage(page),
+      );
     const cards = html`<div class="qz-cards">${repeat(shown, ({ eid }) => eid, cardOf)}</div>`;
     const none = () => emptyState(words ? 'No page has such a name' : 'All pages are hidden', { icon: words ? 'search' : 'eye-off' });
     return html`<div class="qz-well pages-grid">${shown.length > 0 ? cards : none()}</div>`;

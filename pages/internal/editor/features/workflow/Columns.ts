@@ -7,7 +7,7 @@ import { card } from '../../../common/widgets/card.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { pagePicture } from '../../window/page-picture.ts';
+import { commentBadge, pagePicture } from '../../window/page-picture.ts';
 import type { QZ_WorkflowBoardController } from './QZ_WorkflowBoardController.ts';
 import type { QZ_WorkflowController } from './QZ_WorkflowController.ts';
 import { type QZ_WorkflowBoard, unassigned } from './records.ts';
@@ -66,10 +66,7 @@ export class Columns {
     const { eid, pageName, navHide } = page;
     const { viewonly, host } = this.workflow;
     const comments = this.boards.getItemByBoard(board.id, eid)?.comments;
-    const tools = [
-      comments ? html`<span class="qz-tag" title="Comments">${icon('message-circle')}${comments}</span>` : nothing,
-      viewonly ? nothing : menuButton(pageName, () => this.cardMenu(eid, board)),
-    ];
+    const tools = [commentBadge(comments), viewonly ? nothing : menuButton(pageName, () => this.cardMenu(eid, board))];
     const marks = { 'is-dragged': this.dragged?.id === eid && Boolean(this.target), 'is-before': this.target?.before === eid };
     return html`<li
       class="qzWorkflowItemItem ${classMap(marks)}"
