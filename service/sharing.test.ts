@@ -26,7 +26,14 @@ const link = { urlview: 'page', enableExport: true, enableComments: true, enable
 
 async function newProject(spaceId?: string): Promise<string> {
   const id = crypto.randomUUID();
-  await projects.create(ada, { id, spaceId, title: 'Plan', projectType: 'uidrawing', drawingType: '', data: '<tree/>' });
+  await projects.create(ada, {
+    id,
+    spaceId,
+    title: 'Plan',
+    projectType: 'uidrawing',
+    drawingType: '',
+    data: '<tree/><page eid="p" pageName="P"></page>',
+  });
   await projects.savePage(ada, { projectid: id, eid: 'p', name: 'P', data: '<page/>' });
   await service.upload(ada, 'upload', { project: id, uid: 'picture' }, 'pixels');
   return id;
@@ -92,11 +99,13 @@ test('what is withheld from an editor is refused, unless another membership allo
   const images = service.manager<QZ_ImageManager>('QZ_ImageManager');
   for (const attempt of [
     () => projects.deletePage(bert, page),
+    () => projects.saveNew(bert, { id, data: '<page eid="p" pageName="Renamed"></page>' }),
     () => projects.deletePageForever(bert, page),
     () => projects.getPageData(bert, id, '', 'p', false, 'revision'),
     () => images.deleteImage(bert, '', { id: 'picture', name: '', projectid: id }),
   ])
     await expect(attempt()).rejects.toThrow('You may not');
+  await projects.saveNew(bert, { id, data: '<page eid="p" pageName="P" navHide="true"></page><grid/>' });
   const upload = async () => (await service.upload(bert, 'upload', { project: id, uid: 'his' }, 'pixels'))[1];
   expect(await upload()).toContain('You may not upload images');
   expect(await projects.savePage(bert, { ...page, name: 'P', data: '<his/>' })).toBeInstanceOf(Date);

@@ -2,6 +2,7 @@ import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts'
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../base/manager.ts';
 import type { Service } from '../Service.ts';
+import { guardSiteMap } from './sharing/site-map.ts';
 
 export default {
   calls: {
@@ -34,7 +35,8 @@ export default {
       restoreReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, false)),
       saveNew: inProject('Editor', (caller, project, { project: { data, position } }) => {
         const { rooms, projects } = caller.service;
-        return rooms.save(caller, project.id, '', position, () => projects.save(project, data));
+        const check = guardSiteMap(caller.service, project);
+        return rooms.save(caller, project.id, '', position, () => projects.save(project, check(data)));
       }),
     }),
   },

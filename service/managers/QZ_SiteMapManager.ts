@@ -1,5 +1,6 @@
 import { QZ_SiteMapManager } from '../../contract/managers/QZ_SiteMapManager.ts';
-import { answer, inProject, type Manager } from '../base/manager.ts';
+import { answer, inProject, inProjectOrPublic, type Manager } from '../base/manager.ts';
+import type { Service } from '../Service.ts';
 
 /** The addresses and notes of the sitemap's nodes. */
 export default {
@@ -19,8 +20,9 @@ export default {
 
   calls: {
     QZ_SiteMapManager: answer(QZ_SiteMapManager, {
-      listNode_data: inProject('Reviewer', ({ service }, project) =>
-        service.database.all('SELECT id, projectId, url, notes FROM sitemapNodes WHERE projectId = ?', project.id),
+      listNode_data: inProjectOrPublic(
+        ({ service }, { id }) => listNodes(service, id),
+        (service, { id }) => listNodes(service, id),
       ),
       updateNode_data: inProject('Editor', ({ service }, project, { nodeData: { id, url, notes } }) => {
         service.database.run(
@@ -38,3 +40,9 @@ export default {
     database.run('INSERT INTO sitemapNodes SELECT ?, id, url, notes FROM sitemapNodes WHERE projectId = ?', to.id, from.id);
   },
 } satisfies Manager;
+
+const listNodes = ({ database }: Service, projectId: string) =>
+  database.all<Record<'id' | 'projectId' | 'url' | 'notes', string>>(
+    'SELECT id, projectId, url, notes FROM sitemapNodes WHERE projectId = ?',
+    projectId,
+  );

@@ -8,8 +8,7 @@ import { command, type Manager, relayed } from '../base/manager.ts';
 import { checkShape } from '../base/rights.ts';
 import { checkWriter } from '../rooms/commands.ts';
 import type { RoomSocket, Rooms } from '../rooms/Rooms.ts';
-
-const siteMapEdits = ['addPage', 'delPage', 'renamePage', 'updatePageParent'] as const;
+import { siteMapEdits } from './sharing/site-map.ts';
 
 /** What changes a project gets its number, and is kept until a saved text holds it. */
 export default {

@@ -67,7 +67,7 @@ export class PublicSpacePage {
     const note = html`<p class="qz-quiet" role="status">${boards.length === 0 ? 'No public boards yet' : 'No matching boards'}</p>`;
     const fold = { value: narrow.matches ? isExpanded : isOpen, write: (isOn: boolean) => this.setOpen(isOn) };
     // A new frame for each board leaves the history to the address of this page.
-    const frame = shown && keyed(shown.id, html`<iframe title=${shown.title} src=${itemLinkURL(shown)} allowfullscreen></iframe>`);
+    const frame = shown && keyed(shown.id, html`<iframe aria-label=${shown.title} src=${itemLinkURL(shown)} allowfullscreen></iframe>`);
     return html`<div class="public-space ${isOpen ? 'is-open' : ''} ${isExpanded ? 'is-expanded' : ''}">
       <aside>
         <header>${logo}<h1 class="qz-heading qz-clip qz-grow">${this.space.title}</h1>${toggleButton('Boards', fold, 'layout-sidebar-left-collapse')}</header>

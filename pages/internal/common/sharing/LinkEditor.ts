@@ -73,6 +73,7 @@ export class LinkEditor {
   private edits<Name extends keyof LinkSettings>(name: Name) {
     const write = (value: LinkSettings[Name]) => {
       this.draft[name] = value;
+      this.steps.problem = '';
       this.redraw();
     };
     return { value: this.draft[name], write };

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { icon } from '../icons.ts';
 import { tellProblem } from '../problems.ts';
+import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_Atelion } from '../records/QZ_Atelion.ts';
 import { projectShareURL } from '../utils/addresses.ts';
 import { type Dialog, openDialog } from '../widgets/dialog.ts';
@@ -44,8 +45,7 @@ export class QZ_SharingController {
       width: 520,
       closesOutside: true,
       body: (dialog) => {
-        if (!shown)
-          qz_main.dashboardRtcController?.follow(({ cmd }) => /collaborator$|_link|_share$/.test(cmd) && void list.load(), dialog.lifetime);
+        if (!shown) follow(target, list, dialog);
         shown = this.dialog = dialog;
         if (invitations.showsTeam) return html`<div class="sharing">${invitations.drawTeam()}</div>`;
         const { canAdmin } = members;
@@ -78,6 +78,17 @@ export class QZ_SharingController {
       <span class="qz-grow qz-quiet">Everyone in its space can open it too.</span><button class="qz-btn" @click=${show}>Space Members</button>
     </div>`;
   }
+}
+
+/** The panel shows what others change meanwhile, and goes with what it shares. */
+function follow(target: Target, list: MemberList, dialog: Dialog<void>): void {
+  const { id } = target.space ?? target.project;
+  qz_main.dashboardRtcController?.follow(({ cmd, space, project, userObj }) => {
+    if ((project ?? space)?.id !== id) return;
+    const isRemoved = cmd.endsWith('_removecollaborator') && QZ_UserSession.isUser(userObj?.userid ?? '');
+    if (isRemoved || cmd.endsWith('delete')) dialog.close();
+    else void list.load();
+  }, dialog.lifetime);
 }
 
 function copyMemberLink({ space, project }: Target): void {

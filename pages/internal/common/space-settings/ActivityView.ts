@@ -1,16 +1,14 @@
 import { differenceInCalendarDays } from 'date-fns';
 import { html, nothing, type TemplateResult } from 'lit';
 import { QZ_ProjectManager } from '../managers.ts';
-import { ActivityFeed } from '../notices/ActivityFeed.ts';
+import { ActivityListing } from '../notices/ActivityListing.ts';
 import { getOperationName, operationSeparator } from '../notices/activity.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import type { QZ_Activity } from '../records/QZ_Activity.ts';
 import type { QZ_Atelion } from '../records/QZ_Atelion.ts';
 import { errorLine } from '../sharing/parts.ts';
 import { avatar } from '../widgets/avatar.ts';
-import { dropDown } from '../widgets/choices.ts';
 import { busyLine } from '../widgets/progress.ts';
-import { searchField } from '../widgets/text-fields.ts';
 
 /** The items that the opener lists; only their entries lead somewhere. */
 export interface Projects {
@@ -18,7 +16,7 @@ export interface Projects {
   open(id: string): void;
 }
 
-const categories = { all: 'Everything', space: 'Space', project: 'Projects', page: 'Pages', comment: 'Comments', file: 'Files' };
+const categories = { space: 'Space', project: 'Projects', page: 'Pages', comment: 'Comments', file: 'Files' };
 
 export function dayLabel(time: Date, now = new Date()): string {
   const year = time.getFullYear() === now.getFullYear() ? undefined : 'numeric';
@@ -28,18 +26,23 @@ export function dayLabel(time: Date, now = new Date()): string {
 
 /** What has happened in a workspace, day by day. */
 export class ActivityView {
-  private feed?: ActivityFeed;
+  private readonly listing: ActivityListing;
 
   constructor(
-    private readonly space: QZ_Atelion,
+    { id, clientid }: QZ_Atelion,
     private readonly projects: Projects,
-    private readonly redraw: () => void,
+    redraw: () => void,
     private readonly close: () => void,
-  ) {}
+  ) {
+    this.listing = new ActivityListing(
+      (...page) => QZ_ProjectManager.listSpaceActivity(QZ_UserSession.getUser(), clientid, id, ...page),
+      redraw,
+    );
+  }
 
   draw(): TemplateResult {
-    const feed = this.feed ?? this.ask('all', '');
-    const { category, search, activityCollection: entries } = feed;
+    const feed = this.listing.feed ?? this.listing.restart();
+    const { activityCollection: entries } = feed;
     const loadMore = ({ currentTarget }: Event) => {
       const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
       if (scrollTop + clientHeight + 200 > scrollHeight) void feed.listActivityFromServer();
@@ -49,26 +52,11 @@ export class ActivityView {
       days[index] && days[index] !== days[index - 1] ? html`<h3 class="qz-group-head">${days[index]}</h3>` : nothing,
       this.row(entry),
     ]);
-    return html`<div class="qz-line">
-        ${searchField('Search activity', { value: search, write: (text) => this.ask(category, text) })}
-        ${dropDown<string>('Category', { value: category, write: (chosen) => this.ask(chosen, search) }, categories)}
-      </div>
+    return html`<div class="qz-line">${this.listing.drawFilters(categories)}</div>
       <div class="qz-scroll space-settings-activity" tabindex="0" @scroll=${loadMore}>
         ${rows}${feed.lazyLoadProgress ? busyLine('Loading activity') : errorLine(feed.hasFailed ? 'Activity could not be loaded.' : '')}
         ${feed.completed && entries.length === 0 ? html`<p class="qz-quiet" role="status">No activity found.</p>` : nothing}
       </div>`;
-  }
-
-  private ask(category: string, search: string): ActivityFeed {
-    const { id, clientid } = this.space;
-    this.feed = new ActivityFeed(
-      (...page) => QZ_ProjectManager.listSpaceActivity(QZ_UserSession.getUser(), clientid, id, ...page),
-      this.redraw,
-      category,
-      search,
-    );
-    void this.feed.listActivityFromServer();
-    return this.feed;
   }
 
   private row(entry: QZ_Activity): TemplateResult {

@@ -64,7 +64,10 @@ export const QZ_SpaceSettingsHost = {
       note: 'A space keeps projects together, and opens them to its members.',
       label: 'Name',
       action: 'Create',
-      run: async (title) => createSpace(checkTitle(title, 'name')),
+      run: async (title) =>
+        createSpace(checkTitle(title, 'name')).catch(() => {
+          throw new Error('The space could not be created.');
+        }),
     }),
 
   async openForBoard(board: QZ_Project, action: 'boardLink' | 'duplicate' | 'sendCopy'): Promise<unknown> {

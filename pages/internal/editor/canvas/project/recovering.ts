@@ -1,3 +1,4 @@
+import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
@@ -24,7 +25,8 @@ export const recoveringOperations = {
   /** Pages that were saved, or put aside unsaved, but that the project does not list. */
   async recoverPages(): Promise<void> {
     if (!this.EDITOR) return;
-    await this.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
+    if (!QZ_Permission.deny(this.projectObj, 'canChangeSiteMap'))
+      await this.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
     const drafts = (await this.drafts?.list()) ?? [];
     this.addRecovered(drafts.filter(({ eid }) => !QZ_PagePool.getPage(eid)));
     // What is unsaved must be there to be saved, whichever page the user opens.

@@ -11,7 +11,8 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { commentBadge, pagePicture } from '../../window/page-picture.ts';
 import type { PageController } from './PageController.ts';
 
-const views = { grid: 'Pages', sitemap: 'Sitemap', workflow: 'Workflow' };
+const publicViews = { grid: 'Pages', sitemap: 'Sitemap' };
+const views = { ...publicViews, workflow: 'Workflow' };
 
 export type OverviewType = keyof typeof views;
 
@@ -79,7 +80,7 @@ export const overviewOperations = {
       sitemap: () => this.sitemapController?.tools(),
       workflow: () => qz_main.workflowController?.tools(),
     };
-    return html`<div class="pages-views">${choice('View', { value: view, write: (chosen) => this.switchView(chosen) }, views)}</div>
+    return html`<div class="pages-views">${choice('View', { value: view, write: (chosen) => this.switchView(chosen) }, (qz_main.PUBLIC ? publicViews : views) as typeof views)}</div>
       <span class="qz-grow"></span>${tools[view]()}`;
   },
 
