@@ -1,10 +1,11 @@
 import { QZ_WorkflowItemManager, QZ_WorkflowManager } from '../../contract/managers/QZ_WorkflowManager.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import type { WorkflowBoardRecord, WorkflowItemRecord } from '../../contract/records/WorkflowRecord.ts';
-import { answer, inProject, type Manager } from '../base/manager.ts';
+import { answer, inProject, inProjectOrPublic, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Database } from '../store/Database.ts';
 
+type Project = Pick<ProjectRecord, 'id' | 'company'>;
 type Board = Pick<WorkflowBoardRecord, 'id' | 'name' | 'sortDate'>;
 
 const deleted = 'This status was deleted.';
@@ -35,12 +36,14 @@ export default {
 
   calls: {
     QZ_WorkflowManager: answer(QZ_WorkflowManager, {
-      listBoards: inProject('Reviewer', ({ service: { database } }, project) =>
-        boardsOf(database, project).map((board) => ({
-          ...board,
-          ...placeOf(project),
-          workflowItemList: itemsOf(database, project, board.id),
-        })),
+      listBoards: inProjectOrPublic(
+        ({ service }, project) => listBoards(service.database, project),
+        // A page in the trash keeps its status, and a visitor must not learn its name.
+        ({ database }, project) =>
+          listBoards(database, project).map((board) => ({
+            ...board,
+            workflowItemList: board.workflowItemList.map((item) => ({ ...item, pageName: '', comments: 0 })),
+          })),
       ),
       createDefaultBoards: inProject('Editor', ({ service: { database } }, project, { boards }) =>
         database.transaction(() => {
@@ -89,13 +92,21 @@ export default {
   },
 } satisfies Manager;
 
-const placeOf = ({ id, company }: ProjectRecord) => ({ projectId: id, clientid: company });
+const placeOf = ({ id, company }: Project) => ({ projectId: id, clientid: company });
 
-function boardsOf(database: Database, project: ProjectRecord): Board[] {
+function listBoards(database: Database, project: Project): WorkflowBoardRecord[] {
+  return boardsOf(database, project).map((board) => ({
+    ...board,
+    ...placeOf(project),
+    workflowItemList: itemsOf(database, project, board.id),
+  }));
+}
+
+function boardsOf(database: Database, project: Project): Board[] {
   return database.all('SELECT id, name, sortDate FROM workflowBoards WHERE projectid = ? ORDER BY sortDate, rowid', project.id);
 }
 
-function itemsOf(database: Database, project: ProjectRecord, boardId: string): WorkflowItemRecord[] {
+function itemsOf(database: Database, project: Project, boardId: string): WorkflowItemRecord[] {
   const rows = database.all<Omit<WorkflowItemRecord, 'projectId' | 'clientid'>>(
     `SELECT id, boardid, sortDate, coalesce(name, '') AS pageName,
        (SELECT count(*) FROM comments WHERE comments.projectid = item.projectid AND pageid = item.id) AS comments
@@ -106,6 +117,6 @@ function itemsOf(database: Database, project: ProjectRecord, boardId: string): W
   return rows.map((row) => ({ ...row, ...placeOf(project) }));
 }
 
-function insert(database: Database, project: ProjectRecord, { id, name, sortDate }: Board): void {
+function insert(database: Database, project: Project, { id, name, sortDate }: Board): void {
   database.run('INSERT OR IGNORE INTO workflowBoards (projectid, id, name, sortDate) VALUES (?, ?, ?, ?)', project.id, id, name, sortDate);
 }

@@ -19,6 +19,6 @@ export async function openPublicView(main: QZ_Main, { id, company, urlview, isEm
   if (!editor.pageloaded) return;
   const zoom = Number(options.get('zoom'));
   if (zoom > 0) editor.zoomTo(Math.min(zoom, 100) / 100);
-  if (isAtStart && !isEmbedded && (urlview === 'grid' || urlview === 'map'))
-    await (await editor.use('pageController'))?.openPageGrid(urlview === 'map' ? 'sitemap' : 'grid');
+  if (isAtStart && !isEmbedded && (urlview === 'grid' || urlview === 'map' || urlview === 'workflow'))
+    await (await editor.use('pageController'))?.openPageGrid(urlview === 'map' ? 'sitemap' : urlview);
 }

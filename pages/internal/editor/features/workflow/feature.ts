@@ -7,6 +7,7 @@ const follow = (message: BoardMessage) => qz_main.workflowController?.follow(mes
 /** The pages in columns by their status, a view of the overview. It is listed anew whenever it opens, so a closed one hears nothing. */
 export const workflow: Feature = {
   controller: new Lazy('workflowController', async () => (await import('./QZ_WorkflowController.ts')).QZ_WorkflowController),
+  isPublic: true,
   receivers: {
     addboard: follow,
     editboard: follow,

@@ -6,6 +6,7 @@ import { QZ_SiteMapManager } from '../../../../common/managers.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { QZ_Permission } from '../../../../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { offerDownload } from '../../../../common/utils/download.ts';
 import { htmlUnescape } from '../../../../common/utils/escaping.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
@@ -38,7 +39,8 @@ export class SitemapController extends SitemapTree {
     this.panel = undefined;
     this.view.CenterRootNode();
     this.setSiteMapView();
-    void this.fetchNodeData();
+    // Notes are for members.
+    if (!qz_main.PUBLIC) void this.fetchNodeData();
   }
 
   /** Builds the tree from the pages. They are changed in the page tree, so this one is read-only. */
@@ -79,7 +81,7 @@ export class SitemapController extends SitemapTree {
   openNodeUrl(node: QZ_Node): void {
     const address = htmlUnescape(node.url);
     if (isWebAddress(address)) void qz_main.openURL?.(address);
-    else void this.openEditorSidebar(node);
+    else if (!qz_main.PUBLIC) void this.openEditorSidebar(node);
   }
 
   /** With what is stored now: a co-editor may have written notes meanwhile. */
@@ -103,9 +105,7 @@ export class SitemapController extends SitemapTree {
     this.redraw();
     try {
       const picture = await (await import('./sitemap-picture.ts')).sitemapPicture(this.view.layout);
-      const href = URL.createObjectURL(picture);
-      Object.assign(document.createElement('a'), { href, download: `${projectObj?.title} sitemap.png` }).click();
-      setTimeout(() => URL.revokeObjectURL(href), 60_000);
+      offerDownload(picture, `${projectObj?.title} sitemap.png`);
       display_ActionIndicator('The picture goes to your downloads');
     } catch (error) {
       tellProblem(error);
