@@ -143,6 +143,16 @@ test('a visitor reads what is saved and nothing of its people, for as long as th
   await expect(readPage()).rejects.toThrow('sign in');
 });
 
+test('a visitor does not see the picture of a page in the trash', async () => {
+  const id = await newProject();
+  await service.upload(ada, 'upload', { project: id, uid: 'p', pagepicture: 'true' }, 'GIF89a');
+  await projects.savePublicLink(ada, id, { ...link, slug: id });
+  const sees = async () => (await fetch(`${service.url}files/${projectFolder({ id, company: ada.company })}/pages/p/image/p.png`)).ok;
+  expect(await sees()).toBe(true);
+  await projects.deletePage(ada, { projectid: id, eid: 'p' });
+  expect(await sees()).toBe(false);
+});
+
 test('a key opens its link until it changes, and only administrators learn it', async () => {
   const id = await newProject();
   await projects.addCollaborator(ada, id, bert.username, 'Editor');

@@ -1,5 +1,5 @@
 import { io, type Socket } from 'socket.io-client';
-import { afterAll, describe, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { z } from 'zod';
 import type { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
 import { newActivity, type QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
@@ -14,7 +14,7 @@ import { registry } from './Registry.ts';
 import type { Entrance, Right } from './rights.ts';
 
 // Whatever the service has is tried on Ada's project and workspace, with values made from its shape. Beside what it declares about
-// who may ask, two things hold for all: her work stays as it is, and only members read it.
+// who may ask, two things hold for all: her work stays as it is, and only members read it. A visitor reads it without its people.
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -43,6 +43,7 @@ const askers = [
   { who: 'nobody', asker: undefined },
   { who: 'a stranger', asker: stranger },
   { who: 'a reviewer', asker: reviewer },
+  { who: 'a visitor of her public link', asker: undefined, share: 1 },
 ];
 
 test('every call of the contract is answered, by a declaration that says who may make it', () => {
@@ -52,7 +53,12 @@ test('every call of the contract is answered, by a declaration that says who may
   expect([...registry.calls.keys()].sort()).toEqual(described.sort());
 });
 
-describe.each(askers)('$who', ({ asker }) => {
+describe.each(askers)('$who', ({ asker, share = 0 }) => {
+  beforeEach(() => {
+    database.run('UPDATE projects SET share = ?, publicURL = id WHERE id = ?', share, project);
+    return () => database.run('UPDATE projects SET share = 0 WHERE id = ?', project);
+  });
+
   test.each([...registry.calls])('calls %s', (name, entrance) =>
     tryAll(entrance, asker, (fields) => {
       const [manager = '', method = ''] = name.split('.');
@@ -118,7 +124,7 @@ async function check(right: Right, asker: UserRecord | undefined, attempt: () =>
     const answer = await attempt();
     expect(answer).toContain(refusalOf(right, asker));
     expect(answer).not.toContain(failure);
-    if (asker !== reviewer) expect(answer).not.toContain(secret);
+    if (asker !== reviewer) expect(answer).not.toContain(admitsVisitor(right) ? ada.username : secret);
     expect(herWork(asker)).toEqual(before);
   } finally {
     database.run('ROLLBACK TO attempt');
@@ -153,9 +159,11 @@ function connect(asker: UserRecord | undefined, path?: string): Socket {
 
 const whyRefused = (socket: Socket) => new Promise((resolve) => socket.on('connect_error', ({ message }) => resolve(message)));
 
+const admitsVisitor = (right: Right) => 'orVisitor' in right && database.get('SELECT 1 FROM projects WHERE id = ? AND share', project);
+
 /** Empty for who may ask. */
 function refusalOf(right: Right, asker: UserRecord | undefined): string {
-  if (right.who === 'anybody') return '';
+  if (right.who === 'anybody' || admitsVisitor(right)) return '';
   if (!asker) return 'Please sign in again.';
   if (right.who === 'signedIn') return '';
   if (asker === stranger) return 'You have no access to this';

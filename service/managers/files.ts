@@ -65,5 +65,5 @@ const find = ({ files }: Service, folder: string, path: string) =>
 function isShownInPublic({ pages }: Service, project: VisitedProject, path: string): boolean {
   const [folder, eid = '', kind] = path.split('/');
   if (folder !== 'pages') return folder === 'images' || folder === 'fonts';
-  return (kind === 'image' || (kind === 'feedback' && project.enableComments)) && !pages.find(project, eid)?.deleteDate;
+  return (kind === 'image' || (kind === 'feedback' && project.enableComments)) && pages.find(project, eid) !== null;
 }
