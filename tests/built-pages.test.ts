@@ -1,0 +1,11 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, inject, test } from 'vitest';
+
+const folder = join(inject('build'), 'pages');
+
+test('every built page loads the common styles first, so that its own override them', () => {
+  const pages = readdirSync(folder).filter((name) => name.endsWith('.html'));
+  const firstSheets = pages.map((page) => /assets\/[^"]+\.css/.exec(readFileSync(join(folder, page), 'utf8'))?.[0]);
+  expect([...new Set(firstSheets)]).toEqual([expect.any(String)]);
+});
