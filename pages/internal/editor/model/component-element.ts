@@ -90,8 +90,11 @@ function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread
     return;
   }
   const first = Reflect.get(defaults, name);
-  const value = toFormOf(first, readProperty(setting));
-  const present = value === undefined ? properties[name] : value;
+  const stored = readProperty(setting);
+  const value = toFormOf(first, stored);
+  // A kind with one border shows the "all sides" entry of a border that was stored by sides.
+  const standIn = name.startsWith('border') && Array.isArray(stored) ? toFormOf(first, stored[0]) : undefined;
+  const present = value === undefined ? (standIn ?? properties[name]) : value;
   // What was not understood keeps its place among the others.
   properties[name] = isSame(present, first) ? first : present;
   const isUnderstood = value !== undefined && setting.attributes.length <= (setting.hasAttribute('escaped') ? 3 : 2);

@@ -43,6 +43,7 @@ export function itemsField(component: TextComponent): WritingField {
   const plain = (line: string) => line.replace(/\S.*/, (words) => htmlDecode(words));
   element.textContent = splitItems(component.text).map(plain).join('\n');
   component.element.prepend(element);
+  component.element.toggleAttribute('data-in-front', true);
   return {
     element,
     read() {
@@ -50,6 +51,9 @@ export function itemsField(component: TextComponent): WritingField {
       // Lines that were pasted into a row become its items.
       return component.HVALUES ? text.replaceAll('\n', ',') : text;
     },
-    remove: () => element.remove(),
+    remove() {
+      component.element.removeAttribute('data-in-front');
+      element.remove();
+    },
   };
 }

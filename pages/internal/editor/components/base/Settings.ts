@@ -125,7 +125,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     const assign = (value: Value) => (component: C) => {
       const name = (names as string[]).find((name) => name in component && !(isMixed && component.hiddenControls?.includes(name)));
       if (name) assignVisibly(component, name, change(value, Reflect.get(component, name)));
-      growToText(component);
+      growToText(component, name ?? '');
     };
     return { value, write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
   }

@@ -23,8 +23,15 @@ export function fittingSize(component: QZ_Component): number {
   return smallest;
 }
 
-/** A text whose letters have become larger gets the height that it needs now. */
-export function growToText(component: QZ_Component): void {
+/** The properties on which it depends how much room a label or a list of items takes. */
+const takesRoom = /^font(Type|Size|Weight)$|^gap$|(Gap|Padding)$|^icon(Size|Array)$|^show(Label|Divider)$|^dividerType$/;
+
+/** A text whose letters have become larger gets the room that it needs now. After a change of colour, a cut one stays as it is. */
+export function growToText(component: QZ_Component, changed = 'fontType'): void {
+  if (component.followText && takesRoom.test(changed)) {
+    const { text, esize, iconArray } = component as QZ_Component & { text: string; iconArray?: object };
+    keepingCorner(component, () => component.followText?.({ text, esize, ...(iconArray && { iconArray }) }));
+  }
   if (!component.growsWithText) return;
   component.renderNow();
   const { scrollHeight } = wordsOf(component);

@@ -18,6 +18,7 @@ import {
   toolbar,
   type,
 } from '../../testing/panels-at-hand.ts';
+import { QZ_Button } from '../forms/buttons/QZ_Button.ts';
 import { QZ_Android14 } from '../frames/QZ_Android14.ts';
 import { QZ_iPhone14 } from '../frames/QZ_iPhone14.ts';
 import { QZ_IconBar } from './bars/QZ_IconBar.ts';
@@ -94,6 +95,32 @@ test.each([...bars.map((kind) => [kind, ', ']), ...['List', 'Tree', 'Accordion',
     expect(itemsIn(component).map(({ outerHTML }, index) => outerHTML !== before[index])).toEqual([false, true, false]);
   },
 );
+
+test.each<[kind: string, label: string, value: string, grows: boolean]>([
+  ['NavBar_html', 'Font size', '30', true],
+  ['List_html', 'Gap', '40', true],
+  ['CheckboxGroup2', 'Font size', '30', true],
+  ['NavBar_html', 'Font colour', 'ff0000', false],
+])('a narrow %s whose %s becomes %s grows in the same step: %s', async (kind, label, value, grows) => {
+  const [component] = await select(kind, { width: 60 });
+  const { esize } = component;
+  await type(label, value)();
+  await nextFrame();
+  const box = component.element.getBoundingClientRect();
+  const isWhole = (words: Element) => words.scrollWidth <= words.clientWidth && words.getBoundingClientRect().bottom <= box.bottom;
+  expect([...component.element.querySelectorAll('.kind-label')].every(isWhole)).toBe(grows);
+  QZ_ChangeManager.execUndo();
+  expect([component.esize, shown.undo.length]).toEqual([esize, 0]);
+});
+
+test('a border that was stored by sides shows as one, and is saved as it came', () => {
+  const opened = new QZ_Tree();
+  const sides = Object.assign(new QZ_Button(), { borderWidth: [3, 3, 4, 3, 3] });
+  opened.e2xml.applySettings(parseMarkup(sides.e2xml.formXML()).firstElementChild as Element);
+  sides.borderWidth = new QZ_Button().borderWidth as never;
+  sides.e2xml.applySettings(parseMarkup(opened.e2xml.formXML()).firstElementChild as Element);
+  expect([opened.borderWidth, sides.borderWidth]).toEqual([3, [3, 3, 4, 3, 3]]);
+});
 
 test.each<[text: string, icons: object, typed: string, gives: object]>([
   ['a,b,c', { 0: 'A', 2: 'C' }, 'a,b,c,d', { 0: 'A', 3: 'C' }],

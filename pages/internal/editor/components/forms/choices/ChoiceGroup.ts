@@ -1,4 +1,5 @@
-import type { Item, Property } from '../../base/kind.ts';
+import { keepingCorner } from '../../../model/fit.ts';
+import type { Item } from '../../base/kind.ts';
 import {
   dropDown,
   font,
@@ -43,19 +44,11 @@ export abstract class ChoiceGroup extends withProperties(
 
 export class ChoiceGroupSettings<Group extends ChoiceGroup> extends PropertiesPanel<Group> {
   override controls(): unknown[] {
-    return [row('Layout', dropDown('Layout', this.fitting('layout'), layouts)), pixelRow('Gap', this.fitting('gap'))];
-  }
-
-  /** A property after whose change the group still shows all of its items. */
-  protected fitting<Name extends keyof Group['defaults'] & keyof Group>(name: Name): Property<Group[Name]> {
-    const assign = (value: Group[Name]) => (group: Group) => {
-      group[name] = value;
-      fitContent(group, name === 'layout' ? undefined : group.esize);
-    };
-    return {
-      value: this.components.at(-1)?.[name],
-      write: (value) => this.edit(assign(value)),
-      preview: (value) => this.preview(assign(value)),
-    };
+    const write = (layout: keyof typeof layouts) =>
+      this.edit((group) => keepingCorner(group, () => fitContent(Object.assign(group, { layout }))));
+    return [
+      row('Layout', dropDown('Layout', { value: this.components.at(-1)?.layout, write }, layouts)),
+      pixelRow('Gap', this.property('gap')),
+    ];
   }
 }

@@ -62,10 +62,9 @@ export class DropdownSettings extends PropertiesPanel<DropdownField> {
   override controls() {
     // An open list stays as high as its items.
     const open = (showList: boolean) => this.edit((field) => Object.assign(field, { showList, height: field.closedHeight }).followText());
-    const space = (gap: number) => this.edit((field) => Object.assign(field, { gap }).followText());
     return [
       checkBox('Show the list', { value: this.value('showList'), write: open }, { width: 'wide' }),
-      pixelRow('Gap', { value: this.value('gap'), write: space }),
+      pixelRow('Gap', this.property('gap')),
       colorRow('Chosen item', this.property('selectedItemColor')),
     ];
   }

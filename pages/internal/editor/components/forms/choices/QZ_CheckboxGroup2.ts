@@ -17,6 +17,6 @@ export class QZ_CheckboxGroup2Settings extends ChoiceGroupSettings<QZ_CheckboxGr
 
   override sections() {
     const style = row('Style', dropDown('Style', this.property('icon'), checkStyles));
-    return [this.section('Boxes', [style, pixelRow('Icon size', this.fitting('iconSize')), colorRow('Icon', this.property('iconColor'))])];
+    return [this.section('Boxes', [style, pixelRow('Icon size', this.property('iconSize')), colorRow('Icon', this.property('iconColor'))])];
   }
 }
