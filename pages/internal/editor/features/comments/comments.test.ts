@@ -21,6 +21,7 @@ const record = (id: string, more = {}) => ({
 });
 
 async function openComments(stored: ReturnType<typeof record>[], more = {}) {
+  history.replaceState(null, '', '#');
   const calls = fakeService({
     listByPage: (...values: unknown[]) => stored.filter(({ pageid }) => pageid === values[4]),
     listAll: (...values: number[]) => stored.slice(values[5], Number(values[5]) + Number(values[6])),
@@ -65,6 +66,7 @@ test('what could not be posted stays, and goes out under the same id', async () 
   let failures = 1;
   const addFeedback = () => {
     if (failures-- > 0) throw new Error('Away');
+    return null;
   };
   const { comments, calls } = await openComments([], { addFeedback });
   const draft = comments.placeMarker({ x: 120, y: 70 });

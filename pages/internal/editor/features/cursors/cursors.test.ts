@@ -10,7 +10,7 @@ async function openCursors() {
   const opened = await openTestEditor({ first: '', second: '' });
   const sent: Record<string, unknown>[] = [];
   const rtc = { isShared: true, sessionID: 'own', events: new EventTarget(), changeSync: (change: never) => sent.push(change) };
-  Object.assign(qz_main, { rtc });
+  Object.assign(qz_main, { rtc: { ...rtc, followPage() {} } });
   const cursors = new CursorController(opened.editor);
   qz_main.cursorController = cursors;
   const receive = (changeobj: object, pageid = 'first') =>
@@ -89,6 +89,7 @@ test('a summon waits for who is editing, and offers the way back', async () => {
 
 test('the minimap keeps a name inside its edge, and a press on it moves the canvas there', async () => {
   const { editor, cursors, receive } = await openCursors();
+  editor.zoomTo(3);
   const minimap = new MinimapController(editor);
   qz_main.minimapController = minimap;
   const map = document.body.appendChild(minimap.plotMap());

@@ -59,7 +59,7 @@ test.each([
   ['other words of a line', 'a quick fox runs\n', 'the quick fox runs\n', 'a quick fox sleeps\n', 'the quick fox sleeps\n'],
   ['the same word', 'in red\n', 'in blue\n', 'in green\n', 'in green blue\n'],
   ['the same change', 'a\n', 'a b\n', 'a b\n', 'a b\n'],
-  ['a line that the other has deleted', 'a\nb\n', 'a\nbetter\n', 'a\n', 'a\nbetter'],
+  ['a line that the other has deleted', 'a\nb\n', 'a\nbetter\n', 'a\n', 'a\nbetter\n'],
 ])('merging: %s', (_name, base, mine, theirs, merged) => {
   expect(mergeOps([{ insert: base }], [{ insert: mine }], [{ insert: theirs }])).toEqual([{ insert: merged }]);
 });
