@@ -36,6 +36,15 @@ test('axe-core finds nothing on the way from signing in to a drawing', async () 
   await editor.evaluate(() => qz_main.editorController?.selectAll());
   await editor.getByRole('button', { name: 'Font family' }).waitFor();
   await check('editor', editor);
+  await editor.getByRole('button', { name: 'Docs', exact: true }).click();
+  await editor.getByText('Start writing').waitFor();
+  await check('document', editor);
+  await editor.getByRole('button', { name: 'Comment', exact: true }).click();
+  await editor.locator('#qzPageArea').click({ position: { x: 200, y: 200 } });
+  await editor.getByRole('textbox', { name: 'Add a comment' }).fill('Is this the right word?');
+  await editor.keyboard.press('Enter');
+  await editor.getByRole('article').waitFor();
+  await check('comments', editor);
 
   const dashboard = await app.signIn(user);
   await dashboard.getByText('Checkout redesign').waitFor();

@@ -43,7 +43,7 @@ async function onScreen(page: Page, x: number, y: number): Promise<[number, numb
 }
 
 test('a reviewer points, chats and comments; the owner follows, replies, suggests a design and resolves', async () => {
-  const { ada, grace } = await openTogether('Reviewer');
+  const { app, ada, grace, user } = await openTogether('Reviewer');
   await ada.evaluate(() => qz_main.editorController?.zoomTo(0.6));
   const cursor = ada.locator('.cursors > .qz-cursor');
   await soon(async () => {
@@ -128,6 +128,12 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
   await press(ada, 'Compare suggested design');
   await press(ada, 'Restore as new page');
   await ada.locator('#qzPageLabel').getByText('First (suggestion)').waitFor();
+
+  const dashboard = await app.signIn(user);
+  await dashboard.getByRole('button', { name: 'Notifications' }).click();
+  await dashboard.getByText('Commented on “Checkout redesign”').click();
+  await ada.locator('.comment[aria-current="true"]').getByText('This button is too quiet').waitFor();
+
   await press(grace, 'Docs');
   await grace.getByText('Read only').waitFor();
   expect(await grace.getByRole('textbox', { name: 'Document' }).getAttribute('contenteditable')).toBe('false');

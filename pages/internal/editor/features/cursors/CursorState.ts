@@ -34,7 +34,7 @@ export class CursorState {
   lastPagePoint: ScreenPoint | undefined;
   pointerInside = false;
   /** In milliseconds. */
-  readonly sendInterval = 40;
+  readonly sendInterval = 33;
   lastSendAt = Number.NEGATIVE_INFINITY;
   sendTimer = 0;
   /** Runs while the pointer is in a frame on the board; an opaque one does not tell where. */

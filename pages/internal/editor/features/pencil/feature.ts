@@ -15,12 +15,14 @@ const show = controller.run((pencil, change: Change<'updateDraw'>, pageid: strin
 export const pencil: Feature = {
   controller,
   parts: {
-    barMiddle: ({ isEditing }) =>
-      isEditing ? toggleButton('Draw', { value: qz_main.drawController?.DRAWMODE ?? false, write: () => toggle() }, 'pencil') : nothing,
+    barMiddle: ({ isEditing, CURRENTMODE }) =>
+      isEditing && CURRENTMODE !== 'comment'
+        ? toggleButton('Draw', { value: qz_main.drawController?.DRAWMODE ?? false, write: () => toggle() }, 'pencil')
+        : nothing,
     overCanvas: () => qz_main.drawController?.tools() ?? nothing,
   },
   keys: { editing: { p: () => toggle(), Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },
-  viewChanged: ({ isEditing }) => isEditing || qz_main.drawController?.hideDrawMode(),
+  viewChanged: ({ isEditing, CURRENTMODE }) => (isEditing && CURRENTMODE !== 'comment') || qz_main.drawController?.hideDrawMode(),
   receivers: {
     changesync: ({ changeobj, pageid, sessionID }: { changeobj?: Change; pageid: string; sessionID: string }) =>
       changeobj?.type === 'updateDraw' && show(changeobj, pageid, sessionID),
