@@ -119,6 +119,12 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
   await grace.keyboard.press('Escape');
 
   await press(ada, 'Resolve');
+  await press(grace, 'Comment actions');
+  await grace.getByRole('menuitem', { name: 'Edit' }).click();
+  await grace.getByRole('textbox', { name: 'Edit the comment' }).fill('This button is too quiet, I think');
+  await grace.keyboard.press('Enter');
+  await thread.getByText('I think').waitFor();
+  await thread.getByText('attachment.txt').waitFor();
   await grace.getByRole('button', { name: 'Reopen' }).waitFor();
   await grace.getByRole('tab', { name: 'All pages' }).click();
   await grace.getByRole('combobox', { name: 'Filter' }).selectOption('unresolved');
@@ -199,6 +205,12 @@ test('two write the document at once and nothing is lost, not even what is typed
   const bytes = Buffer.from(await pdf.evaluate(async ({ file }) => [...new Uint8Array(await (await file).arrayBuffer())]));
   await writeFile(join(pictures, 'document.pdf'), bytes);
   expect(bytes.toString('latin1', 0, 5)).toBe('%PDF-');
+
+  await press(ada, 'Checkout redesign');
+  await ada.getByRole('menuitem', { name: 'Rename…' }).click();
+  await ada.getByRole('textbox', { name: 'Title' }).fill('Checkout 2');
+  await press(ada, 'Rename');
+  await grace.getByRole('button', { name: 'Checkout 2' }).waitFor();
 
   await append(ada, 'Scope', ' at last');
   void (await ada.context().newCDPSession(ada)).send('Page.close');

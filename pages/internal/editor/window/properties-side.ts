@@ -17,7 +17,7 @@ export function propertiesSide(editor: EditorController): TemplateResult {
   return html`<aside
     class="qz-side editor-right-side"
     style=${styleMap({ width: `${width}px` })}
-    aria-label=${part ? nothing : 'Properties'}
+    aria-label=${part ? 'Details' : 'Properties'}
     ?hidden=${!content}
   >
     ${content}${splitter(editor, { width, dir: -1, minWidth: splitterMinimumWidth[mode] ?? 0, store })}

@@ -96,11 +96,11 @@ export const markerOperations = {
       class="comment-marker ${resolved ? 'is-resolved' : ''}"
       style="${at(place)}; --peer: ${peerColor(creator ?? '')}"
       data-comment=${id ?? ''}
-      aria-label="Comment by ${creatorName}"
       aria-pressed=${isSelected}
       @click=${() => this.markerItemClick(comment)}
     >
       ${resolved ? icon('check') : initials(creatorName ?? '')}
+      <span class="qz-unseen">Comment by ${creatorName}</span>
       <span class="comment-bubble"><b>${creatorNameStr}</b><span>${message}</span></span>
     </button>`;
   },
