@@ -1,5 +1,3 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
@@ -14,12 +12,6 @@ beforeAll(async () => {
   authentication = service.manager('QZ_Authentication');
 });
 afterAll(() => service.close());
-
-/** The text of the newest mail in the outbox. */
-function readMail(): string {
-  const outbox = join(service.data, 'outbox');
-  return readFileSync(join(outbox, readdirSync(outbox).sort().at(-1) as string), 'utf8');
-}
 
 const post = (path: string, fields: Record<string, string>) =>
   fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
@@ -52,7 +44,7 @@ test('a mailed link sets a new password once and ends the old sign-ins', async (
   const user = await service.signUp('cleo@example.com');
   expect(await (await post('forgotPassword.jsp', { uname: 'nobody@example.com' })).text()).toBe('fail');
   expect(await (await post('forgotPassword.jsp', { uname: user.username })).text()).toBe('success');
-  const key = readMail().match(/key=(\S+)/)?.[1] ?? '';
+  const key = service.lastMail().match(/key=(\S+)/)?.[1] ?? '';
   expect((await post('password', { key, password: 'new password' })).status).toBe(204);
   expect((await post('password', { key, password: 'other password' })).status).toBe(422);
   expect(await authentication.checkUser(user.username, user.password, false, false)).toBeNull();
@@ -80,7 +72,7 @@ test('a team that asks for a code gets one by mail before anything opens', async
 
   await authentication.send2faOTP(waiting);
   await authentication.addSecureKeyHash(waiting, 'public', 'private');
-  const code = readMail().match(/\d{6}/)?.[0] ?? '';
+  const code = service.lastMail().match(/\d{6}/)?.[0] ?? '';
   expect(await authentication.verifyOTP(waiting.username, 'other', code)).toBeNull();
   expect(
     await authentication.verifyOTP(
@@ -102,7 +94,7 @@ test('a sign-in from before the team asked for codes waits for one at its next s
   expect([(await resume(old))?.auth2fa, (await resume(old))?.auth2fa]).toEqual([true, true]);
   await authentication.send2faOTP(old);
   await authentication.addSecureKeyHash(old, 'gus', 'private');
-  const user = await authentication.verifyOTP(old.username, 'gus', readMail().match(/code is (\d{6})/)?.[1] ?? '');
+  const user = await authentication.verifyOTP(old.username, 'gus', service.lastMail().match(/code is (\d{6})/)?.[1] ?? '');
   expect((await resume(user as UserRecord))?.auth2fa).toBe(false);
 });
 
@@ -115,7 +107,7 @@ test('a new password needs the old one, and ends the other sign-ins', async () =
   expect(await accounts.changePassword(here, 'correct horse', 'new password')).toBe(true);
   expect(await accounts.get2FA(here)).toBe(false);
   await expect(accounts.get2FA(elsewhere)).rejects.toThrow('Please sign in again.');
-  expect((await post('address', { key: readMail().match(/key=(\S+)/)?.[1] ?? '' })).status).toBe(422);
+  expect((await post('address', { key: service.lastMail().match(/key=(\S+)/)?.[1] ?? '' })).status).toBe(422);
 });
 
 test('an address changes by its mailed link, once, and open windows go on', async () => {
@@ -125,7 +117,7 @@ test('an address changes by its mailed link, once, and open windows go on', asyn
   expect(await accounts.changeID(user, 'Taken@example.com', 'correct horse')).toBe('exists');
   expect(await accounts.changeID(user, 'ida@new.example', 'correct horse')).toBe('verify');
   expect(await authentication.checkUser('ida@new.example', 'correct horse')).toBeNull();
-  const key = readMail().match(/^To: ida@new.*key=(\S+)/s)?.[1] ?? '';
+  const key = service.lastMail().match(/^To: ida@new.*key=(\S+)/s)?.[1] ?? '';
   expect([(await post('address', { key })).status, (await post('address', { key })).status]).toEqual([204, 422]);
   expect(await accounts.update2FA(user, false)).toBe(true);
   expect(await authentication.checkUser(user.username, user.password, false, false)).toMatchObject({ username: 'ida@new.example' });

@@ -1,5 +1,3 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
@@ -44,10 +42,7 @@ const post = (path: string, fields: Record<string, string>) =>
 const seesPicture = async (id: string, cookie = '') =>
   (await fetch(`${service.url}files/${projectFolder({ id, company: ada.company })}/images/picture`, { headers: { cookie } })).ok;
 
-function lastKey(): string {
-  const outbox = join(service.data, 'outbox');
-  return /join\?key=(\S+)/.exec(readFileSync(join(outbox, readdirSync(outbox).sort().at(-1) ?? ''), 'utf8'))?.[1] ?? '';
-}
+const lastKey = () => /join\?key=(\S+)/.exec(service.lastMail())?.[1] ?? '';
 
 test('only who has the mail takes up an invitation, once, and not after it was withdrawn', async () => {
   const id = await newProject();

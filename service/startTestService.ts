@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -15,6 +16,11 @@ export async function startTestService() {
     data,
     /** For what no call can do or show. */
     inside: service,
+    /** The text of the newest mail in the outbox. */
+    lastMail(): string {
+      const outbox = join(data, 'outbox');
+      return readFileSync(join(outbox, readdirSync(outbox).sort().at(-1) ?? ''), 'utf8');
+    },
     async close() {
       await close();
       await rm(data, { recursive: true });

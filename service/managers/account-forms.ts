@@ -3,6 +3,7 @@ import { firstName, lastName, newPassword, newUsername } from '../../contract/ac
 import { email, text } from '../../contract/shapes.ts';
 import { anybody, form, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
+import { claimAccount } from './identity/claim-account.ts';
 
 const newAccount = { username: newUsername, firstName, lastName: lastName.default(''), password: newPassword };
 
@@ -24,8 +25,8 @@ export default {
 
     'POST /password': form(
       { key: text, password: newPassword },
-      anybody(async ({ accounts }, { key, password }) => {
-        if (await accounts.resetPassword(key, password)) return;
+      anybody(async (service, { key, password }) => {
+        if (await service.accounts.resetPassword(key, password, (user) => claimAccount(service, user))) return;
         throw new Refusal('This link was used or is older than one hour: ask for a new one on the sign-in page.');
       }),
     ),

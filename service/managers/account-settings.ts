@@ -33,8 +33,10 @@ export default {
         service.database.run('UPDATE users SET firstName = ?, lastName = ? WHERE username = ?', firstName, lastName, user.username);
       }),
       changePassword: signedIn(async ({ service: { accounts, database }, user, credentials }, { password, newPassword }) => {
+        // The slow work comes first: after the check nobody may take the account over unnoticed.
+        const passwordHash = await hashPassword(newPassword);
         if (!(await accounts.checkPassword(user.username, password))) return false;
-        database.run('UPDATE users SET passwordHash = ? WHERE username = ?', await hashPassword(newPassword), user.username);
+        database.run('UPDATE users SET passwordHash = ? WHERE username = ?', passwordHash, user.username);
         database.run('DELETE FROM passwordResets WHERE username = ?', user.username);
         accounts.revokeCredentials(user.username, credentials);
         return true;
@@ -116,6 +118,7 @@ function changeAddress(service: Service, key: string): void {
     // Links that went to the former address open nothing any more.
     database.run('DELETE FROM passwordResets WHERE username = ?', username);
     database.run('DELETE FROM addressChanges WHERE username = ?', username);
+    accounts.markVerified(username);
     service.use(AccountChanges).rename(username, newUsername);
   });
   mails.send({ to: username, subject: 'Your Quazel ID has been changed', text: `From now on you sign in to Quazel as ${newUsername}.` });

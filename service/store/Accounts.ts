@@ -15,6 +15,8 @@ export interface UserRow {
   createDate: number;
   /** 0 while the team's identity provider has shut the user out. */
   isActive: number;
+  /** 1 once the user has shown that the address is theirs; signing up shows nothing. */
+  isVerified: number;
 }
 
 export interface NewAccount {
@@ -142,7 +144,9 @@ export class Accounts {
         'DELETE FROM credentials WHERE hash = ? AND codeHash = ?',
         ...[user.hash, hashSecret(user.hash + code.trim())],
       );
-      return isRight ? this.#issueCredential(user, { hasPassedCode: true, isFromProvider: user.isFromProvider === 1 }) : null;
+      if (!isRight) return null;
+      this.markVerified(user.username);
+      return this.#issueCredential(user, { hasPassedCode: true, isFromProvider: user.isFromProvider === 1 });
     });
   }
 
@@ -164,20 +168,26 @@ export class Accounts {
     return true;
   }
 
-  /** Sets the password and ends every sign-in of the account; false when the mailed key is used or too old. */
-  async resetPassword(key: string, password: string): Promise<boolean> {
+  /** Sets the password and ends every sign-in of the account, after `claim` has had it; false when the mailed key is used or too old. */
+  async resetPassword(key: string, password: string, claim: (user: UserRow) => void): Promise<boolean> {
     const passwordHash = await hashPassword(password);
     return this.database.transaction(() => {
-      const reset = this.database.get<{ username: string }>(
-        'SELECT username FROM passwordResets WHERE hash = ? AND createDate > ?',
+      const reset = this.database.get<UserRow>(
+        'SELECT users.* FROM passwordResets JOIN users USING (username) WHERE hash = ? AND passwordResets.createDate > ?',
         ...[hashSecret(key), Date.now() - resetLifetime],
       );
       if (!reset) return false;
+      claim(reset);
       this.database.run('UPDATE users SET passwordHash = ? WHERE username = ?', passwordHash, reset.username);
       this.database.run('DELETE FROM passwordResets WHERE username = ?', reset.username);
       this.revokeCredentials(reset.username);
       return true;
     });
+  }
+
+  /** For a user who holds both the account and its mailbox. */
+  markVerified(username: string): void {
+    this.database.run('UPDATE users SET isVerified = 1 WHERE username = ?', username);
   }
 
   /** Ends every sign-in of the account, but for the one that is spared. */
@@ -275,4 +285,5 @@ export const accountTables: Tables = {
     ALTER TABLE credentials ADD signedInAs TEXT COLLATE NOCASE;
     ALTER TABLE credentials ADD hasPassedCode INTEGER NOT NULL DEFAULT 0;
     ALTER TABLE credentials ADD isFromProvider INTEGER NOT NULL DEFAULT 0;`,
+  verifiedAddresses: 'ALTER TABLE users ADD isVerified INTEGER NOT NULL DEFAULT 0;',
 };

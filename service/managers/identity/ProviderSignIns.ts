@@ -14,6 +14,7 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { createSecret, hashSecret } from '../../store/secrets.ts';
+import { claimAccount } from './claim-account.ts';
 import { type Claims, readIdToken } from './read-id-token.ts';
 import { Teams } from './Teams.ts';
 
@@ -53,8 +54,10 @@ export class ProviderSignIns {
     const waiting = this.#waiting.get(nonce);
     this.#waiting.delete(nonce);
     if (!waiting || waiting.until < Date.now()) return null;
-    const claims = await readIdToken(token, { ...this.#settingsOf(waiting), nonce }, waiting.provider === 'sso');
-    if (!claims) return null;
+    const settings = this.#settingsOf(waiting);
+    const claims = await readIdToken(token, { ...settings, nonce }, waiting.provider === 'sso');
+    // The team may have given this provider up while it was asked.
+    if (!claims || this.#settingsOf(waiting).issuer !== settings.issuer) return null;
     const { accounts, database } = this.service;
     const user = waiting.team ? this.#findMember(waiting.team, claims) : this.#findOrCreate(waiting.provider, claims);
     database.run(
@@ -114,8 +117,11 @@ export class ProviderSignIns {
     // Any team can add any address, and its provider would then open what the user makes.
     if (existing && accounts.ownerOf(existing) !== existing.username)
       throw new Refusal('This account belongs to a team: sign in with SSO.');
+    if (existing) return claimAccount(this.service, existing);
     const firstName = claims.given_name || username.replace(/@.*/, '').slice(0, 100);
-    return existing ?? (accounts.create({ username, firstName, lastName: claims.family_name }) as UserRow);
+    accounts.create({ username, firstName, lastName: claims.family_name });
+    accounts.markVerified(username);
+    return accounts.find(username) as UserRow;
   }
 }
 

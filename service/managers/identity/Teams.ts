@@ -40,6 +40,13 @@ export class Teams {
     return token;
   }
 
+  /** Forgets the provider and the token; false when the team had neither. */
+  disconnect(team: string): boolean {
+    const { issuer, hasSCIMToken } = this.settingsOf(team);
+    this.service.database.run("UPDATE companies SET ssoIssuer = '', ssoClientId = '', scimHash = NULL WHERE id = ?", team);
+    return Boolean(issuer) || hasSCIMToken;
+  }
+
   /** The id of the team that a token belongs to, as long as the team has its owner. */
   findByToken(token: string): string | undefined {
     const sql = 'SELECT id FROM companies JOIN users ON username = owner AND company = id WHERE scimHash = ?';

@@ -97,6 +97,37 @@ test("a team's provider adds members, signs them in and shuts them out", async (
   expect([(await scim('DELETE', `/${id}`)).status, (await scim('POST', '', { userName: member.username })).active]).toEqual([204, true]);
 });
 
+const post = (path: string, fields: Record<string, string>) =>
+  fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
+
+async function setPasswordByMail(uname: string) {
+  await post('forgotPassword.jsp', { uname });
+  await post('password', { key: /key=(\S+)/.exec(service.lastMail())?.[1] ?? '', password: 'battery staple' });
+  return authentication.checkUser(uname, 'battery staple');
+}
+
+test.each([
+  { way: 'provider', prove: signIn },
+  { way: 'link', prove: setPasswordByMail },
+])("who signed up with a stranger's address keeps no way in once its owner comes by a $way", async ({ way, prove }) => {
+  const address = `taken.${way}@example.com`;
+  const { owner: squatter, scim, signInAs } = await createTeam(address);
+  const byOwnProvider = (await signInAs(address)) as UserRecord;
+  const owner = (await prove(address)) as UserRecord;
+
+  expect(await authentication.checkUser(address, 'correct horse')).toBeNull();
+  for (const former of [squatter, byOwnProvider]) await expect(accounts.get2FA(former)).rejects.toThrow('Please sign in again.');
+  await expect(signInAs(address)).rejects.toThrow('no single sign-on');
+  expect([(await scim('GET', '')).status, await accounts.get2FA(owner)]).toEqual([401, false]);
+});
+
+test('an address that was proved before keeps its password and sign-ins when a provider joins', async () => {
+  const { username } = await service.signUp('proved@example.com');
+  const user = (await setPasswordByMail(username)) as UserRecord;
+  await signIn(username);
+  expect([await accounts.get2FA(user), (await authentication.checkUser(username, 'battery staple'))?.username]).toEqual([false, username]);
+});
+
 test("a team's provider is no way into the service's own network", async () => {
   const { owner, signInAs } = await createTeam('prober@example.com');
   vi.stubEnv('QZ_FETCH_PRIVATE', '');

@@ -66,6 +66,7 @@ export default {
         if (!username) throw new Refusal('This invitation was used, withdrawn or replaced: ask for a new one.');
         if (!(await accounts.signUp({ ...account, username })) && !(await accounts.checkPassword(username, account.password)))
           throw new Refusal(`There is an account for ${username} already: enter its password.`);
+        accounts.markVerified(username);
         members.accept(accounts.username(username) ?? username);
       }),
     ),

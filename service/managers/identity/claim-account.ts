@@ -1,0 +1,27 @@
+import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import { Teams } from './Teams.ts';
+
+/**
+ * Hands an account to the first who proves to own its address. Anybody may have signed up with it,
+ * so every way in that was set up until now is closed, the password too. Answers the account as it is then.
+ */
+export function claimAccount(service: Service, user: UserRow): UserRow {
+  if (user.isVerified) return user;
+  const { accounts, database, mails } = service;
+  const { username } = user;
+  const hadTeamSignIn = database.transaction(() => {
+    database.run("UPDATE users SET isVerified = 1, passwordHash = '' WHERE username = ?", username);
+    database.run('DELETE FROM identities WHERE username = ?', username);
+    accounts.revokeCredentials(username);
+    return accounts.ownerOf(user) === username && service.use(Teams).disconnect(user.company);
+  });
+  service.rooms.checkRights();
+  const text = [
+    'You have shown that this address is yours. Somebody else could have signed up with it, so the former password no longer holds and all earlier sign-ins have ended. "Forgot Password ?" sets a new one at any time.',
+    hadTeamSignIn && "Your team's single sign-on and SCIM token were removed: set them up again in the account settings.",
+    'If you did not make this account yourself, look with whom its spaces and projects are shared.',
+  ];
+  mails.send({ to: username, subject: 'Your Quazel address is confirmed', text: text.filter(Boolean).join('\n\n') });
+  return { ...user, isVerified: 1, passwordHash: '' };
+}
