@@ -16,10 +16,10 @@ export const settings = {
   /** Its further hosts: "api=https://api.example assets=https://assets.example". */
   serviceHosts: readHosts(env.QZ_SERVICE_HOSTS ?? ''),
   /** The build for an App Store: it has no account, and the store updates it. */
-  isStoreBuild: !!env.QZ_ISMAS,
+  isStoreBuild: !!(env.QZ_ISMAS || import.meta.env.VITE_ISMAS),
   isSecondStore: !!env.QZ_ISWAS,
   /** The one editor of a store build: "flow", "designer" or "mindcove"; anything else is the wireframing one. */
-  storeMode: env.QZ_MODE ?? '',
+  storeMode: env.QZ_MODE || import.meta.env.VITE_MODE || '',
   /** Where a newer application is announced. A release has its addresses built in. */
   updateFeeds: listOf(env.QZ_AUTOUPDATE_FEED || import.meta.env.VITE_UPDATE_FEEDS),
   downloadHost: listOf(env.QZ_DOWNLOAD_HOST || import.meta.env.VITE_DOWNLOAD_HOST)[0],

@@ -38,6 +38,8 @@ export function finishBuild({ folder, workFolder }) {
 /** Names the sources' state by their sizes and times: reading them all would slow every start down. */
 function fingerprint() {
   const hash = createHash('sha256');
+  // These settings are built in.
+  for (const name of Object.keys(process.env).sort()) if (name.startsWith('VITE_')) hash.update(`${name}=${process.env[name]}\n`);
   for (const source of sources) {
     const path = join(root, source);
     const names = statSync(path).isDirectory() ? readdirSync(path, { recursive: true, encoding: 'utf8' }).sort() : [''];

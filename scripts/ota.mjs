@@ -8,13 +8,14 @@ console.log = console.error;
 const build = process.env.QZ_BUILD || (await setUp());
 // Loaded late: it needs the packages that the set-up installs.
 const { runnerImport } = await import('vite');
-const { module } = await runnerImport(join(import.meta.dirname, '..', 'app', 'ota', 'tools', 'ota-tool.ts'), { configFile: false });
+const checkout = join(import.meta.dirname, '..');
+const { module } = await runnerImport(join(checkout, 'app', 'ota', 'tools', 'ota-tool.ts'), { configFile: false });
 const { runTool } = /** @type {typeof import('../app/ota/tools/ota-tool.ts')} */ (module);
 
 // npm starts programs in the project's folder and names the user's own here.
 process.chdir(process.env.INIT_CWD ?? '.');
 try {
-  print(await runTool(process.argv.slice(2), { home: homedir(), appDir: build, remark: console.error }));
+  print(await runTool(process.argv.slice(2), { home: homedir(), appDir: build, checkout, remark: console.error }));
 } catch (error) {
   console.error(/** @type {Error} */ (error).message);
   process.exitCode = 1;

@@ -38,7 +38,7 @@ export class Publisher {
   }
 
   run(appDir: string, ...words: string[]): Promise<string> {
-    return runTool(words, { home: this.home, appDir, publicKey: this.publicKey, remark: () => {} });
+    return runTool(words, { home: this.home, appDir, checkout: join(this.home, 'checkout'), publicKey: this.publicKey, remark: () => {} });
   }
 
   /** Writes files below `home/folder`, and answers that folder. */

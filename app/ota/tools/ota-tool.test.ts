@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { unzip } from '../../files/unzip.ts';
@@ -45,6 +45,21 @@ test('a shell is stamped with the version of a live pack only where it carries t
   const out = join(build, 'ota.json');
   await publisher.run(build, 'stamp', '--out', out, '--code-manifest', code.manifest, '--images-manifest', images.manifest);
   expect(readJSON(out)).toMatchObject({ minShell: '1.0', code: { version: '1.0' }, images: { version: '1.2' } });
+});
+
+test('a bundle holds the packages that run with it, and none is made while a native one lacks its compiled part', async () => {
+  const packages = { 'better-sqlite3': {}, sharp: {}, '@napi-rs/keyring': {}, compiled: {}, 'other-system': {}, tool: { dev: true } };
+  const lock = { packages: Object.fromEntries(Object.entries(packages).map(([name, line]) => [`node_modules/${name}`, line])) };
+  publisher.write('checkout', { 'package-lock.json': JSON.stringify(lock) });
+  const install = (name: string, code = '') => publisher.write(`checkout/node_modules/${name}`, { 'index.js': code, 'package.json': '{}' });
+  for (const name of ['better-sqlite3', '@napi-rs/keyring', 'tool']) install(name, 'module.exports = Object');
+  install('sharp', "require('compiled')");
+  const out = join(publisher.home, 'shell');
+  await expect(publisher.run(build, 'bundle', '--out', out)).rejects.toThrow('sharp does not load');
+  install('compiled');
+  await publisher.run(build, 'bundle', '--out', out);
+  const holds = (path: string) => existsSync(join(out, path));
+  expect(['node/main.js', 'ota.json', 'node_modules/compiled', 'node_modules/tool'].map(holds)).toEqual([true, true, true, false]);
 });
 
 test.each([

@@ -17,6 +17,7 @@ import {
   verifySignature,
 } from '../ota-core.ts';
 import { PACK_META_FILE } from '../pack-store.ts';
+import { bundleShell } from './bundle-shell.ts';
 import { type Options, parseArgs, stop, textOf, versionOption } from './command-line.ts';
 import { collect } from './pack-files.ts';
 
@@ -25,6 +26,8 @@ export interface Workshop {
   home: string;
   /** The folder of the built application. */
   appDir: string;
+  /** The sources, with their installed packages. */
+  checkout: string;
   /** In place of the key that installed applications trust. */
   publicKey?: string;
   /** Tells something beside the result. */
@@ -130,6 +133,13 @@ const stamp: Command = ({ publicKey, appDir, remark }, options) => {
   return publish(out, { shell, minShell: shell, code: describe('code'), images: describe('images') });
 };
 
+/** A whole shell, stamped: what an installer puts on the disk. */
+const bundle: Command = (workshop, options) => {
+  const out = textOf(options.out) ?? stop('--out DIR required');
+  bundleShell(workshop.appDir, workshop.checkout, out);
+  return stamp(workshop, { ...options, out: join(out, PACK_META_FILE) });
+};
+
 /** Signs every entry of an update feed, in its file. */
 const signFeed: Command = ({ home, publicKey }, _options, file = stop('feed file required')) => {
   const feed = readJSON(file);
@@ -144,7 +154,7 @@ const signFeed: Command = ({ home, publicKey }, _options, file = stop('feed file
   return publish(file, feed);
 };
 
-const commands = new Map(Object.entries({ keygen, 'check-key': checkKey, pack, manifest, verify, stamp, 'sign-feed': signFeed }));
+const commands = new Map(Object.entries({ keygen, 'check-key': checkKey, pack, manifest, verify, stamp, bundle, 'sign-feed': signFeed }));
 
 function publish(file: string, value: unknown): string {
   writeJSON(file, value);

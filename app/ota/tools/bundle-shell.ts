@@ -1,0 +1,43 @@
+import { spawnSync } from 'node:child_process';
+import { cpSync, existsSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { isDir, readJSON, rmrf } from '../disk.ts';
+import { stop } from './command-line.ts';
+
+/** They hold compiled code for one system, and load only when first used: a release without it would start, and fail later. */
+const nativePackages = {
+  'better-sqlite3': "new (require('better-sqlite3'))(':memory:')",
+  sharp: "require('sharp')",
+  '@napi-rs/keyring': "require('@napi-rs/keyring')",
+};
+
+/** Makes a folder that runs by itself on this kind of system: the build, and the packages that are not only for development. */
+export function bundleShell(appDir: string, checkout: string, out: string): void {
+  if (existsSync(out)) stop(`refusing to overwrite ${out}`);
+  try {
+    cpSync(appDir, out, { recursive: true });
+    for (const path of runtimePackages(checkout)) {
+      const folder = join(checkout, path);
+      // The packages inside a package have lines of their own.
+      cpSync(folder, join(out, path), { recursive: true, filter: (file) => basename(file) !== 'node_modules' });
+    }
+    for (const [name, use] of Object.entries(nativePackages)) {
+      // Node would also find one in a folder above.
+      const loads = isDir(join(out, 'node_modules', name)) && runs(use, out);
+      if (!loads) stop(`${name} does not load on ${process.platform}-${process.arch}`);
+    }
+  } catch (error) {
+    rmrf(out);
+    throw error;
+  }
+}
+
+/** The lock file also lists the compiled parts for other systems, which are not installed. */
+function runtimePackages(checkout: string): string[] {
+  const lock = readJSON(join(checkout, 'package-lock.json')) ?? stop('expected file missing: package-lock.json');
+  return Object.entries((lock as { packages: Record<string, { dev?: boolean }> }).packages)
+    .filter(([path, { dev }]) => path && !dev && isDir(join(checkout, path)))
+    .map(([path]) => path);
+}
+
+const runs = (script: string, cwd: string) => spawnSync(process.execPath, ['--input-type=commonjs', '-e', script], { cwd }).status === 0;
