@@ -1,6 +1,7 @@
 import { afterAll, expect, test, vi } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_FeedbackManager } from '../contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_ImageManager } from '../contract/managers/QZ_ImageManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { QZ_TeamManager } from '../contract/managers/QZ_TeamManager.ts';
@@ -162,6 +163,24 @@ test('a key opens its link until it changes, and only administrators learn it', 
   expect([await seesPicture(id), await seesPicture(id, cookie)]).toEqual([false, true]);
   await projects.savePublicLink(ada, id, { ...link, slug: 'locked', key: 'poppy' });
   expect(await seesPicture(id, cookie)).toBe(false);
+});
+
+test('visitors read and write comments only where the link allows it, and learn no address', async () => {
+  const id = await newProject();
+  const comments = (user: UserRecord) => service.manager<QZ_FeedbackManager>('QZ_FeedbackManager', user);
+  const visitors = comments({ ...ada, password: '' });
+  const comment = { projectid: id, pageid: 'p', message: 'Hello', creatorName: 'Ada Byron' };
+  const read = () => visitors.listByPage(ada, true, '', id, 'p', false);
+  await comments(ada).addFeedback(ada, { ...comment, id: 'hers' });
+  await projects.savePublicLink(ada, id, { ...link, slug: 'talked-of', enableComments: false });
+  expect(await read()).toBeNull();
+  await expect(visitors.addFeedback(ada, { ...comment, id: 'early' })).rejects.toThrow('does not allow');
+  await projects.savePublicLink(ada, id, { ...link, slug: 'talked-of' });
+  await visitors.addFeedback(ada, { ...comment, id: 'theirs', reply: 'hers' });
+  expect(await read()).toMatchObject([
+    { creator: null, creatorName: 'Ada Byron' },
+    { creator: null, creatorName: 'Ada Byron (visitor)' },
+  ]);
 });
 
 test('a public workspace lists only its public items', async () => {

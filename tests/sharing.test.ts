@@ -151,6 +151,14 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   await frame.locator('#spot').click();
   await frame.locator('#r8').waitFor();
   await show(stranger, 'public-space');
+  await frame.getByRole('button', { name: 'Docs' }).click();
+  await frame.getByRole('button', { name: 'Comment', exact: true }).click();
+  await frame.getByRole('button', { name: 'Add a comment' }).click();
+  await frame.getByLabel('Your name').fill('Vera');
+  await frame.getByRole('textbox', { name: 'Add a comment' }).fill('Looks good');
+  await show(stranger, 'public-comments');
+  await frame.getByRole('button', { name: 'Post' }).click();
+  await frame.getByText('Vera (visitor)').waitFor();
   await stranger.goto(embed);
   await stranger.locator('#spot').waitFor();
   await stranger.getByRole('button', { name: 'All pages' }).click();

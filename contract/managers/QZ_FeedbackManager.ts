@@ -17,8 +17,8 @@ const written = stored.extend({
     .nullish(),
   arrow: place,
 });
-/** Who wrote it and when is the service's to say. */
-const newFeedback = written.extend({ pageid: id, pos: place, reply: id.nullish() });
+/** Who wrote it and when is the service's to say; only a visitor gives a name. */
+const newFeedback = written.extend({ pageid: id, pos: place, reply: id.nullish(), creatorName: z.string().max(250).nullish() });
 export type NewFeedback = z.output<typeof newFeedback>;
 
 const filter = z.enum(['all', 'resolved', 'unresolved']);

@@ -94,7 +94,9 @@ export class PublicLinks {
     const { projects } = this.service;
     const [project] = projects.list({ username: '' }, '$id', { id });
     if (!project?.share || projects.isInTrash(project)) return undefined;
-    return { ...project, ...this.permissionsOf(id, false), permissionType: 'Reviewer', creator: '', collaborators: [] };
+    // What the link editor of a board or a document does not offer to switch off is never on.
+    const narrowed = ['mindcove', 'doc'].includes(project.drawingType) && { enableComments: false, enableDocs: false };
+    return { ...project, ...this.permissionsOf(id, false), ...narrowed, permissionType: 'Reviewer', creator: '', collaborators: [] };
   }
 
   #cookie(id: string): string {

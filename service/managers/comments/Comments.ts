@@ -48,7 +48,12 @@ export class Comments {
     return this.select('AND first.id = $id', { project: project.id, id });
   }
 
-  add(project: ProjectRecord, user: UserRow, given: NewFeedback, design: string | null): FeedbackRecord {
+  add(
+    project: ProjectRecord,
+    user: Pick<UserRow, 'firstName' | 'lastName'> & { username: string | null },
+    given: NewFeedback,
+    design: string | null,
+  ): FeedbackRecord {
     const { id, message, pos = null, arrow = null, attached = null } = given;
     const answered = given.reply ? this.get(project, given.reply) : undefined;
     const place = answered

@@ -3,30 +3,44 @@ import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.
 import type { FeedbackRecord } from '../../../contract/records/FeedbackRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
-import { answer, inProject, type Manager } from '../../base/manager.ts';
+import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
 import { reaches } from '../../store/members.ts';
 import { Comments, commentTables } from './Comments.ts';
+import { addAsVisitor, shownToVisitors } from './visitors.ts';
 
 /** Every member comments, reviewers too. A copy of a project starts without comments. */
 export default {
   tables: commentTables,
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      getCommentData: inProject('Reviewer', ({ service }, project) => service.use(Comments).count(project)),
+      getCommentData: inProjectOrPublic(
+        ({ service }, project) => service.use(Comments).count(project),
+        (service, project) => (project.enableComments ? service.use(Comments).count(project) : {}),
+      ),
     }),
     QZ_FeedbackManager: answer(QZ_FeedbackManager, {
-      listByPage: inProject('Reviewer', ({ service }, project, { pageid }) => service.use(Comments).ofPage(project, pageid)),
-      listAll: inProject('Reviewer', ({ service }, project, { filter, start, length }) =>
-        service.use(Comments).slice(project, filter, start, length),
+      listByPage: inProjectOrPublic(
+        ({ service }, project, { pageid }) => service.use(Comments).ofPage(project, pageid),
+        (service, project, { pageid }) =>
+          shownToVisitors(project, service.pages.find(project, pageid)?.deleteDate ? [] : service.use(Comments).ofPage(project, pageid)),
       ),
-      addFeedback: inProject('Reviewer', (caller, project, { feedback, design = null }) => {
-        const comments = writable(caller, project);
-        const known = comments.find(project, feedback.id);
-        if (known) return checkAuthor(caller, known);
-        if (design || feedback.attached === 'suggest') caller.project(project.id, 'Editor');
-        mailMembers(caller, project, comments.add(project, caller.user, feedback, design));
-      }),
+      listAll: inProjectOrPublic(
+        ({ service }, project, { filter, start, length }) => service.use(Comments).slice(project, filter, start, length),
+        (service, project, { filter, start, length }) =>
+          shownToVisitors(project, service.use(Comments).slice(project, filter, start, length)),
+      ),
+      addFeedback: inProjectOrPublic(
+        (caller, project, { feedback, design = null }) => {
+          const comments = writable(caller, project);
+          const known = comments.find(project, feedback.id);
+          if (known) return checkAuthor(caller, known);
+          if (design || feedback.attached === 'suggest') caller.project(project.id, 'Editor');
+          mailMembers(caller.service, project, comments.add(project, caller.user, feedback, design));
+        },
+        (service, project, { feedback }) => mailMembers(service, project, addAsVisitor(service, project, feedback)),
+      ),
       updateFeedback: inProject('Reviewer', (caller, project, { feedback }) => {
         const comments = writable(caller, project);
         const before = comments.get(project, feedback.id);
@@ -43,7 +57,10 @@ export default {
         if (!reaches(project.permissionType, 'Admin')) checkAuthor(caller, comment);
         comments.delete(project, comment);
       }),
-      getSuggestedDesign: inProject('Reviewer', ({ service }, project, { feedback }) => service.use(Comments).design(project, feedback.id)),
+      getSuggestedDesign: inProjectOrPublic(
+        ({ service }, project, { feedback }) => service.use(Comments).design(project, feedback.id),
+        (service, project, { feedback }) => (project.enableComments ? service.use(Comments).design(project, feedback.id) : null),
+      ),
     }),
   },
 } satisfies Manager;
@@ -58,13 +75,15 @@ function checkAuthor({ user }: Caller, { creator }: FeedbackRecord): void {
 }
 
 /** The project's own members and those of the thread, unless they have switched such mails off. */
-function mailMembers({ service, user }: Caller, project: ProjectRecord, { id, reply, creatorName, message }: FeedbackRecord): void {
+function mailMembers(service: Service, project: ProjectRecord, { id, reply, creator: author, creatorName, message }: FeedbackRecord): void {
+  // A visitor's record of the project names nobody.
+  const members = service.database.all<{ userid: string }>('SELECT userid FROM projectMembers WHERE projectid = ?', project.id);
   const thread = service.use(Comments).thread(project, reply ?? id);
-  const concerned = [...project.collaborators.map(({ userid }) => userid), ...thread.flatMap(({ creator }) => creator ?? [])];
+  const concerned = [...members.map(({ userid }) => userid), ...thread.flatMap(({ creator }) => creator ?? [])];
   const subject = `${creatorName} ${reply ? 'replied to a comment' : 'commented'} on “${project.title}”`;
   for (const userid of new Set(concerned.map((each) => each.toLowerCase()))) {
     const member = service.accounts.find(userid);
-    if (!member || member.username === user.username || !service.projects.find(member, project.id)) continue;
+    if (!member || member.username === author || !service.projects.find(member, project.id)) continue;
     const { flag = {} } = JSON.parse(member.emailAlert);
     if (flag[project.drawingType === 'mindcove' ? 'mindcove' : 'lattico'] !== false)
       service.mails.send({ to: userid, subject, text: message });

@@ -2,7 +2,7 @@ import { gunzipSync } from 'node:zlib';
 import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import { type DocumentRecord, largestDocument, type TemplateRecord } from '../../../contract/records/DocumentRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
-import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
+import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { builtInTemplates } from './templates.ts';
@@ -33,7 +33,13 @@ export default {
 
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      getDocs: inProject('Reviewer', ({ service }, project) => find(service, project)),
+      getDocs: inProjectOrPublic(
+        ({ service }, project) => find(service, project),
+        (service, project) => {
+          const document = project.enableDocs ? find(service, project) : null;
+          return document && { ...document, creator: null };
+        },
+      ),
       saveDocs: inProject('Editor', ({ service, user }, project, { document: { compressedData, version } }) => {
         const stored = find(service, project);
         if (stored && version !== undefined && version !== stored.version) return { newer: stored };

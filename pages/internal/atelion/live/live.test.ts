@@ -53,3 +53,11 @@ test.each<[string, (Partial<Notice> & { cmd: string })[], string]>([
   const ids = atelion.atelionCollection.map(({ projects = [] }) => getProjectCounts(projects).items.map(({ id }) => id));
   expect(ids.join('|')).toBe(counted);
 });
+
+test('a link that is told of twice stays on', () => {
+  const { atelion, channel } = load();
+  const notice = { project: { ...one, share: true, publicURL: 'our-plan' } };
+  channel.send('atelionproject_share', notice);
+  channel.send('atelionproject_share', notice);
+  expect(atelion.getAtelion('a')?.projects?.[0]).toMatchObject({ share: true, publicURL: 'our-plan' });
+});

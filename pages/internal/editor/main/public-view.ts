@@ -3,6 +3,9 @@ import { addressPart, writeAddress } from '../canvas/view/address.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
+/** The views that a link opens on, with the buttons of their modes. */
+const modes: Record<string, string> = { comments: 'qzNavCommentsBtn', docs: 'qzNavDocsBtn' };
+
 /** The editor in a visitor's browser: it shows what is saved, without the application, an account or the room. */
 export async function openPublicView(main: QZ_Main, { id, company, urlview, isEmbedded }: PublicView): Promise<void> {
   const editor = main.editorController;
@@ -19,6 +22,9 @@ export async function openPublicView(main: QZ_Main, { id, company, urlview, isEm
   if (!editor.pageloaded) return;
   const zoom = Number(options.get('zoom'));
   if (zoom > 0) editor.zoomTo(Math.min(zoom, 100) / 100);
-  if (isAtStart && !isEmbedded && (urlview === 'grid' || urlview === 'map' || urlview === 'workflow'))
+  if (!isAtStart || isEmbedded) return;
+  const mode = editor.modes.find((each) => each.id === modes[urlview]);
+  if (mode) await editor.switchMode(mode);
+  if (urlview === 'grid' || urlview === 'map' || urlview === 'workflow')
     await (await editor.use('pageController'))?.openPageGrid(urlview === 'map' ? 'sitemap' : urlview);
 }

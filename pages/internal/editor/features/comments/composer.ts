@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { ref } from 'lit/directives/ref.js';
 import { icon } from '../../../common/icons.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import type { CommentController } from './CommentController.ts';
 import type { Draft } from './Draft.ts';
@@ -29,10 +30,11 @@ export const composerOperations = {
       input.click();
     };
     const paste = ({ clipboardData }: ClipboardEvent) =>
-      clipboardData?.files[0] && !isSuggestion && change({ file: clipboardData.files[0] });
+      clipboardData?.files[0] && !isSuggestion && !qz_main.PUBLIC && change({ file: clipboardData.files[0] });
     const isSuggestion = draft.attached === 'suggest';
     const attachment = isSuggestion ? '' : (draft.file?.name ?? (draft.attached && `attachment.${draft.attached}`));
     return html`<div class="comment-composer" ?inert=${draft.isPosting} @click=${(event: Event) => event.stopPropagation()} @paste=${paste}>
+      ${qz_main.PUBLIC ? nameBox() : nothing}
       ${keyed(
         draft,
         this.messageBox(draft, prompts[draft.kind], post, () => this.stepBack()),
@@ -40,8 +42,8 @@ export const composerOperations = {
       ${attachment ? tag(icon('paperclip'), attachment, () => change({ file: undefined, attached: null })) : nothing}
       ${draft.arrow ? tag(icon('arrow-up-right'), 'Arrow', () => change({ arrow: undefined })) : nothing}
       <div class="qz-line">
-        ${isSuggestion ? nothing : toolButton('Attach a file', 'paperclip', attach)}
-        ${draft.kind === 'edit' ? nothing : toolButton('Suggest a design', 'pencil', () => this.makeSuggestionHandler(draft))}
+        ${isSuggestion || qz_main.PUBLIC ? nothing : toolButton('Attach a file', 'paperclip', attach)}
+        ${draft.kind === 'edit' || qz_main.PUBLIC ? nothing : toolButton('Suggest a design', 'pencil', () => this.makeSuggestionHandler(draft))}
         <span class="qz-grow"></span>
         <button class="qz-btn is-plain" @click=${() => this.stepBack()}>Cancel</button>
         <button class="qz-btn is-main" @click=${post}>${draft.isPosting ? 'Posting…' : actions[draft.kind]}</button>
@@ -72,6 +74,15 @@ export const composerOperations = {
     ></textarea>`;
   },
 } satisfies ThisType<CommentController>;
+
+/** A visitor has no account, and says once who writes. */
+function nameBox(): unknown {
+  const user = QZ_UserSession.getUser();
+  const type = ({ target }: Event) => Object.assign(user, { firstName: (target as HTMLInputElement).value, lastName: '' });
+  return html`<label class="qz-field">
+    <input aria-label="Your name" placeholder="Your name" maxlength="60" .value=${user.firstName ?? ''} @input=${type} @keydown=${(event: Event) => event.stopPropagation()} />
+  </label>`;
+}
 
 const takeFocus = (box?: Element) => queueMicrotask(() => (box as HTMLElement | undefined)?.focus());
 

@@ -12,6 +12,7 @@ const openThread = controller.run((comments, id: string) => comments.openThread(
 /** Comment mode: threads pinned to the page, and suggested designs. */
 export const comments: Feature = {
   controller,
+  isPublic: true,
   notInSuggestMode: true,
   notOffline: true,
   mode: {

@@ -64,7 +64,7 @@ export const markerOperations = {
 
   overCanvas(): unknown {
     this.drawMarkers();
-    return this.isOpen && this.draft?.kind === 'new' ? this.newCommentDialog(this.draft) : nothing;
+    return this.isOpen && !qz_main.PUBLIC && this.draft?.kind === 'new' ? this.newCommentDialog(this.draft) : nothing;
   },
 
   markers(): unknown {

@@ -13,7 +13,7 @@ import { skeleton } from '../../../common/widgets/progress.ts';
 import { tabs } from '../../../common/widgets/tabs.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { CommentController } from './CommentController.ts';
-import { threadOf } from './Draft.ts';
+import { Draft, threadOf } from './Draft.ts';
 
 const filters = { all: 'All comments', unresolved: 'Unresolved', resolved: 'Resolved' };
 
@@ -35,8 +35,21 @@ export const panelOperations = {
         ${dropDown('Filter', { value: lists.filter, write: (filter) => lists.setFilter(filter) }, filters, { id: 'qzFeedbackFilter' })}
         ${checkBox('Show all markers', field('showAllMarkers'))}
       </div>
+      ${qz_main.PUBLIC ? html`<div class="comment-tools">${this.visitorBox()}</div>` : nothing}
       ${tabs('Comments of', field('commentFilter'), { page: count ? `This page (${count})` : 'This page', allpages: 'All pages' }, this.list())}
     </section>`;
+  },
+
+  /** A visitor comments on the page as a whole. */
+  visitorBox(): unknown {
+    const { draft, editor } = this;
+    const begin = () => {
+      this.draft = new Draft('new', editor.page?.eid ?? '', undefined);
+      editor.redraw();
+    };
+    return draft?.kind === 'new'
+      ? this.composer(draft)
+      : html`<button class="qz-btn" @click=${begin}>${icon('plus')}Add a comment</button>`;
   },
 
   list(): unknown {
@@ -48,7 +61,7 @@ export const panelOperations = {
       return emptyState('Comments could not be loaded', { icon: 'alert-circle', text: lists.problem, actions: again });
     if (!comments) return html`<div class="comment-list">${skeleton()}</div>`;
     if (comments.length === 0) {
-      const text = lists.filter === 'all' ? 'Click on the page to comment, or drag to point at something.' : undefined;
+      const text = lists.filter === 'all' && !qz_main.PUBLIC ? 'Click on the page to comment, or drag to point at something.' : undefined;
       return emptyState(lists.filter === 'all' ? 'No comments yet' : `No ${lists.filter} comments`, { icon: 'message-circle', text });
     }
     const loadCommentsOnScroll = ({ currentTarget }: Event) => {
@@ -72,15 +85,16 @@ export const panelOperations = {
     const reply = this.draft?.kind === 'reply' && this.draft.thread === id ? this.draft : undefined;
     const isSelected = comments.some((comment) => comment.id === this.selectedId);
     const pageName = QZ_PagePool.getPage(first.pageid ?? '')?.pageName ?? 'Deleted page';
+    const resolve = html`<button class="qz-btn is-plain" @click=${() => this.commentResolveUpdate(first)}>
+      ${icon(first.resolved ? 'restore' : 'circle-check')}${first.resolved ? 'Reopen' : 'Resolve'}
+    </button>`;
     const actions = html`<div class="qz-line">
       <button class="qz-btn is-plain" @click=${() => this.toggleDraft('reply', first)}>${icon('corner-down-right')}Reply</button>
-      <button class="qz-btn is-plain" @click=${() => this.commentResolveUpdate(first)}>
-        ${icon(first.resolved ? 'restore' : 'circle-check')}${first.resolved ? 'Reopen' : 'Resolve'}
-      </button>
+      ${qz_main.PUBLIC ? nothing : resolve}
     </div>`;
     return html`<article class="comment-thread ${isSelected ? 'is-selected' : ''}" data-resolved=${Boolean(first.resolved)}>
       ${namesPage ? html`<p class="qz-quiet qz-clip">${pageName}</p>` : nothing}
-      ${comments.map((comment) => this.item(comment))}${reply ? this.composer(reply) : qz_main.PUBLIC ? nothing : actions}
+      ${comments.map((comment) => this.item(comment))}${reply ? this.composer(reply) : actions}
     </article>`;
   },
 
@@ -96,7 +110,7 @@ export const panelOperations = {
     const useKey = ({ key, target, currentTarget }: KeyboardEvent) =>
       key === 'Enter' && target === currentTarget && this.commentItemClick(comment);
     return html`<div class="comment" data-id=${id ?? ''} tabindex="0" aria-current=${id === this.selectedId} @click=${click} @keydown=${useKey}>
-      ${avatar({ id: creator ?? '', name: creatorName ?? '', picture: creator ? avatarURL(creator, 32) : undefined })}
+      ${avatar({ id: creator ?? creatorName ?? '', name: creatorName ?? '', picture: creator ? avatarURL(creator, 32) : undefined })}
       <header>
         <b class="qz-clip">${creatorNameStr}</b><time class="qz-quiet qz-grow" title=${createDateStr ?? ''}>${createDatePast}</time>
         ${resolved && !reply ? html`<span class="qz-tag">${icon('check')}Resolved</span>` : nothing}

@@ -28,6 +28,7 @@ export const postingOperations = {
   },
 
   async postCommentHandler(draft: Draft): Promise<void> {
+    if (qz_main.PUBLIC && !user().firstName?.trim()) return display_ActionIndicator('Name is required');
     if (!draft.message.trim()) return display_ActionIndicator('Message cannot be empty');
     if (!(await this.postComment(draft))) return;
     if (this.draft === draft) Object.assign(this, { draft: null, selectedId: draft.id });
@@ -92,7 +93,7 @@ export const postingOperations = {
 
   announce(cmd: Command, feedback: QZ_Feedback): Promise<void> {
     qz_main.rtc?.commentSync(cmd, feedback);
-    if (cmd !== 'resolveComment') void this.tellWorkspace(cmd, feedback);
+    if (cmd !== 'resolveComment' && !qz_main.PUBLIC) void this.tellWorkspace(cmd, feedback);
     return this.refresh();
   },
 

@@ -7,11 +7,13 @@ const controller = new Lazy('docsController', async () => (await import('./DocsC
 /** The one rich-text document of the project, beside its pages. */
 export const documents: Feature = {
   controller,
+  isPublic: true,
   notInSuggestMode: true,
   mode: {
     id: 'qzNavDocsBtn',
     title: 'Docs',
     icon: 'file-text',
+    isOffered: ({ projectObj }) => !qz_main.PUBLIC || projectObj?.enableDocs === true,
     isOn: (editor) => editor.CURRENTMODE === 'docs',
     enter: controller.run((docs) => docs.openDocHandler()),
     leave: (editor) => editor.clearModes(),

@@ -6,4 +6,4 @@ const controller = new Lazy('minimapController', async () => (await import('./Mi
 const plot = controller.run((minimap) => minimap.plotMap());
 
 /** A small picture of the open page in the zoom menu. */
-export const minimap: Feature = { controller, parts: { zoomMenu: () => until(plot()) } };
+export const minimap: Feature = { controller, isPublic: true, parts: { zoomMenu: () => until(plot()) } };

@@ -1,0 +1,27 @@
+import type { NewFeedback } from '../../../contract/managers/QZ_FeedbackManager.ts';
+import type { FeedbackRecord } from '../../../contract/records/FeedbackRecord.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import type { VisitedProject } from '../../store/PublicLinks.ts';
+import { Comments } from './Comments.ts';
+
+/** In one project and hour, of all its visitors. */
+const mostComments = 100;
+
+/** With the names of their authors, without the addresses. */
+export const shownToVisitors = ({ enableComments }: VisitedProject, comments: FeedbackRecord[]): FeedbackRecord[] | null =>
+  enableComments ? comments.map((comment) => ({ ...comment, creator: null })) : null;
+
+/** Only a text, under a name that cannot be taken for a member's. */
+export function addAsVisitor(service: Service, project: VisitedProject, given: NewFeedback): FeedbackRecord {
+  const comments = service.use(Comments);
+  const firstName = given.creatorName?.trim().slice(0, 60);
+  const recent = 'SELECT 1 FROM comments WHERE projectid = ? AND creator IS NULL AND createDate > ?';
+  if (!project.enableComments) throw new Refusal('This link does not allow comments.');
+  if (!firstName) throw new Refusal('Name is required');
+  if (comments.find(project, given.id)) throw new Refusal('This comment has been posted already.');
+  if (service.database.all(recent, project.id, Date.now() - 3_600_000).length >= mostComments)
+    throw new Refusal('Too many comments. Please try again later.');
+  const author = { username: null, firstName, lastName: '(visitor)' };
+  return comments.add(project, author, { ...given, attached: null, arrow: null, pos: null }, null);
+}
