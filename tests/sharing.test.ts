@@ -152,6 +152,7 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   await frame.locator('#r8').waitFor();
   await show(stranger, 'public-space');
   await frame.getByRole('button', { name: 'Docs' }).click();
+  await frame.getByRole('region', { name: 'Docs' }).waitFor();
   await frame.getByRole('button', { name: 'Comment', exact: true }).click();
   await frame.getByRole('button', { name: 'Add a comment' }).click();
   await frame.getByLabel('Your name').fill('Vera');

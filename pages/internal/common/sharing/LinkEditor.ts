@@ -9,7 +9,7 @@ import { linkCaps, saveItemLink } from './links.ts';
 import { errorLine, field, reveal, Steps } from './parts.ts';
 import type { Wording } from './wording.ts';
 
-const views = { page: 'First page', grid: 'All pages', map: 'Site map', comments: 'Comments', docs: 'Documents' };
+const views = { page: 'First page', grid: 'All pages', map: 'Site map', workflow: 'Workflow', comments: 'Comments', docs: 'Documents' };
 
 /** The slug, the opening view, the permissions and the key of an item's link, whose permissions are loaded. */
 export class LinkEditor {

@@ -11,8 +11,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { commentBadge, pagePicture } from '../../window/page-picture.ts';
 import type { PageController } from './PageController.ts';
 
-const publicViews = { grid: 'Pages', sitemap: 'Sitemap' };
-const views = { ...publicViews, workflow: 'Workflow' };
+const views = { grid: 'Pages', sitemap: 'Sitemap', workflow: 'Workflow' };
 
 export type OverviewType = keyof typeof views;
 
@@ -80,7 +79,7 @@ export const overviewOperations = {
       sitemap: () => this.sitemapController?.tools(),
       workflow: () => qz_main.workflowController?.tools(),
     };
-    return html`<div class="pages-views">${choice('View', { value: view, write: (chosen) => this.switchView(chosen) }, (qz_main.PUBLIC ? publicViews : views) as typeof views)}</div>
+    return html`<div class="pages-views">${choice('View', { value: view, write: (chosen) => this.switchView(chosen) }, views)}</div>
       <span class="qz-grow"></span>${tools[view]()}`;
   },
 
