@@ -30,12 +30,12 @@ export class Connections {
   }
 
   /** Redraws the connectors of a component, and those of the groups around it. */
-  updateConnection({ cid, GROUPID }: QZ_Component): void {
+  updateConnection({ cid, GROUPID, isHeld }: QZ_Component): void {
     this.changes++;
     if (this.byJoinedId.size === 0) return;
     const groups = this.page.groupManager.withParents(GROUPID);
     for (const id of [cid, ...groups.map((group) => group.GROUPID)]) {
-      for (const connector of this.byJoinedId.get(id) ?? []) connector.followEnds?.();
+      for (const connector of this.byJoinedId.get(id) ?? []) connector.followEnds?.(isHeld);
     }
   }
 

@@ -126,8 +126,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   getGuidelineObject?(): Area;
   /** Stored values that follow from other components, as they are now. They are saved, but never edited or sent. */
   derived?(): object;
-  /** What it is joined to may have changed. */
-  followEnds?(): void;
+  /** What it is joined to may have changed, and with `isDragged` will again in the next frame. */
+  followEnds?(isDragged?: boolean): void;
 
   /** Of a connector: the components, by their `cid`, or the groups at its two ends. */
   get joinedIds(): readonly string[] | undefined {
@@ -295,8 +295,13 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.heldFrom = { x: this.x, y: this.y };
   }
 
+  get isHeld(): boolean {
+    return this.heldFrom !== null;
+  }
+
   release(): void {
     this.heldFrom = null;
+    this.onPage?.connections.updateConnection(this);
     if (this.canvasElement) this.canvasElement.style.translate = '';
     this.renderNow();
   }

@@ -1,5 +1,5 @@
 import { svg, type TemplateResult } from 'lit';
-import { getCorner, type Point } from '../../../common/utils/geometry.ts';
+import type { Point } from '../../../common/utils/geometry.ts';
 import { towards, written } from '../../../common/utils/points.ts';
 
 interface Head {
@@ -45,11 +45,22 @@ export function placeHead(name: HeadName, tip: Point, from: Point, width: number
   if (!outline) return { path: '', isFilled, neck: tip };
   const size = 5 + 2.2 * width;
   const angle = Math.atan2(tip.y - from.y, tip.x - from.x);
-  const place = (_: string, x: string, y: string) =>
-    written(getCorner(tip.x, tip.y, tip.x + Number(x) * size, tip.y + Number(y) * size, angle));
-  const path = outline.replace(/(-?[\d.]+) (-?[\d.]+)/g, place).replaceAll('r', `${size * 0.4} ${size * 0.4} 0 0 0 `);
+  const [cos, sin] = [Math.cos(angle) * size, Math.sin(angle) * size];
+  let path = '';
+  for (const { command, x, y } of stepsOf[name] ?? []) {
+    const start = command === 'Ar' ? `A${size * 0.4} ${size * 0.4} 0 0 0 ` : command;
+    path += command === 'Z' ? command : start + written({ x: tip.x + x * cos - y * sin, y: tip.y + x * sin + y * cos });
+  }
   return { path, isFilled, neck: towards(tip, from, covers * size) };
 }
+
+/** The outlines, read once. */
+const stepsOf = Object.fromEntries(
+  Object.entries(heads).map(([name, { outline }]) => [
+    name,
+    [...outline.matchAll(/([A-Z]r?)(?:(-?[\d.]+) (-?[\d.]+))?/g)].map(([, command, x, y]) => ({ command, x: Number(x), y: Number(y) })),
+  ]),
+);
 
 export const drawHead = ({ path, isFilled }: Omit<DrawnHead, 'neck'>): TemplateResult =>
   svg`<path d=${path} fill=${isFilled ? 'currentColor' : 'none'} />`;

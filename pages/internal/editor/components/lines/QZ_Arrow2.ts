@@ -1,11 +1,11 @@
-import { html } from '../base/kind.ts';
+import { html, withProperties } from '../base/kind.ts';
 import { ArrowSettings, TwoWayArrow } from './arrow.ts';
 import { straighteningButtons } from './line.ts';
 
 export { ArrowQuickSettings as QZ_Arrow2QuickSettings } from './arrow.ts';
 
 /** A straight arrow with heads at the chosen ends. */
-export class QZ_Arrow2 extends TwoWayArrow {}
+export class QZ_Arrow2 extends withProperties(TwoWayArrow, { arrowDirection: 'both' as TwoWayArrow['arrowDirection'] }) {}
 
 export class QZ_Arrow2Settings extends ArrowSettings {
   override controls() {

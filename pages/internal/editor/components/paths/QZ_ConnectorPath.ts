@@ -1,3 +1,4 @@
+import { render } from 'lit';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { distance, halfway, towards } from '../../../common/utils/points.ts';
 import type { Handle } from '../../model/Handle.ts';
@@ -5,6 +6,7 @@ import type { EndPoints } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { withProperties } from '../base/kind.ts';
 import { type Attachment, endOf, freeEnd, unattached } from './attachment.ts';
+import { drawPath } from './draw-path.ts';
 import { attracted, Path } from './Path.ts';
 import { type End, elbowRoute, keptRoute, margin, moved, simplifyPath } from './route.ts';
 
@@ -26,6 +28,9 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
   override readonly kindTitle = 'Connector';
   /** Where its shapes are while it is being drawn, and on no page yet. */
   drawnOn: QZ_Page | null = null;
+  private isShapeDragged = false;
+  /** Where its element lies. */
+  private corner: Point | undefined;
   private found: { readonly changes: number; readonly points: readonly Point[] } | undefined;
   private route: { readonly from: readonly unknown[]; readonly points: readonly Point[] } | undefined;
 
@@ -57,11 +62,24 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
 
   override render(changed = ''): void {
     this.onPage?.connections.reset();
+    this.isShapeDragged = false;
     super.render(changed);
   }
 
-  override followEnds(): void {
+  override followEnds(isDragged = false): void {
+    this.isShapeDragged = isDragged;
     super.render();
+  }
+
+  /** While a shape is dragged the element stays, and only the line in it changes: that spares the browser half of its work. */
+  override renderNow(): void {
+    if (this.corner && this.isShapeDragged && this.isDrawn && !this.isHeld) render(drawPath(this, this.corner), this.element);
+    else super.renderNow();
+  }
+
+  override draw(): unknown {
+    this.corner = { x: this.x, y: this.y };
+    return super.draw();
   }
 
   /** Joins an end to something else, and finds a new route. */

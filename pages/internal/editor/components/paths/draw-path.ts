@@ -1,31 +1,36 @@
 import './paths.css';
-import { html, nothing, svg } from 'lit';
+import { html, noChange, nothing, svg } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { fontFamilyOf } from '../../../common/local-fonts.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { distance, towards } from '../../../common/utils/points.ts';
 import { handDrawn } from '../base/hand-drawn.ts';
-import { drawHead, type HeadName, heads, placeHead } from '../base/heads.ts';
+import { type DrawnHead, drawHead, type HeadName, heads, placeHead } from '../base/heads.ts';
 import { border, corners, font, look } from '../base/properties.ts';
 import { dashesOf, drawingLook, grip } from '../base/stroke.ts';
 import { aroundLabels, type Label } from './labels.ts';
 import type { Path } from './Path.ts';
 
-/** The line, its heads and its labels, from the corner of the path's box. */
-export function drawPath(path: Path): unknown {
-  const { x, y, arrowThickness: width, labelCollectionJSON: labels } = path;
+/** The line, its heads and its labels, from the corner of the path's box. One that is drawn from `heldAt` is not to be pointed at. */
+export function drawPath(path: Path, heldAt?: Point): unknown {
+  const { arrowThickness: width, labelCollectionJSON: labels } = path;
+  const { x, y } = heldAt ?? path;
   const points = path.points.map((point) => ({ x: point.x - x, y: point.y - y }));
   const head = (key: string, [end, from]: Point[]) => {
     const [tip, before] = [end as Point, from as Point];
     return placeHead(headOf(key), towards(tip, before, Math.min(path.endGap, distance(tip, before) / 2)), before, width);
   };
   const ends = [head(path.arrowHeadStart, points), head(path.arrowHeadEnd, points.slice(-2).reverse())] as const;
-  const whole = path.pathData(points);
+  const whole = heldAt && labels.length === 0 ? '' : path.pathData(points);
   const line = path.pathData([ends[0].neck, ...points.slice(1, -1), ends[1].neck]);
   const sketch = (data: string) => (path.sketchy && data ? handDrawn(path, data, path.seed || seedOf(path.cid)) : data);
 
   const pen = { color: path.arrowColor, width, style: path.arrowStyle };
   const dashes = dashesOf(pen);
+  // Each element that changes costs its share of a frame, so an open head on a plain line is part of that line.
+  const isPlain = dashes.length === 0 && !path.sketchy;
+  const isApart = ({ path, isFilled }: DrawnHead) => path !== '' && (isFilled || !isPlain);
+  const joined = ends.map((end) => (isApart(end) ? '' : end.path)).join('');
   const isCut = path.labelTransparent && labels.length > 0;
   const clipPath = isCut
     ? aroundLabels(whole, labels, `${path.fontWeight} ${path.fontSize}px "${fontFamilyOf(path)}"`, path.fontSize)
@@ -40,10 +45,10 @@ export function drawPath(path: Path): unknown {
     }),
   );
   return html`<svg width="1" height="1" data-animation=${path.arrowAnim} style=${style}>
-      <path class="qzNodeConnectorPath" d=${sketch(line)} stroke-dasharray=${dashes.join(' ') || nothing} />
-      ${ends.map((end) => end.path && drawHead({ ...end, path: end.isFilled ? end.path : sketch(end.path) }))}
+      <path class="qzNodeConnectorPath" d=${sketch(line) + joined} stroke-dasharray=${dashes.join(' ') || nothing} />
+      ${ends.filter(isApart).map((end) => drawHead({ ...end, path: end.isFilled ? end.path : sketch(end.path) }))}
       ${path.arrowAnim === 'dot-anim' ? svg`<circle r=${width + 1} fill="currentColor" style=${look({ offsetPath: `path("${line}")` })} />` : ''}
-      ${grip(whole, pen)}
+      ${heldAt ? noChange : grip(whole, pen)}
     </svg>
     ${labels.map((label) => drawLabel(path, whole, label))}`;
 }

@@ -60,12 +60,12 @@ class QZ_LineLookSettings extends SettingsPart<Look> {
     return { ...property, value: this.components[0]?.[name], write: (value) => this.choose({ [name]: value }) };
   }
 
-  /** The seed is drawn here, so that co-editors get it. Only the panel gives it up again. */
+  /** The seed is drawn here, so that co-editors get it. A path that has one keeps it, until the panel gives it up. */
   get sketchy(): Property<boolean> {
     const [first] = this.components;
     const write = (sketchy: boolean) => {
       if (!sketchy) this.choose(this.isInPanel ? { sketchy, seed: 0 } : { sketchy });
-      else this.choose({ sketchy, seed: first?.seed || newSeed() });
+      else this.choose({ sketchy, seed: first?.seed || newSeed() }, ({ seed }) => (seed ? { seed } : {}));
     };
     return { value: first?.sketchy, write };
   }
@@ -79,13 +79,13 @@ class QZ_LineLookSettings extends SettingsPart<Look> {
     const write = (value: Look[Name]) => {
       const next = (each: 'arrowStyle' | 'arrowAnim') => (each === name ? value : this.value(each));
       const isStill = next('arrowStyle') === 'solid' && next('arrowAnim') === 'pathtracing-anim';
-      this.choose({ [name]: value }, !isStill ? {} : name === 'arrowAnim' ? { arrowStyle: 'dashed' } : { arrowAnim: 'none' });
+      this.choose({ [name]: value }, () => (!isStill ? {} : name === 'arrowAnim' ? { arrowStyle: 'dashed' } : { arrowAnim: 'none' }));
     };
     return { ...this.look(name), write };
   }
 
-  private choose(values: Partial<Look>, following: Partial<Look> = {}): void {
-    this.edit((path) => Object.assign(path, values, following));
+  private choose(values: Partial<Look>, following?: (path: Look) => Partial<Look>): void {
+    this.edit((path) => Object.assign(path, values, following?.(path)));
     const remembered = rememberedOfFreePaths[this.isInPanel ? 'panel' : 'toolbar'];
     for (const [name, value] of Object.entries(values)) {
       if (this.components[0]?.CONNECTOR || remembered.includes(name as keyof Look)) this.editor.lastConnectionProperties[name] = value;

@@ -49,6 +49,24 @@ beforeEach(async () => {
   await loadPage(theirs, canvas.page.formXML());
 });
 
+test.each(['released', 'cancelled'])(
+  'a connector is drawn along while its shape is dragged, and can be taken where it lies once %s',
+  async (how) => {
+    const connector = await connect();
+    const startOf = (name: string) =>
+      connector.element.offsetLeft + (connector.element.querySelector(name) as SVGPathElement).getPointAtLength(0).x;
+    canvas.send('pointerdown', at(150, 150), { buttons: 1 });
+    for (const x of [147, 87]) canvas.send('pointermove', at(x, 150), { buttons: 1 });
+    await nextFrame();
+    expect(startOf('.qzNodeConnectorPath')).toBe(140 + connector.arrowSpacing);
+    if (how === 'released') canvas.send('pointerup', at(87, 150));
+    else await userEvent.keyboard('{Escape}');
+    await nextFrame();
+    const left = how === 'released' ? 140 : 200;
+    expect([startOf('.qzNodeConnectorPath2'), connector.element.style.left]).toEqual([left, `${left}px`]);
+  },
+);
+
 test('a connector is drawn from a side to a shape as one step, and follows it without a step of its own', async () => {
   const connector = await connect();
   expect([course(connector), connector.endComp]).toEqual([
