@@ -13,6 +13,8 @@ export default defineConfig({
         test: {
           name: 'pages',
           testTimeout: 30_000,
+          // What is first used is translated and fetched file by file, which on a busy machine takes seconds.
+          expect: { poll: { timeout: 15_000 } },
           include: ['pages/**/*.test.ts'],
           browser: {
             enabled: true,

@@ -6,6 +6,7 @@ import type { KeyTables } from '../../editor/canvas/input/keyboard.ts';
 import { contentBox } from '../../editor/canvas/view/canvas.ts';
 import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
 import { flyingOperations } from './flying.ts';
+import { InkOnDark } from './InkOnDark.ts';
 import { quickAddOperations } from './quick-add.ts';
 import { boardTools, toolbarOperations, wasPinned } from './toolbar.ts';
 import { ViewportState } from './ViewportState.ts';
@@ -32,10 +33,12 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
 
   pinQuickToolBar = wasPinned();
   readonly viewportStateController = new ViewportState(this);
+  readonly inkOnDark = new InkOnDark(this);
 
   override start(): void {
     super.start();
     this.viewportStateController.follow();
+    this.inkOnDark.follow();
     document.addEventListener('visibilitychange', () => document.hidden && super.autoSaveFunc(), { signal: this.lifetime });
   }
 
@@ -48,13 +51,13 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
     return this.smallestPage;
   }
 
-  /** The canvas itself has the colour. What is drawn keeps its own in both themes, so a white board is only dimmed in the dark one. */
+  /** The canvas itself has the colour. White, with which a board starts, stands for that of the theme. */
   override changeBackgroundColor(): void {
     const { page, canvas } = this;
     const color = (page?.overrideBackground ? page.backgroundColor : qz_main.gridController?.backgroundColor) ?? '#ffffff';
     const isPaper = ['transparent', '#ffffff'].includes(color.toLowerCase()) || !CSS.supports('color', color);
     canvas.holder.classList.toggle('is-transparent', color === 'transparent');
-    document.documentElement.style.setProperty('--qz-board-canvas-bg', isPaper ? 'light-dark(#f9fafa, #d3d8d6)' : color);
+    document.documentElement.style.setProperty('--qz-board-canvas-bg', isPaper ? 'var(--qz-board)' : color);
   }
 
   /** All that was drawn; of an empty board its middle. */

@@ -36,7 +36,7 @@ test.each([
   onTestFinished(() => writeAddress({ items: null }));
   const { editor } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 4000, 0));
   expect(location.hash.includes(part)).toBe(isKept);
-  await expect.poll(() => Math.abs(editor.viewCenter.x - (isKept ? 2090 : 4090)), { timeout: 5000 }).toBeLessThan(10);
+  await expect.poll(() => Math.abs(editor.viewCenter.x - (isKept ? 2090 : 4090))).toBeLessThan(10);
 });
 
 test('two fingers zoom around what lies between them; the page is laid out when one lifts, and a third changes nothing', async () => {
@@ -121,8 +121,9 @@ test('the full panel opens on request; the pinned toolbar spans the board, also 
 test('what is locked is unlocked by its keys without the full panel', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0));
   await userEvent.keyboard('{Control>}al{/Control}');
-  expect(editor.selectableItems).toEqual([]);
-  await userEvent.click(editor.canvas.holder);
+  await expect.poll(() => editor.selectableItems).toEqual([]);
+  await screen.getByText('a', { exact: true }).click();
+  await expect.element(screen.getByRole('button', { name: 'Un-Lock' })).toBeVisible();
   await userEvent.keyboard('{Control>}{Shift>}l{/Shift}{/Control}');
   expect(editor.selectableItems).toHaveLength(1);
 });

@@ -5,6 +5,7 @@ import { connectors } from '../../editor/features/connectors/feature.ts';
 import { cursors } from '../../editor/features/cursors/feature.ts';
 import { fonts } from '../../editor/features/fonts/feature.ts';
 import { imagesWithoutPanel } from '../../editor/features/images/feature.ts';
+import { layers } from '../../editor/features/layers/feature.ts';
 import { minimap } from '../../editor/features/minimap/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
 import { revisions } from '../../editor/features/revisions/feature.ts';
@@ -37,6 +38,8 @@ export const whiteboard = defineEditor({
     themes,
     fonts,
     colours,
+    // A board shows its rail only while a panel is open
+    { ...layers, menus: { project: (editor) => [{ label: 'Layers', icon: 'stack-2', run: () => editor.openNavBar('qzNavLayersBtn') }] } },
     revisions,
     activity,
     notices,

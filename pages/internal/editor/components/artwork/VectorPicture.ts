@@ -15,7 +15,7 @@ import {
   wholeBox,
   withProperties,
 } from '../base/kind.ts';
-import { recolour } from '../base/recolouring.ts';
+import { extractColors, recolour } from '../base/recolouring.ts';
 import { loadedSvg, loadSvg, type SvgFile } from '../base/svg-file.ts';
 
 const picture = {
@@ -53,6 +53,13 @@ export abstract class VectorPicture extends withProperties(QZ_Component, { opaci
         globalThis.qz_main?.editorController?.checkLoaded();
       });
     return undefined;
+  }
+
+  /** Of a picture in one colour. */
+  override inkColor(): string | undefined {
+    if (this.colorEnabled) return `rgb(${this.rgb})`;
+    const [color, second] = extractColors(loadedSvg(this.SVGUrl)?.paints ?? []);
+    return color && !second ? (this.replacements[color] ?? color) : undefined;
   }
 
   /** Takes another picture; where it keeps its proportions, those of the new one. */

@@ -33,6 +33,7 @@ const picture = {
 export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintainSize: false }, shadow(), picture) {
   override readonly kindTitle = 'Drawing';
   private ink: { readonly source: string; readonly pixels: ImageData } | undefined;
+  private pen = { source: '', color: '#333333' };
 
   override draw() {
     if (!/^data:image\/[^"\\\s]*$/.test(this.dataUrl)) return '';
@@ -63,6 +64,13 @@ export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintain
     return false;
   }
 
+  override inkColor(): string {
+    if (this.colorEnabled) return `rgb(${this.rgb})`;
+    const image = this.element.querySelector('img');
+    if (image?.complete && image.naturalWidth && this.pen.source !== image.src) this.pen = { source: image.src, color: colorIn(image) };
+    return this.pen.color;
+  }
+
   revertToOriginalSize(): void {
     this.esize = { ...this.originalEsize };
   }
@@ -78,6 +86,16 @@ export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintain
     this.ink = { source: this.dataUrl, pixels: context.getImageData(0, 0, width, height) };
     return this.ink.pixels;
   }
+}
+
+/** That of its most opaque spot. */
+function colorIn(image: HTMLImageElement, side = 48): string {
+  const context = new OffscreenCanvas(side, side).getContext('2d', { willReadFrequently: true }) as OffscreenCanvasRenderingContext2D;
+  context.drawImage(image, 0, 0, side, side);
+  const { data } = context.getImageData(0, 0, side, side);
+  let best = 3;
+  for (let alpha = 7; alpha < data.length; alpha += 4) if ((data[alpha] as number) > (data[best] as number)) best = alpha;
+  return `rgb(${data.slice(best - 3, best).join()})`;
 }
 
 export class QZ_DrawSettings extends PropertiesPanel<QZ_Draw> {

@@ -96,7 +96,7 @@ export class BoardGridController extends GridController {
     const step = Math.ceil(reach / size) * size;
     const { x, y } = editor.areaAround(0);
     const before = (place: number) => `${(Math.round((place * SCALE) / step) - 1) * step}px`;
-    const lineColor = `light-dark(${grid.lineColor}, color-mix(in srgb, ${grid.lineColor}, #000 18%))`;
+    const lineColor = `color-mix(in srgb, ${grid.lineColor} var(--board-pattern, 100%), transparent)`;
     Object.assign(mesh.style, {
       ...{ left: before(x), top: before(y), width: `${innerWidth + 2 * step}px`, height: `${innerHeight + 2 * step}px` },
       background: Object.assign(new QZ_MeshGrid(), grid, { size, lineColor }).pattern(1),

@@ -74,7 +74,8 @@ export class TopbarController {
         editor.placeComponent(component, { x, y });
         this.add2RecentComp(type);
       };
-      return { components: [Object.assign(component, values)], add };
+      editor.inkOnDark.mark(Object.assign(component, values));
+      return { components: [component], add };
     };
     if (press.button !== 0) return;
     runGesture(press, editor.lifetime, () => {

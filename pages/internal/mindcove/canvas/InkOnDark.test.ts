@@ -1,0 +1,51 @@
+import { expect, onTestFinished, test } from 'vitest';
+import '../../../styles/index.css';
+import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
+
+const stroke = (color: string) => ({
+  dataUrl: `data:image/svg+xml;base64,${btoa(`<svg xmlns="http://www.w3.org/2000/svg" width="99" height="99"><path d="M0 0L99 99" stroke-width="3" stroke="${color}"/></svg>`)}`,
+});
+const isLightened = (component: QZ_Component | null) => component && getComputedStyle(component.element).filter !== 'none';
+
+function showTheme(theme: string): void {
+  document.documentElement.dataset.theme = theme;
+  onTestFinished(() => document.documentElement.removeAttribute('data-theme'));
+}
+
+test('on a dark board only dark ink that lies on the board itself shows light, and nothing of that is stored', async () => {
+  const cases = [
+    ['QZ_Text', 300, {}, true],
+    ['QZ_Text', 10, {}, false],
+    ['QZ_Text', 300, { fontColor: '#FFD966' }, false],
+    ['QZ_Arrowa', 300, {}, true],
+    ['QZ_Rectangle2', 300, { fillType: 'none' }, true],
+    ['QZ_Draw', 300, stroke('#333'), true],
+    ['QZ_Draw', 300, stroke('#fd6'), false],
+    ['QZ_Rectangle2', -300, { fillColors: ['#000000', '#000000'] }, false],
+    ...['QZ_ImageComp', 'QZ_Embed', 'QZ_BYOC'].map((type) => [type, -300, { fillType: 'none' }, false] as const),
+    ['QZ_Note', -300, {}, false],
+  ] as const;
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
+  const added: (QZ_Component | null)[] = [];
+  for (const [type, x, values] of cases) added.push(await editor.invokeComponent(type, 'new', x, 10, { values, noselectcomp: true }));
+  const stored = page.formXML();
+  showTheme('dark');
+  await expect.poll(() => added.map(isLightened)).toEqual(cases.map((each) => each[3]));
+  expect([getComputedStyle(editor.canvas.holder).backgroundColor, page.formXML()]).toEqual(['rgb(29, 32, 31)', stored]);
+
+  editor.getComponentById('a')?.moveBy(290, 0);
+  await expect.poll(() => added.slice(0, 2).map(isLightened)).toEqual([false, true]);
+});
+
+test.each([
+  ['dark', '#fbf6e9', false],
+  ['light', '#2b302e', true],
+])('in the %s theme a board of the colour %s keeps it', async (theme, color, isLight) => {
+  showTheme(theme);
+  const { editor } = await openTestBoard();
+  const text = await editor.createComponent('QZ_Text', 5000, 5000);
+  await expect.poll(() => isLightened(text)).toBe(theme === 'dark');
+  (await editor.use('gridController'))?.setBackground(color);
+  await expect.poll(() => isLightened(text)).toBe(isLight);
+});

@@ -1,0 +1,85 @@
+import type { Box } from '../../common/utils/geometry.ts';
+import { uprightBox } from '../../editor/model/box-around.ts';
+import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import type { BoardController } from './BoardController.ts';
+import { inkOf, isDark } from './ink.ts';
+
+/** While things move, the board is looked over once in so many milliseconds. */
+const pause = 120;
+
+/** On a dark board, dark ink that lies on nothing else shows light. Only the screen knows: nothing is stored or sent. */
+export class InkOnDark {
+  private isOn = false;
+  private timer = 0;
+  private isDue = false;
+  private readonly changes = new MutationObserver(() => this.markSoon());
+
+  constructor(private readonly editor: BoardController) {}
+
+  /** The theme and the board's own colour both show on the root element. */
+  follow(): void {
+    const { canvas, lifetime: signal } = this.editor;
+    const root = new MutationObserver(() => this.readBoard());
+    root.observe(document.documentElement, { attributeFilter: ['style', 'data-theme'] });
+    matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => this.readBoard(), { signal });
+    canvas.pages.addEventListener('load', () => this.isOn && this.markSoon(), { signal, capture: true });
+    signal.addEventListener('abort', () => {
+      for (const observer of [root, this.changes]) observer.disconnect();
+      clearTimeout(this.timer);
+    });
+    this.readBoard();
+  }
+
+  /** Of one that is on its way to the board too. */
+  mark(component: QZ_Component, isOnBoard = true): void {
+    const ink = this.isOn && isOnBoard && inkOf(component);
+    component.element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)));
+  }
+
+  /** Of the stroke under the pencil. */
+  private markStrokes(): void {
+    for (const stroke of this.editor.canvas.pages.querySelectorAll(':scope > .editor-stroke')) {
+      stroke.classList.toggle('is-lightened', isDark(stroke.firstElementChild?.getAttribute('stroke') ?? ''));
+    }
+  }
+
+  private readBoard(): void {
+    const { holder, pages } = this.editor.canvas;
+    const isOn = isDark(getComputedStyle(holder).backgroundColor);
+    if (isOn === this.isOn) return;
+    this.isOn = isOn;
+    document.body.classList.toggle('has-dark-board', isOn);
+    if (isOn) this.changes.observe(pages, { subtree: true, childList: true, attributeFilter: ['style'] });
+    else this.changes.disconnect();
+    this.markSoon();
+  }
+
+  /** The first change is followed before it is painted. */
+  private markSoon(): void {
+    this.isDue = this.timer !== 0;
+    if (this.isDue) return;
+    this.markAll();
+    this.timer = window.setTimeout(() => {
+      this.timer = 0;
+      if (this.isDue) this.markSoon();
+    }, pause);
+  }
+
+  private markAll(): void {
+    const grounds: Box[] = [];
+    for (const component of this.editor.page?.childComponents ?? []) {
+      if (!component.isShown) continue;
+      const box = uprightBox(component);
+      const isInk = inkOf(component) !== undefined;
+      // What is out of sight is marked too, so that it comes in light; a ground that far away is not asked.
+      this.mark(component, isInk && !(component.isDrawn && grounds.some((ground) => holdsMiddle(ground, box))));
+      if (!isInk && component.isDrawn) grounds.push(box);
+    }
+    this.markStrokes();
+  }
+}
+
+function holdsMiddle(ground: Box, { x, y, width, height }: Box): boolean {
+  const [left, top] = [x + width / 2 - ground.x, y + height / 2 - ground.y];
+  return left >= 0 && top >= 0 && left <= ground.width && top <= ground.height;
+}
