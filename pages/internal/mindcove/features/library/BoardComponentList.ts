@@ -6,11 +6,14 @@ import type { Placement } from '../../../editor/features/palette/placement.ts';
 const gap = 150;
 /** Kept free around what is placed. */
 const air = 20;
+/** What the tool pill covers at the foot of the board, in screen pixels. */
+const pillHeight = 64;
 
 /** `qz_main.componentList` of a board, which has no edge, and lines blocks up in rows. */
 export class BoardComponentList extends ComponentList {
   override get visiblePart(): Box {
-    return this.editor.areaAround(0);
+    const seen = this.editor.areaAround(0);
+    return { ...seen, height: seen.height - pillHeight / this.editor.SCALE };
   }
 
   override getInitOffsets(): Placement {
