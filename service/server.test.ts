@@ -91,6 +91,15 @@ test('a socket that sends much before it is admitted is cut off', async () => {
   expect(heard).toEqual([]);
 });
 
+test('the service ends at once, though a window no longer answers', { timeout: 15_000 }, async () => {
+  const ending = await startTestService();
+  const socket = new WebSocket(`${ending.url.replace('http', 'ws')}socket.io/?EIO=4&transport=websocket`).on('error', () => {});
+  await once(socket, 'message');
+  socket.pause();
+  await ending.close();
+  socket.terminate();
+});
+
 test('a reset mail leads to the service, whichever host was asked, and nobody is flooded with them', async () => {
   const { username } = await service.signUp('bert@example.com');
   const options = { method: 'POST', headers: { host: 'localhost:666' } };

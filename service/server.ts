@@ -3,6 +3,7 @@ import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { addPaths } from './base/paths.ts';
 import { registry } from './base/Registry.ts';
 import { addRemoteCalls } from './base/remote-calls.ts';
+import { followSockets } from './base/sockets.ts';
 import { Notices } from './notices/Notices.ts';
 import { Refusal } from './Refusal.ts';
 import { Rooms } from './rooms/Rooms.ts';
@@ -43,10 +44,12 @@ export async function startService({ data, port, pages, report }: ServiceOptions
   service.notices = new Notices(service, server.server, mayConnect);
   service.tidy();
   const tidying = setInterval(() => service.tidy(), 3_600_000);
+  const cutSockets = followSockets(server.server);
   server.addHook('preClose', async () => {
     clearInterval(tidying);
     service.rooms.close();
     service.notices.close();
+    cutSockets();
   });
   server.addHook('onClose', () => service.close());
   // A body is read when it is known who sends it.

@@ -1,4 +1,6 @@
+import type { Server as HttpServer } from 'node:http';
 import type { Socket as Line } from 'node:net';
+import type { Duplex } from 'node:stream';
 import type { Server } from 'socket.io';
 import { largestBody } from './requests.ts';
 
@@ -9,4 +11,13 @@ export function limitStrangers(server: Server): void {
   server.engine.on('connection', ({ request: { socket } }: { request: { socket: Line } }) => {
     socket.on('data', () => admitted.has(socket) || socket.bytesRead <= largestBody.nobody || socket.destroy());
   });
+}
+
+/** Answers what cuts all sockets off. Without it the server's end would wait half a minute for a window that is busy or frozen. */
+export function followSockets(http: HttpServer): () => void {
+  const lines = new Set<Duplex>();
+  http.on('upgrade', (_request, line) => lines.add(line.once('close', () => lines.delete(line))));
+  return () => {
+    for (const line of lines) line.destroy();
+  };
 }
