@@ -9,16 +9,16 @@ afterAll(() => stage.close());
 const user = JSON.stringify({ username: 'ada@example.com', password: 'credential', firstName: 'Ada', lastName: 'Byron' });
 const patience = { timeout: 20_000 };
 
-async function openTwo(options = '') {
+async function openTwo(options = '', drawingType = 'wireframe') {
   const empty = await stage.openWindow({ service: '', user, seed: '0' });
   const relay = await startRelay(
-    '<qzproject><page eid="first" pageName="First"></page></qzproject>',
+    '<qzproject><page eid="first" pageName="First"></page><page eid="second" pageName="Second"></page></qzproject>',
     await empty.evaluate(() => hands.firstPage),
   );
   await empty.context().close();
   Object.assign(relay.project, { options });
   const open = async (seed: string) => {
-    const page = await stage.openWindow({ service: relay.url, user, seed });
+    const page = await stage.openWindow({ service: relay.url, user, seed, drawingType });
     await page.evaluate(() => hands.open('project', 'company', true));
     expect(await page.evaluate(() => hands.main.editorController.loadingProblem)).toBe('');
     return page;
@@ -79,4 +79,68 @@ test('where pages are locked, the other sees a page when it is saved', { timeout
   await two.getByText('Ada Byron is now editing this page').waitFor();
   await save(one);
   await expectAlike(one, two);
+});
+
+const view = (page: Page, name: string) => page.evaluate((name) => hands.view(name), name);
+
+test('sizes, colours, the grid, fonts and the master page reach the other', { timeout: 200_000 }, async () => {
+  const { relay, one, two } = await openTwo();
+  await one.evaluate(async () => {
+    const { editorController: editor, rtc } = hands.main;
+    const { editManager } = editor;
+    editManager.setProjectSize({ sizeType: 'custom', origWidth: 900, origHeight: 700, autoResize: false });
+    editManager.setPageSize({ sizeType: 'custom', origWidth: 2400, origHeight: 1600, autoResize: false });
+    editManager.setPageBackground('#123456');
+    const grids = await editor.use('gridController');
+    grids?.saveMesh(true, { size: 33 });
+    grids?.setSnapping('snapgrid', 20);
+    (await editor.use('favouriteColorController'))?.add('#abcdef');
+    rtc?.customFontSync('addcustomfont', { id: 'font', filename: 'Own.ttf', projectid: 'project' } as never);
+    (await editor.use('fontController'))?.takeCustomFont({ id: 'font', filename: 'Own.ttf', projectid: 'project' } as never);
+    await (await editor.use('pageController'))?.setMaster('second');
+  });
+  const seen = () =>
+    two.evaluate(() => {
+      const { editorController: editor, gridController, favouriteColorController, fontController } = hands.main;
+      return [
+        ...[editor.projectObj?.origWidth, editor.page?.origWidth, editor.page?.backgroundColor, editor.grid?.type, gridController?.snapPos],
+        ...[favouriteColorController?.favouriteColors[0]?.code, fontController?.customFonts.has('Own.ttf'), editor.loadedPages[1]?.eid],
+      ];
+    });
+  await expect.poll(seen, patience).toEqual([900, 2400, '#123456', 'mesh', 20, '#abcdef', true, 'second']);
+  expect(relay.messages).toContainEqual(
+    expect.objectContaining({ cmd: 'bgsync', pageid: 'first', pageoverride: true, pagecolor: '#123456' }),
+  );
+  expect(relay.messages).toContainEqual(expect.objectContaining({ cmd: 'masterPage', eid: 'first', masterPage: 'second' }));
+  await expectAlike(one, two);
+});
+
+test('unsaved work on a page that the user has left stays when the other changes that page', { timeout: 200_000 }, async () => {
+  const { relay, one, two } = await openTwo();
+  const shown = (page: Page) => page.evaluate(() => hands.position().shown);
+  await view(two, 'second');
+  await one.evaluate(() => hands.moveTo(111));
+  await view(one, 'second');
+  await expect.poll(() => shown(two), patience).toBe(await shown(one));
+  await view(two, 'first');
+  await two.evaluate(() => hands.moveTo(222, 1));
+  await expect.poll(() => shown(one), patience).toBe(await shown(two));
+  await save(one);
+  expect(relay.pages.get('first')?.data).toMatch(/ x="111".* x="222"/s);
+});
+
+test('a board tells its time zone when it joins, and lists its images anew after an outage', { timeout: 200_000 }, async () => {
+  const { relay, one } = await openTwo('', 'mindcove');
+  const zone = { cmd: 'presencetz', sessionID: expect.any(String), timeZone: expect.any(String) };
+  await expect.poll(() => relay.messages, patience).toContainEqual(zone);
+  const listed = () =>
+    one.evaluate(async () => {
+      const library = await hands.main.editorController.use('imageController');
+      await library?.listImages();
+      return library?.imageCollection.map(({ name }) => name);
+    });
+  expect(await listed()).toEqual([]);
+  relay.images.push({ id: 'logo', name: 'Logo' });
+  await one.evaluate(() => hands.loseConnection(0));
+  await expect.poll(listed, patience).toEqual(['Logo']);
 });

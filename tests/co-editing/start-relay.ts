@@ -11,6 +11,7 @@ export async function startRelay(data: string, firstPage: string) {
   const project = { id: 'project', company: 'company', title: 'Together', permissionType: 'Owner', collaborators: [], data };
   const pages = new Map<string, Stored>([['first', { eid: 'first', data: firstPage, updateDate: new Date() }]]);
   const pictures: string[] = [];
+  const images: { id: string; name: string }[] = [];
   const calls: Record<string, (...values: never[]) => unknown> = {
     getProjectInfoData: (_company, id) => id === project.id && project,
     saveNew: (_user, { data }: Stored) => void Object.assign(project, { data }),
@@ -18,6 +19,7 @@ export async function startRelay(data: string, firstPage: string) {
     savePage: (_user, page: Stored) => pages.set(page.eid, { ...page, updateDate: new Date() }).get(page.eid)?.updateDate,
     createPageScreenshotChrome: (_id, _company, eid) => void pictures.push(eid),
     getOrphanedPages: () => [],
+    list: () => images,
   };
   const http = createServer(async (request, response) => {
     const form = new URLSearchParams(await text(request));
@@ -45,5 +47,5 @@ export async function startRelay(data: string, firstPage: string) {
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve));
   const url = `http://localhost:${(http.address() as AddressInfo).port}/`;
   const joined = () => sockets.of('/').adapter.rooms.get('room')?.size ?? 0;
-  return { url, project, pages, pictures, messages, joined, close: () => sockets.close() };
+  return { url, project, pages, pictures, images, messages, joined, close: () => sockets.close() };
 }

@@ -85,6 +85,11 @@ const hands = {
     QZ_ChangeManager.CHANGED(true);
   },
 
+  async view(eid: string): Promise<void> {
+    const page = QZ_PagePool.getPage(eid);
+    if (page) await editor.viewPage(page);
+  },
+
   moveTo(x: number, index = 0): void {
     const component = editor.page?.childComponents.data[index];
     if (component) QZ_ChangeManager.edit([component], () => component.moveBy(x - component.x, 0));

@@ -23,6 +23,8 @@ export interface Feature<Editor = EditorController> {
   readonly menus?: { readonly [Name in Menu]?: (editor: Editor) => MenuItem[] };
   /** What arrives from the room, by its `cmd`; `userOf(connection)` is who has really sent it. */
   readonly receivers?: Readonly<Record<string, (message: never, connection: string) => unknown>>;
+  /** The window is back after an outage, and has missed what the room only told meanwhile. */
+  readonly reconnected?: (editor: Editor) => unknown;
   /** Hears the text of its sections of the project XML, by their names in lower case, when they are read or a co-editor changes them. */
   readonly sections?: Readonly<Record<string, (xml: string) => unknown>>;
   /** A click on the canvas by a viewer or in play mode, with what it has hit. */

@@ -1,5 +1,5 @@
 import { io } from 'socket.io-client';
-import { handshakeRefusals, joinString, type RoomMessage } from '../../../../contract/rooms/room.ts';
+import { handshakeRefusals, type JoinReply, joinString, type RoomMessage } from '../../../../contract/rooms/room.ts';
 import { QZ_Global } from '../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
@@ -36,16 +36,17 @@ export const connectingOperations = {
     if (!this.isNumbered) {
       socket?.emit('adduser', name);
       void this.resume(this.socketDisconnected);
+    } else socket?.emit('adduser', name, (reply) => this.handleJoin(reply));
+    if (qz_main.IDEAMODE && !qz_main.PUBLIC) this.send('presencetz', { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone });
+  },
+
+  handleJoin(reply: JoinReply): void {
+    if ('refused' in reply) {
+      this.loseAccess(reply.refused);
       return;
     }
-    socket?.emit('adduser', name, (reply) => {
-      if ('refused' in reply) {
-        this.loseAccess(reply.refused);
-        return;
-      }
-      this.followRole(reply.role);
-      this.catchUp();
-    });
+    this.followRole(reply.role);
+    this.catchUp();
   },
 
   /** The project is open: from now on the window follows its room. */
@@ -61,6 +62,7 @@ export const connectingOperations = {
     this.connectUser();
     this.hideBanners();
     if (this.networkDisconnected) this.showOnlineBanner();
+    if (this.socketDisconnected) for (const { reconnected } of this.editor.features) reconnected?.(this.editor);
     this.socketDisconnected = false;
     this.networkDisconnected = false;
     this.editor.redraw();

@@ -105,7 +105,8 @@ export const followingOperations = {
       if (edit.cmd === 'replaced') this.replacing.delete(edit.document);
       return;
     }
-    if (!this.editor.loadedPages.includes(page)) {
+    // Unless the service keeps edits, unsaved work may be in this window only.
+    if (!this.editor.loadedPages.includes(page) && (this.isNumbered || !page.changed)) {
       this.dropPage(page);
       return;
     }

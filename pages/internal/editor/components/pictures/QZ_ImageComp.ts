@@ -236,6 +236,13 @@ export class QZ_ImageComp extends withProperties(
     this.render();
   }
 
+  /** A picture that did not come is asked for again. */
+  retryMissing(): void {
+    if (!this.missingID) return;
+    this.missingID = '';
+    this.render();
+  }
+
   /** Hears the picture's element. */
   handleEvent({ type, target }: Event): void {
     this.img = type === 'load' ? (target as HTMLImageElement) : null;

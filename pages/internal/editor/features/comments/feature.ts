@@ -31,6 +31,7 @@ export const comments: Feature = {
   },
   keys: { viewing: { Escape: ({ CURRENTMODE }) => CURRENTMODE === 'comment' && qz_main.commentController?.stepBack() } },
   receivers: { addComment: refresh, editComment: refresh, delComment: refresh, resolveComment: refresh },
+  reconnected: refresh,
   viewChanged: () => qz_main.commentController?.followPage(),
   sideModeEnded: (mode) => mode === 'comment' && qz_main.commentController?.cleanupComment(),
   start() {

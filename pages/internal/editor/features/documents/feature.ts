@@ -4,6 +4,8 @@ import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('docsController', async () => (await import('./DocsController.ts')).DocsController);
 
+const refresh = () => qz_main.docsController?.document.refresh();
+
 /** The one rich-text document of the project, beside its pages. */
 export const documents: Feature = {
   controller,
@@ -19,7 +21,8 @@ export const documents: Feature = {
     leave: (editor) => editor.clearModes(),
   },
   parts: { rightSide: ({ CURRENTMODE }) => (CURRENTMODE === 'docs' ? qz_main.docsController?.panel() : nothing) },
-  receivers: { docSaved: () => qz_main.docsController?.document.refresh() },
+  receivers: { docSaved: refresh },
+  reconnected: refresh,
   viewChanged: () => qz_main.docsController?.followRole(),
   sideModeEnded: (mode) => mode === 'docs' && qz_main.docsController?.closeDocsHandler(),
 };

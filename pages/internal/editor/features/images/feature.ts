@@ -1,5 +1,6 @@
 import { nothing } from 'lit';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
@@ -22,6 +23,11 @@ export const imagesWithoutPanel: Feature = {
     renameImage: ({ imageID, imageName }: { imageID: string; imageName: string }) =>
       qz_main.imageController?.showRenamed(imageID, imageName),
     delImage: controller.run((library, { imageID }: { imageID: string }) => library.showDeleted(imageID)),
+  },
+  reconnected(editor) {
+    qz_main.imageController?.cancelImageUpload();
+    refresh();
+    for (const image of editor.getAllImages()) if ('retryMissing' in image) (image as QZ_ImageComp).retryMissing();
   },
   start(editor) {
     qz_main.loadPictureViewer = () => import('../../../common/picture-viewer/QZ_PictureViewer.ts');

@@ -44,6 +44,10 @@ export class QZ_WorkflowController {
     if (this.host) void this.boardController.follow(message);
   }
 
+  refresh(): void {
+    if (this.host) void this.boardController.listBoards();
+  }
+
   redraw(): void {
     this.host?.redraw();
   }

@@ -16,4 +16,5 @@ export const workflow: Feature = {
     sortworkflowItem: follow,
     moveworkflowItem: follow,
   },
+  reconnected: () => qz_main.workflowController?.refresh(),
 };
