@@ -13,7 +13,7 @@ export function limitStrangers(server: Server): void {
   });
 }
 
-/** Answers what cuts all sockets off. Without it the server's end would wait half a minute for a window that is busy or frozen. */
+/** Answers what cuts all sockets off. Without it the server's end would wait half a minute for one that does not answer. */
 export function followSockets(http: HttpServer): () => void {
   const lines = new Set<Duplex>();
   http.on('upgrade', (_request, line) => lines.add(line.once('close', () => lines.delete(line))));
