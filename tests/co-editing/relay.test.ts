@@ -101,7 +101,8 @@ test('sizes, colours, the grid, fonts and the master page reach the other', { ti
   });
   const seen = () =>
     two.evaluate(() => {
-      const { editorController: editor, gridController, favouriteColorController, fontController } = hands.main;
+      const { editorController: editor } = hands.main;
+      const { gridController, favouriteColorController, fontController } = qz_main;
       return [
         ...[editor.projectObj?.origWidth, editor.page?.origWidth, editor.page?.backgroundColor, editor.grid?.type, gridController?.snapPos],
         ...[favouriteColorController?.favouriteColors[0]?.code, fontController?.customFonts.has('Own.ttf'), editor.loadedPages[1]?.eid],
