@@ -13,3 +13,16 @@ test('the Windows menu of an editor restores a minimised dashboard, and the edit
   await expect.poll(async () => (await app.ask(dashboard, 'getWindowBounds')).state, { timeout: 10_000 }).toBe('normal');
   expect(editor.isClosed()).toBe(false);
 });
+
+test('a preview has a menu of its own, which zooms', async () => {
+  const { editor } = await openProject(await startApplication({ signedIn: true }));
+  await editor.getByRole('button', { name: 'Play', exact: true }).click();
+  const zoom = async (name: string) => {
+    await editor.getByRole('button', { name: 'Project', exact: true }).click();
+    await editor.getByRole('menuitem', { name }).click();
+    return editor.evaluate(() => qz_main.editorController?.SCALE);
+  };
+  expect(await zoom('Zoom 100%')).toBe(1);
+  expect(await zoom('Zoom Plus')).toBeGreaterThan(1);
+  expect(await zoom('Zoom Minus')).toBe(1);
+});

@@ -10,16 +10,18 @@ export function claimAccount(service: Service, user: UserRow): UserRow {
   if (user.isVerified) return user;
   const { accounts, database, mails } = service;
   const { username } = user;
+  const owner = accounts.ownerOf(user);
   const hadTeamSignIn = database.transaction(() => {
     database.run("UPDATE users SET isVerified = 1, passwordHash = '' WHERE username = ?", username);
     database.run('DELETE FROM identities WHERE username = ?', username);
     accounts.revokeCredentials(username);
-    return accounts.ownerOf(user) === username && service.use(Teams).disconnect(user.company);
+    return owner === username && service.use(Teams).disconnect(user.company);
   });
   service.rooms.checkRights();
   const text = [
     'You have shown that this address is yours. Somebody else could have signed up with it, so the former password no longer holds and all earlier sign-ins have ended. "Forgot Password ?" sets a new one at any time.',
     hadTeamSignIn && "Your team's single sign-on and SCIM token were removed: set them up again in the account settings.",
+    owner !== username && `This account belongs to the team of ${owner}, whose identity provider can sign in to it.`,
     'If you did not make this account yourself, look with whom its spaces and projects are shared.',
   ];
   mails.send({ to: username, subject: 'Your Quazel address is confirmed', text: text.filter(Boolean).join('\n\n') });
