@@ -7,7 +7,7 @@ test('the Windows menu of an editor restores a minimised dashboard, and the edit
   const dashboard = await app.page('dashboard');
   const { editor } = await openProject(app);
   await app.ask(dashboard, 'setWindowBounds', { state: 'minimized' });
-  await editor.getByRole('button', { name: 'Windows' }).click();
+  await editor.getByRole('button', { name: 'Windows', exact: true }).click();
   await editor.getByRole('menuitemcheckbox', { name: 'Checkout redesign', checked: true }).waitFor();
   await editor.getByRole('menuitemcheckbox', { name: 'Dashboard' }).click();
   await expect.poll(async () => (await app.ask(dashboard, 'getWindowBounds')).state, { timeout: 10_000 }).toBe('normal');
