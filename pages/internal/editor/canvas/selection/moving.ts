@@ -91,7 +91,7 @@ export const movingOperations = {
     this.draggedComponents = components;
     for (const component of components) component.hold();
     this.lastSetting?.close();
-    const panel = setInterval(() => this.updateFullSettings(), panelPause);
+    const panel = setInterval(() => this.lastSetting?.renderPlace(), panelPause);
     const finish = () => {
       this.draggedComponents = [];
       clearInterval(panel);

@@ -17,6 +17,7 @@ import { isOpen } from './sections.ts';
 export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Panel<C> {
   readonly parts: readonly AnyPart[] = panelParts.map((Part) => new Part(this as never));
   private readonly transformSettings = new QZ_TransformSettings(this);
+  private readonly place = Object.assign(document.createElement('div'), { className: 'qz-section-body' });
 
   constructor(editor: EditorController) {
     super(editor);
@@ -61,7 +62,13 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     this.editor.settingsScrollPos.set(this.scrollName, (currentTarget as Element).scrollTop);
   };
 
+  /** Place and size alone, which is all that a drag changes. */
+  renderPlace(): void {
+    render(this.transformSettings.content, this.place);
+  }
+
   override renderNow(): void {
+    this.renderPlace();
     const { editor } = this;
     const toggleLabel = editor.toggleSettingSectionState ? 'Close all sections' : 'Open all sections';
     const isAllLocked = this.items.every(isLocked);
@@ -77,7 +84,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
           </button>
         </header>
         <div class="qz-scroll" @scroll=${this.keepScroll}>
-          <div class="qz-section-body">${this.transformSettings.content}</div>
+          ${this.place}
           ${own.length > 0 ? panelSection('Options', isOpen(editor, this.NAME), own, { id: this.eid }) : ''}
           ${this.sections()}
           ${this.parts.map((part) => (this.shows(part) ? part.section() : ''))}

@@ -1,6 +1,6 @@
 import { render } from 'lit';
 import type { Point } from '../../../common/utils/geometry.ts';
-import { distance, halfway, towards } from '../../../common/utils/points.ts';
+import { distance, halfway, roundedThrough, towards } from '../../../common/utils/points.ts';
 import type { Handle } from '../../model/Handle.ts';
 import type { EndPoints } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -47,6 +47,12 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
     if (changes === undefined) return this.findRoute();
     if (this.found?.changes !== changes) this.found = { changes, points: this.findRoute() };
     return this.found.points;
+  }
+
+  /** A curve that goes round a shape bows no further in than the route keeps away from it. */
+  override pathData(points: readonly Point[]): string {
+    const goesRound = this.arrowType === 'curve' && this.checkIsArrowDirectionProper && points.length > 4;
+    return goesRound ? roundedThrough(points, 3.5 * margin) : super.pathData(points);
   }
 
   /** What the user has shaped is saved as it was left. */

@@ -67,6 +67,15 @@ test.each(['released', 'cancelled'])(
   },
 );
 
+test('a curve that goes round its shape does not cut the corner', async () => {
+  const connector = Object.assign(await connect(), { arrowType: 'curve' });
+  Object.assign(first, { x: 500, y: 100, width: 600, height: 500 });
+  const line = document.createElementNS('http://www.w3.org/2000/svg', 'path');
+  line.setAttribute('d', connector.pathData(connector.points));
+  const along = Array.from({ length: 200 }, (_, step) => line.getPointAtLength((line.getTotalLength() * step) / 200));
+  expect(along.filter(({ x, y }) => x > 501 && x < 1099 && y > 101 && y < 599)).toHaveLength(0);
+});
+
 test('a connector is drawn from a side to a shape as one step, and follows it without a step of its own', async () => {
   const connector = await connect();
   expect([course(connector), connector.endComp]).toEqual([
