@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openDashboard } from './harness/open-dashboard.ts';
+import { openProject, rectangles } from './harness/open-project.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 const kinds = (board: Page) => board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
@@ -90,6 +91,31 @@ test('a board of this machine is protected, saved and opened again', async () =>
   await again.getByRole('textbox').fill('secret');
   await again.getByRole('button', { name: 'Open file' }).click();
   await again.getByText('Secret plan').waitFor();
+});
+
+test('copies go from a wireframe to a board and back', async () => {
+  const app = await startApplication();
+  const { editor, user } = await openProject(app, rectangles(1));
+  await (await app.signIn(user)).getByRole('button', { name: 'New board' }).click();
+  const board = await openedBoard(app);
+  const carry = async (from: Page, to: Page, expected: string[]) => {
+    await from.bringToFront();
+    for (const key of ['Control+a', 'Control+c']) await from.keyboard.press(key);
+    await to.bringToFront();
+    await to.locator('#qzclipboard').press('Control+v');
+    await expect.poll(() => kinds(to), { timeout: 20_000 }).toEqual(expected);
+  };
+  await carry(editor, board, ['QZ_Rectangle2']);
+  await board.keyboard.press('Control+2');
+  await board.getByRole('searchbox').fill('table');
+  await board.keyboard.press('Enter');
+  await expect.poll(() => kinds(board), { timeout: 20_000 }).toHaveLength(2);
+  await board.getByText('Ada Moreno').dblclick();
+  await show(board, 'table');
+  await board.mouse.click(40, 300);
+  await carry(board, editor, ['QZ_Rectangle2', 'QZ_Rectangle2', 'QZ_AdvancedDataGrid']);
+  const table = await editor.getByText('Ada Moreno').boundingBox();
+  expect(table?.x).toBeLessThan(await editor.evaluate(() => innerWidth));
 });
 
 async function openedBoard(app: Application): Promise<Page> {

@@ -122,7 +122,7 @@ test('what is locked is unlocked by its keys without the full panel', async () =
   const { editor } = await openTestBoard(storedNote('a', 0, 0));
   await userEvent.keyboard('{Control>}al{/Control}');
   await expect.poll(() => editor.selectableItems).toEqual([]);
-  await screen.getByText('a', { exact: true }).click();
+  await userEvent.click(editor.getComponentById('a')?.element as Element);
   await expect.element(screen.getByRole('button', { name: 'Un-Lock' })).toBeVisible();
   await userEvent.keyboard('{Control>}{Shift>}l{/Shift}{/Control}');
   expect(editor.selectableItems).toHaveLength(1);

@@ -13,7 +13,7 @@ export function inkOf(component: QZ_Component): string | undefined {
   const { fillType = 'none', fillAlpha = 1, fillColors } = component as Partial<Fill>;
   // Stars, switches and buttons start filled with ink.
   if (fillType !== 'none' && fillAlpha >= 0.5) return fillColors?.[0] === tones.ink ? tones.ink : undefined;
-  return inkNames.map((name) => Reflect.get(component, name)).find((value) => typeof value === 'string');
+  return inkNames.map((name) => Reflect.get(component.e2xml.settings.properties, name)).find((value) => typeof value === 'string');
 }
 
 export const isDark = (color: string): boolean => getContrastColor(RGBToHex(color)) === 'white';

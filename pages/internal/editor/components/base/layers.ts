@@ -46,7 +46,8 @@ export const nameOf = (owner: Owner): string => (isGroup(owner) ? owner.groupnam
 export function getCompText(component: QZ_Component & Named): string {
   if (component.compname) return component.compname;
   if (component.getLayerLabel) return shortened(component.getLayerLabel());
-  const written = component.NAME === 'QZ_BYOC' ? '' : writtenText(component).replace(/\s+/g, ' ').trim();
+  const isUnseen = component.NAME === 'QZ_BYOC' || component.labelCollectionJSON;
+  const written = isUnseen ? '' : writtenText(component).replace(/\s+/g, ' ').trim();
   return component.labelCollectionJSON?.[0]?.text || shortened(written) || artworkName(component) || kindTitleOf(component);
 }
 

@@ -1,7 +1,7 @@
-import fuzzysort from 'fuzzysort';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import type { ComponentList } from './ComponentList.ts';
 import { newCopy, newKind, type Placeable } from './Placeable.ts';
+import { searchItems } from './search-items.ts';
 
 /** What of the shown category is listed, and what becomes of an item that is picked. */
 export const listingOperations = {
@@ -11,7 +11,7 @@ export const listingOperations = {
 
   /** The best match first. */
   get found(): readonly QZ_ComponentItem[] {
-    return fuzzysort.go(this.search.trim(), this.compArray, { keys: ['l', 'words'], threshold: 0.2 }).map(({ obj }) => obj);
+    return searchItems(this.search, this.compArray);
   },
 
   searchComponentHandler(search: string): void {

@@ -2,10 +2,11 @@ import { beforeEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '../../../../styles/index.css';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { searchItems } from '../../../editor/features/palette/search-items.ts';
 import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { keyChip } from '../../window/tool-pill.ts';
-import { skipComp } from './registry.ts';
+import { boardComponentRegistry, skipComp } from './registry.ts';
 
 const press = (name: string | RegExp) => screen.getByRole('button', { name, exact: true }).last().click();
 const openMenus = () => [...document.querySelectorAll('.board-menu')].map(({ ariaLabel }) => ariaLabel);
@@ -56,6 +57,12 @@ test('the last four kinds that were clicked stay at hand; Enter places the first
   const recent = screen.getByRole('region', { name: 'Recent' }).getByRole('button').elements();
   expect(recent.map(({ textContent }) => textContent.trim())).toEqual(['Rhombus', 'Rectangle', 'Triangle', 'Ellipse']);
 });
+
+test.each([
+  ['table', 'QZ_AdvancedDataGrid'],
+  ['text', 'QZ_Text'],
+  ['note', 'QZ_Note2'],
+])('a search for “%s” finds %s first', (text, type) => expect(searchItems(text, boardComponentRegistry)[0]?.n).toBe(type));
 
 test('a card is dragged to its place, and a shape drawn at one', async () => {
   const { editor, page } = await openTestBoard();
