@@ -4,7 +4,7 @@ import { openEditor, painted, storedPage } from './support/editor.ts';
 const editor = await openEditor();
 
 /** Opening a page of 10,000 components, against opening one of 1,000. */
-export default { limit: 12, ours: open(10_000), bare: open(1000) } satisfies Benchmark;
+export default { limit: 3, ours: open(10_000), bare: open(1000) } satisfies Benchmark;
 
 function open(count: number): () => Promise<number> {
   const text = storedPage(count);

@@ -16,15 +16,26 @@ export async function openCanvas(...counts: number[]) {
   return { editor, show: (count: number) => editor.viewPage(pageOf(`with${count}`)) };
 }
 
-/** Presses the first of so many selected components and drags them about. Answers the 95th percentile of the frame times. */
-export async function dragInEditor(editor: EditorController, count: number): Promise<number> {
+/** Selects so many components and presses the first. Answers what sends the pointer's further events, so far from the press. */
+export function pressFirst(editor: EditorController, count: number): (type: string, x: number, y: number) => void {
   const components = editor.page?.childComponents.data.slice(0, count) ?? [];
-  editor.selectItems(components);
+  if (editor.selectedItems.length !== count) editor.selectItems(components);
   const { element } = components[0] as (typeof components)[0];
   const { left, top } = element.getBoundingClientRect();
   const send = (type: string, x: number, y: number) =>
     element.dispatchEvent(new PointerEvent(type, { clientX: left + 10 + x, clientY: top + 10 + y, buttons: 1, bubbles: true }));
   send('pointerdown', 0, 0);
+  return send;
+}
+
+/** A page that has just opened is still being painted. */
+export async function settled(): Promise<void> {
+  for (let frame = 0; frame < 10; frame++) await painted();
+}
+
+/** Drags so many components about. Answers the 95th percentile of the frame times. */
+export async function dragInEditor(editor: EditorController, count: number): Promise<number> {
+  const send = pressFirst(editor, count);
   send('pointermove', 5, 5);
   const time = await slowFrame((step) => send('pointermove', 5 + step * 3, 5 + step * 2));
   dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
@@ -46,8 +57,7 @@ export async function dragByHand(editor: EditorController, count: number): Promi
 /** The times from one picture to the next while something moves; nine of ten good frames do not make up for a slow one. */
 export async function slowFrame(move: (step: number) => void): Promise<number> {
   const times: number[] = [];
-  // A page that has just opened is still being painted.
-  for (let frame = 0; frame < 10; frame++) await painted();
+  await settled();
   let last = await nextFrame();
   for (let step = 0; step < steps; step++) {
     move(step);

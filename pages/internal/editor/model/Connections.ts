@@ -41,7 +41,7 @@ export class Connections {
 
   updateAllConnections(): void {
     for (const joined of this.byJoinedId.values()) {
-      for (const connector of joined) if (connector.isDrawn) connector.followEnds?.();
+      for (const connector of joined) connector.followEnds?.();
     }
   }
 

@@ -1,6 +1,7 @@
 import { render } from 'lit';
-import type { Box as Area, Point } from '../../common/utils/geometry.ts';
+import { type Box as Area, areOverlapping, type Point } from '../../common/utils/geometry.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { uprightBox } from './box-around.ts';
 import type { Handle } from './Handle.ts';
 import type { PropertyStore } from './PropertyStore.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
@@ -109,6 +110,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** It is there to be clicked in a prototype, and shows nothing else. */
   declare readonly SHOW_SELECTOR_ONPREVIEW?: boolean;
 
+  /** It is not left out, however far it is from the view. */
+  declare readonly isAlwaysDrawn?: boolean;
+
   /** What the layers panel calls it, where its text does not tell. */
   getLayerLabel?(): string;
   /** The user is about to place it: it takes what depends on who does so. */
@@ -157,6 +161,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   private heldFrom: Box | null = null;
   /** Whether the element shows what the component is. Far from the view it does not. */
   isDrawn = true;
+  /** Its place in the stack, 1 for the bottom. */
+  private level = 0;
   /** The size that the content was last drawn for; empty when it is out of date. */
   private drawnSize = '';
 
@@ -270,16 +276,45 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     const element = Object.assign(document.createElement('div'), { id: this.eid, className: 'qzWFCompCls' });
     element.style.position = 'absolute';
     if (this.POINTSELECT) element.style.pointerEvents = 'none';
+    if (this.level) element.style.zIndex = String(this.level);
     this.canvasElement = element;
     if (this.isDrawn) renderGuarded(this);
-    else this.leaveOut();
+    else element.style.display = 'none';
+    this.onPage?.layer?.append(element);
     return element;
   }
 
-  /** Takes the element out of layout and painting, until the component is drawn again. */
-  leaveOut(): void {
-    this.isDrawn = false;
-    if (this.canvasElement) this.canvasElement.style.display = 'none';
+  /** Whether it is to be drawn: it lies near the view, or something else needs its element. */
+  get isNear(): boolean {
+    const sight = this.onPage?.sight;
+    if (!sight || this.isAlwaysDrawn || this.viewed?.offset || areOverlapping(uprightBox(this), sight)) return true;
+    // A field in which the user writes would lose the focus.
+    return this.isDrawn && this.canvasElement?.contains(document.activeElement) === true;
+  }
+
+  /** Comes into the layer of its page. Far from the view it needs no element yet. */
+  enter(layer: HTMLElement): void {
+    if (this.canvasElement) layer.append(this.canvasElement);
+    this.renderIfNear();
+  }
+
+  leaveLayer(): void {
+    this.canvasElement?.remove();
+  }
+
+  stackAt(level: number): void {
+    if (level === this.level) return;
+    this.level = level;
+    if (this.canvasElement) this.canvasElement.style.zIndex = String(level);
+  }
+
+  /** Redraws at once near the view. Far from it, the element is taken out of layout and painting. */
+  renderIfNear(): void {
+    if (this.isNear) renderGuarded(this);
+    else if (this.isDrawn) {
+      this.isDrawn = false;
+      if (this.canvasElement) this.canvasElement.style.display = 'none';
+    }
   }
 
   /** Redraws the element in the next frame, however often it is asked. When only the place changed, the content stays. */
@@ -287,7 +322,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     if (!this.CONNECTOR) this.onPage?.connections.updateConnection(this);
     const hasOtherExtent = !this.heldFrom && !this.CONNECTOR && (changed === 'ecoordinates' || changed === 'esize');
     if (hasOtherExtent && this.onPage) services().editorController?.resizePageSoon?.();
-    if (!this.canvasElement) return;
+    if (!this.canvasElement && !this.onPage?.layer) return;
     if (this.TRANSFORM || (changed !== 'ecoordinates' && changed !== 'eangle')) this.drawnSize = '';
     renderSoon(this);
   }
@@ -305,7 +340,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.heldFrom = null;
     this.onPage?.connections.updateConnection(this);
     if (this.canvasElement) this.canvasElement.style.translate = '';
-    this.renderNow();
+    this.renderIfNear();
   }
 
   /** Redraws at once, for code that goes on to measure the element. */
@@ -314,6 +349,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     if (element && !this.isDrawn) element.style.display = '';
     // Also while there is no element yet: it is made as this says.
     this.isDrawn = true;
+    if (!element && this.onPage?.layer) void this.element;
     if (!element) return;
     const { x, y, width, height, angle } = this;
     const size = `${width} ${height}`;

@@ -1,4 +1,5 @@
 import { assetURL } from '../../common/records/asset-addresses.ts';
+import type { Box } from '../../common/utils/geometry.ts';
 import { Connections } from './Connections.ts';
 import { OrderedList } from './OrderedList.ts';
 import { writePage } from './page-element.ts';
@@ -65,7 +66,10 @@ export class QZ_Page {
   unread = nothingUnread();
   private readonly byEid = new Map<string, QZ_Component>();
   private readonly byCid = new Map<string, QZ_Component>();
-  private layer: HTMLElement | null = null;
+  /** Its `element`, once somebody has asked for that. */
+  layer: HTMLElement | null = null;
+  /** Only components that reach into it are drawn; without it, as in a picture, all are. */
+  sight: Readonly<Box> | null = null;
 
   /** Its size under the names that the project has for the size of all pages. */
   get origWidth(): number {
@@ -109,9 +113,9 @@ export class QZ_Page {
     if (this === openPage() && !component.GENONLY) joinStep(new QZ_PositionUndo(component, old, index >= 0));
     if (old >= 0) this.childComponents.removeItemAt(old);
     if (index >= 0) this.childComponents.addItemAt(component, index);
+    if (component.CONNECTOR) this.connections.reset();
     if (old === -1) this.take(component);
     if (index === -1) this.release(component);
-    if (component.CONNECTOR) this.connections.reset();
     if (this.layer) services().editorController?.resizePageSoon?.();
     this.groupManager.regroup();
   }
@@ -127,13 +131,20 @@ export class QZ_Page {
     return this.childComponents;
   }
 
-  /** The page's layer on the canvas with the elements of its components, made when it is first asked for. */
+  /** The page's layer on the canvas with the elements of the components near the view, made when it is first asked for. */
   get element(): HTMLElement {
     if (this.layer) return this.layer;
     this.layer = Object.assign(document.createElement('div'), { id: `qzPage${this.eid}` });
-    this.layer.append(...this.childComponents.data.map(({ element }) => element));
     this.renderNow();
+    for (const component of this.childComponents) component.enter(this.layer);
     return this.layer;
+  }
+
+  /** Draws what reaches into this part of the page, and leaves out the rest. */
+  setSight(sight: Readonly<Box>): void {
+    this.sight = sight;
+    if (!this.layer) return;
+    for (const component of this.childComponents) if (component.isNear !== component.isDrawn) component.renderIfNear();
   }
 
   /** The views that follow the page hear of it with the next frame. */
@@ -143,7 +154,7 @@ export class QZ_Page {
 
   /** Lays the elements above each other. Moving them within the layer would load the frames in them anew. */
   renderNow(): void {
-    for (const [index, { element }] of this.childComponents.data.entries()) element.style.zIndex = String(index + 1);
+    for (const [index, component] of this.childComponents.data.entries()) component.stackAt(index + 1);
     // What they are joined to may have come or gone, and a group may have other members.
     this.connections.updateAllConnections();
   }
@@ -160,6 +171,7 @@ export class QZ_Page {
     this.unread = nothingUnread();
     this.layer?.remove();
     this.layer = null;
+    this.sight = null;
   }
 
   /** The page's saved form. */
@@ -200,14 +212,14 @@ export class QZ_Page {
     component.onPage = this;
     this.byEid.set(component.eid, component);
     this.byCid.set(component.cid, component);
-    this.layer?.append(component.element);
+    if (this.layer) component.enter(this.layer);
   }
 
   private release(component: QZ_Component): void {
     component.onPage = null;
     this.byEid.delete(component.eid);
     this.byCid.delete(component.cid);
-    if (this.layer) component.element.remove();
+    if (this.layer) component.leaveLayer();
   }
 }
 

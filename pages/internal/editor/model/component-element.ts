@@ -14,37 +14,40 @@ export interface Unread {
   properties: Map<string, { text: string; value: unknown }>;
 }
 
-/** Fields of the component and the attributes that hold them, in lower case. */
-const fields = { eid: 'eid', cid: 'cid', lid: 'lid' } as const;
-const belonging = { GROUPID: 'groupid', symbol: 'symbol', symbolcid: 'symbolcid' } as const;
-const understood = new Set<string>([...Object.values({ ...fields, ...belonging }), 'type', 'xmlns', 'locked', 'x', 'y', 'w', 'h', 'angle']);
+const ids = ['eid', 'cid', 'lid'] as const;
+/** Properties and the attributes that hold them, in lower case. */
+const belonging = new Map(['GROUPID', 'symbol', 'symbolcid'].map((name) => [name, name.toLowerCase()]));
+const understood = new Set<string>([...ids, ...belonging.values(), 'type', 'xmlns', 'locked', 'x', 'y', 'w', 'h', 'angle']);
 const understoodOfLines = new Set(['startx', 'starty', 'endx', 'endy']);
 /** Stored as attributes, not among the properties. */
-const placing = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock', ...Object.keys(belonging)]);
+const placing = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock', ...belonging.keys()]);
 
 /** Gives the component what the element holds, and returns what is left over. */
 export function readComponent(element: Element, component: QZ_Component): Unread | null {
   const unread: Unread = { attributes: '', settings: '', elements: '', properties: new Map() };
   const { properties } = component.e2xml.settings;
   const { TRANSFORM, ecoordinates, esize, eangle } = component;
-  const stored: Record<string, string> = {};
-  // Texts that were once parsed as HTML have their names in lower case.
-  for (const { name, value } of element.attributes) {
+  const stored = new Map<string, string>();
+  // `attributes` and `children` would have the browser make an object for each attribute and each list.
+  for (const name of element.getAttributeNames()) {
+    // Texts that were once parsed as HTML have their names in lower case.
     const key = name.toLowerCase();
-    stored[key] = value;
+    const value = element.getAttribute(name) ?? '';
+    stored.set(key, value);
     if (!understood.has(key) && !(TRANSFORM && understoodOfLines.has(key))) unread.attributes += writeAttributes({ [name]: value });
   }
-  for (const [field, key] of Object.entries(fields)) if (key in stored) Object.assign(component, { [field]: stored[key] });
-  for (const [name, key] of Object.entries(belonging)) if (key in stored) properties[name] = stored[key];
-  const points = Object.entries(ecoordinates).map(([name, old]) => [name, toNumber(stored[name.toLowerCase()], old)]);
-  properties.ecoordinates = Object.fromEntries(points);
-  properties.esize = { width: toNumber(stored.w, esize.width), height: toNumber(stored.h, esize.height) };
-  properties.eangle = toNumber(stored.angle, eangle);
-  if (stored.locked === 'true') properties.transformLock = true;
+  for (const id of ids) component[id] = stored.get(id) ?? component[id];
+  for (const [name, key] of belonging) if (stored.has(key)) properties[name] = stored.get(key);
+  const place: Record<string, number> = { ...ecoordinates };
+  for (const name in place) place[name] = toNumber(stored.get(name.toLowerCase()), place[name] as number);
+  properties.ecoordinates = place;
+  properties.esize = { width: toNumber(stored.get('w'), esize.width), height: toNumber(stored.get('h'), esize.height) };
+  properties.eangle = toNumber(stored.get('angle'), eangle);
+  if (stored.get('locked') === 'true') properties.transformLock = true;
 
-  for (const child of element.children) {
+  for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
     if (child.localName !== 'settings') unread.elements += outerText(child);
-    else for (const setting of child.children) readSetting(setting, component, unread);
+    else for (let each = child.firstElementChild; each; each = each.nextElementSibling) readSetting(each, component, unread);
   }
   // Earlier versions of this editor stored the name of a built-in font.
   if (typeof properties.fontType === 'string' && !properties.isGoogleFontUsed) properties.fontType = builtInFontId(properties.fontType);
@@ -97,7 +100,7 @@ function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread
   const present = value === undefined ? (standIn ?? properties[name]) : value;
   // What was not understood keeps its place among the others.
   properties[name] = isSame(present, first) ? first : present;
-  const isUnderstood = value !== undefined && setting.attributes.length <= (setting.hasAttribute('escaped') ? 3 : 2);
+  const isUnderstood = value !== undefined && setting.getAttributeNames().length <= (setting.hasAttribute('escaped') ? 3 : 2);
   if (!isUnderstood) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
 }
 

@@ -1,5 +1,7 @@
 export interface Drawn {
   renderNow(): void;
+  /** Takes its place when the frame has come, for what need not be drawn while nobody sees it. */
+  renderIfNear?(): void;
 }
 
 /** A view of components, such as a panel. */
@@ -25,7 +27,10 @@ function renderWaiting(): void {
     // Those that were asked for themselves come last too.
     if (all.delete(follower) || follower.followed.some((component) => all.has(component))) all.add(follower);
   }
-  for (const drawn of all) renderGuarded(drawn);
+  for (const drawn of all) {
+    if (drawn.renderIfNear) drawn.renderIfNear();
+    else renderGuarded(drawn);
+  }
 }
 
 /** What fails to draw itself is reported, and leaves the others standing. */

@@ -2,8 +2,8 @@
 export function isSame(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;
   if (typeof one !== 'object' || typeof other !== 'object' || !one || !other || Array.isArray(one) !== Array.isArray(other)) return false;
-  const [ones, others] = [Object.entries(one), Object.entries(other)];
-  return ones.length === others.length && ones.every(([name, value]) => isSame(value, Reflect.get(other, name)));
+  const names = Object.keys(one);
+  return names.every((name) => isSame(Reflect.get(one, name), Reflect.get(other, name))) && names.length === Object.keys(other).length;
 }
 
 /**

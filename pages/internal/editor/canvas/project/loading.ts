@@ -92,7 +92,7 @@ export const loadingOperations = {
     this.canvas.pages.replaceChildren();
     this.resizePage();
     this.showPageStart();
-    this.showNear(true);
+    this.showNear();
     const layers = this.loadedPages.map((page) => page.element);
     this.canvas.pages.replaceChildren(...layers.reverse());
     this.tellView();

@@ -4,9 +4,15 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 /** The frame around a component or a group, or around several of them. */
 export class QZ_Selector {
-  readonly element = Object.assign(document.createElement('div'), { className: 'qz-selection' });
+  private made: HTMLElement | undefined;
 
   constructor(readonly items: readonly Owner[]) {}
+
+  /** Made when it is first asked for: of a large selection, few frames ever show. */
+  get element(): HTMLElement {
+    this.made ??= Object.assign(document.createElement('div'), { className: 'qz-selection' });
+    return this.made;
+  }
 
   get item(): Owner {
     return this.items[0] as Owner;
@@ -31,8 +37,7 @@ export class QZ_Selector {
     return { ...boxAround(this.items.map(outerBox)), angle: 0 };
   }
 
-  draw(scale: number): void {
-    const { x, y, width, height, angle } = this.box;
+  draw(scale: number, { x, y, width, height, angle } = this.box): void {
     const turn = angle ? ` rotate(${angle}deg)` : '';
     const transform = `translate(${x * scale}px, ${y * scale}px)${turn}`;
     Object.assign(this.element.style, { transform, width: `${width * scale}px`, height: `${height * scale}px` });

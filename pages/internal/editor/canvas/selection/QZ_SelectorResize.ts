@@ -1,8 +1,8 @@
-import { type TurnedBox, uprightBox } from '../../model/box-around.ts';
+import { outerBox, type TurnedBox, uprightBox } from '../../model/box-around.ts';
 import './selection.css';
 import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
-import { getCorner } from '../../../common/utils/geometry.ts';
+import { areOverlapping, getCorner } from '../../../common/utils/geometry.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
@@ -19,6 +19,8 @@ export class QZ_SelectorResize implements Follower {
   followed: readonly Drawn[] = [];
   /** Features add theirs, which answer the pointer themselves. */
   readonly moreHandles: ((selector: QZ_Selector) => unknown)[] = [];
+  /** Of several selected items, the frames of those near the view. */
+  private members = new Set<QZ_Selector>();
   private readonly handles = Object.assign(document.createElement('div'), { className: 'editor-handles' });
   private readonly size = Object.assign(document.createElement('span'), { className: 'qz-measure editor-size' });
 
@@ -30,13 +32,11 @@ export class QZ_SelectorResize implements Follower {
     const hasChanged = items.length !== known.size || items.some((item) => !known.has(item));
     if (!hasChanged) return;
     for (const { element } of this.shownFrames) element.remove();
+    this.members.clear();
     this.frames = items.map((item) => known.get(item) ?? new QZ_Selector([item]));
     this.selector = items.length > 1 ? new QZ_Selector(items) : (this.frames[0] ?? null);
     this.followed = [...items.flatMap((item) => (isGroup(item) ? item.components : item)), ...(this.editor.page ? [this.editor.page] : [])];
-    for (const { element, component } of this.frames) {
-      element.classList.toggle('is-member', items.length > 1);
-      element.classList.toggle('is-line', component?.TRANSFORM === true);
-    }
+    if (this.selector) dress(this.selector, false);
     this.editor.canvas.frames.append(...this.shownFrames.map(({ element }) => element));
     this.selector?.element.append(this.handles);
     if (this.selector && !this.selector.component?.LINE_PATH) this.editor.canvas.frames.append(this.size);
@@ -51,7 +51,7 @@ export class QZ_SelectorResize implements Follower {
   }
 
   private get shownFrames(): readonly QZ_Selector[] {
-    return this.selector && this.frames.length > 1 ? [...this.frames, this.selector] : this.frames;
+    return this.selector ? [...this.members, this.selector] : [];
   }
 
   renderNow(): void {
@@ -68,11 +68,14 @@ export class QZ_SelectorResize implements Follower {
       return;
     }
     const { SCALE } = this.editor;
-    for (const frame of this.shownFrames) frame.draw(SCALE);
+    const { box } = selector;
+    selector.draw(SCALE, box);
+    // They are hidden during a drag.
+    if (this.frames.length > 1 && this.editor.draggedComponents.length === 0) this.drawMembers(selector);
     this.handles.classList.toggle('is-cropping', this.editor.CROPMODE);
-    render(selector.locked ? '' : [drawHandles(selector, SCALE), this.moreHandles.map((draw) => draw(selector))], this.handles);
-    const { width, height } = selector.box;
-    const { x, y, ...outer } = uprightBox(selector.box);
+    render(selector.locked ? '' : [drawHandles(selector, box, SCALE), this.moreHandles.map((draw) => draw(selector))], this.handles);
+    const { width, height } = box;
+    const { x, y, ...outer } = uprightBox(box);
     const size = `${Math.round(width)} × ${Math.round(height)}`;
     // Writing the same text again would lay it out again.
     if (this.size.textContent !== size) this.size.textContent = size;
@@ -80,15 +83,34 @@ export class QZ_SelectorResize implements Follower {
     const below = (y + outer.height / 2) * SCALE + Math.max(outer.height * SCALE, smallestHandled) / 2;
     this.size.style.transform = `translate(${(x + outer.width / 2) * SCALE}px, ${below}px) translateX(-50%)`;
   }
+
+  private drawMembers(around: QZ_Selector): void {
+    const { page, SCALE } = this.editor;
+    const near = new Set(this.frames.filter(({ item }) => !page?.sight || areOverlapping(outerBox(item), page.sight)));
+    for (const frame of this.members) if (!near.has(frame)) frame.element.remove();
+    for (const frame of near) {
+      frame.draw(SCALE);
+      if (this.members.has(frame)) continue;
+      dress(frame, true);
+      frame.element.hidden = around.element.hidden;
+      around.element.before(frame.element);
+    }
+    this.members = near;
+  }
 }
 
 /** The handles lie at least so far apart, in screen pixels: `.editor-handles`. */
 const smallestHandled = 28;
 
+function dress({ element, component }: QZ_Selector, isMember: boolean): void {
+  element.classList.toggle('is-member', isMember);
+  element.classList.toggle('is-line', component?.TRANSFORM === true);
+}
+
 const isOnPage = (item: Owner) => (isGroup(item) ? item.components.length > 0 : item.onPage !== null);
 
-function drawHandles(selector: QZ_Selector, scale: number): unknown {
-  const { component, box } = selector;
+function drawHandles(selector: QZ_Selector, box: TurnedBox, scale: number): unknown {
+  const { component } = selector;
   const place = component?.ecoordinates;
   const own = component?.handles?.().map((handle, index) => drawOwn(handle, index, box, scale));
   if (place && 'startX' in place) {
@@ -97,7 +119,7 @@ function drawHandles(selector: QZ_Selector, scale: number): unknown {
       html`<i class="qz-handle" data-end=${end} style="left: ${(x - box.x) * scale}px; top: ${(y - box.y) * scale}px"></i>`;
     return [handle('start', place.startX, place.startY), handle('end', place.endX, place.endY)];
   }
-  const shown = shownSides(selector, scale);
+  const shown = shownSides(selector, scale, box);
   const handle = (side: Side) =>
     html`<i class="qz-handle" data-side=${side} ?hidden=${!shown.includes(side)} style="cursor: ${cursorOf(side, box.angle)}"></i>`;
   return [sides.map(handle), html`<i class="editor-rotate" ?hidden=${!isRotatable(selector, scale)}>${icon('rotate-clockwise')}</i>`, own];

@@ -2,6 +2,7 @@ import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { renderSoon } from '../../model/render-queue.ts';
 import { shareGroupMove } from '../../model/share-step.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
@@ -97,6 +98,7 @@ export const movingOperations = {
       clearInterval(panel);
       classList.remove('is-changing');
       for (const component of components) component.release();
+      renderSoon(this.selectorResize);
       guides.remove();
       this.resizePage();
       this.openSetting(this.selectedItems);

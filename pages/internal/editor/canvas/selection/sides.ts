@@ -13,10 +13,10 @@ export function directionOf(side: Side): { readonly across: number; readonly dow
 }
 
 /** The handles that the frame has room for on the screen, and that its component allows. */
-export function shownSides(selector: QZ_Selector, scale: number): Side[] {
+export function shownSides(selector: QZ_Selector, scale: number, box = selector.box): Side[] {
   if (keepsItsSize(selector.items)) return [];
   const { HRESIZE, VRESIZE } = selector.component ?? {};
-  const [width, height] = [selector.box.width * scale, selector.box.height * scale];
+  const [width, height] = [box.width * scale, box.height * scale];
   return sides.filter((side) => {
     const { across, down } = directionOf(side);
     if ((HRESIZE && down !== 0) || (VRESIZE && across !== 0)) return false;

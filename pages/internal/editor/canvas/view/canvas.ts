@@ -31,7 +31,7 @@ export const canvasOperations = {
   resizePage(): void {
     this.changeBackgroundColor();
     this.resizeEditor();
-    this.showNear(true);
+    this.showNear();
   },
 
   /** A page that grows with its content does so with the next frame, whoever has changed that. */

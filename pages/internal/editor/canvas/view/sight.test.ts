@@ -1,10 +1,14 @@
 import '../../window/editor.css';
 import { expect, test } from 'vitest';
+import { attachTo } from '../../components/paths/attachment.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 const box = (eid: string, x: number, y: number) =>
   `<component type="QZ_Rectangle2" eid="${eid}" cid="${eid}" x="${x}" y="${y}" w="50" h="50"><settings><property name="text" type="String">${eid}</property></settings></component>`;
-const stored = `<component type="Page" w="0" h="0"><settings></settings><children>${box('near', 10, 10)}${box('far', 10, 9000)}</children></component>`;
+const pageWith = (boxes: string[]) => `<component type="Page" w="0" h="0"><settings></settings><children>${boxes.join('')}</children></component>`;
+const stored = pageWith([box('near', 10, 10), box('far', 10, 9000)]);
 
 test('what is far from the view is drawn when the view or a change comes near it', async () => {
   const { editor } = await openTestEditor({ page: stored });
@@ -18,4 +22,100 @@ test('what is far from the view is drawn when the view or a change comes near it
   const near = editor.page?.getComponentByCID('near');
   if (near) near.y = 8900;
   await expect.poll(shown).toEqual(['near', 'far']);
+});
+
+/** A column of 300 shapes, 100 apart, in a canvas that is 400 high. */
+async function openColumn() {
+  const boxes = Array.from({ length: 300 }, (_, index) => box(`r${index}`, 10, index * 100));
+  const { editor, pageOf } = await openTestEditor({ page: pageWith(boxes) }, undefined, undefined, {}, {}, ({ canvas }) => {
+    canvas.holder.style.height = '400px';
+    document.body.replaceChildren(canvas.holder);
+  });
+  editor.start();
+  const page = pageOf('page');
+  const count = (selector: string) => editor.canvas.area.querySelectorAll(selector).length;
+  const drawn = () => [...page.element.children].filter((element) => element.checkVisibility()).map(({ id }) => id);
+  return { editor, page, count, drawn, shape: (index: number) => page.getComponentByID(`r${index}`) as QZ_Component };
+}
+
+const few = 20;
+const nextFrame = () => new Promise(requestAnimationFrame);
+const pointer = (clientY: number) => new PointerEvent('pointermove', { clientX: 0, clientY, altKey: true });
+
+test('what was never near has no element, also after an edit, and comes with its values and its place in the stack', async () => {
+  const { editor, page, count, shape } = await openColumn();
+  QZ_ChangeManager.edit(page.childComponents, (component) => Object.assign(component, { text: 'new' }));
+  page.place(shape(200), 0);
+  await nextFrame();
+  expect(count('.qzWFCompCls')).toBeLessThan(few);
+
+  editor.scrollToComponent(shape(200));
+  await expect.poll(() => document.getElementById('r200')?.textContent.trim()).toBe('new');
+  expect(['r200', 'r199'].map((id) => document.getElementById(id)?.style.zIndex)).toEqual(['1', '201']);
+});
+
+test('zooming in again leaves out what zooming out has drawn', async () => {
+  const { editor, drawn } = await openColumn();
+  editor.zoomTo(0.1);
+  await expect.poll(() => drawn().length).toBeGreaterThan(3 * few);
+  editor.zoomTo(1);
+  await expect.poll(() => drawn().length).toBeLessThan(few);
+});
+
+test('a drag of everything draws and frames only what it brings near, and shows that before the release', async () => {
+  const { editor, count, drawn } = await openColumn();
+  editor.selectAll();
+  expect(count('.is-member')).toBeLessThan(few);
+  const gesture = editor.startMoving({ clientX: 0, clientY: 0 });
+  gesture.move(pointer(-20_000));
+  await nextFrame();
+  expect(drawn()).toContain('r201');
+  expect(drawn()).not.toContain('r1');
+
+  gesture.end();
+  await nextFrame();
+  expect(count('.qzWFCompCls')).toBeLessThan(2 * few);
+  expect(count('.is-member')).toBe(drawn().length);
+  const top = (element?: Element | null) => element?.getBoundingClientRect().top;
+  expect([...document.querySelectorAll('.is-member')].map(top)).toContain(top(document.getElementById('r201')));
+});
+
+test('the frames of a selection come with the view, and follow what is not drawn', async () => {
+  const { editor, count, shape } = await openColumn();
+  editor.selectItems([shape(200), shape(201)]);
+  shape(201).y += 100;
+  await nextFrame();
+  expect([count('.is-member'), editor.globalselect?.element.style.height]).toEqual([0, '250px']);
+  editor.scrollToComponent(shape(200));
+  await expect.poll(() => count('.is-member')).toBe(2);
+});
+
+test('what was deleted far from the view shows when an undo brings it back near it', async () => {
+  const { editor, drawn, shape } = await openColumn();
+  QZ_ChangeManager.edit([shape(200)], (component) => editor.removeComponent(component));
+  editor.scrollToComponent(shape(201));
+  await expect.poll(drawn).toContain('r201');
+  QZ_ChangeManager.execUndo();
+  await expect.poll(drawn).toContain('r200');
+});
+
+test('a connector is drawn when its far shapes bring it across the view', async () => {
+  const { editor, page, drawn, shape } = await openColumn();
+  const ends = { eid: 'line', startComp: attachTo(shape(200), 'bottom'), endComp: attachTo(shape(210), 'top') };
+  page.addComponent(Object.assign((await editor.newComponent('QZ_ConnectorPath')) as QZ_Component, ends));
+  await nextFrame();
+  expect(drawn()).not.toContain('line');
+  shape(200).y = -5000;
+  await expect.poll(drawn).toContain('line');
+  expect(drawn()).not.toContain('r200');
+});
+
+test('what the user writes in stays drawn when the view goes away', async () => {
+  const { editor, drawn, shape } = await openColumn();
+  editor.selectItems([shape(1)]);
+  editor.editText();
+  await expect.poll(() => shape(1).element.contains(document.activeElement)).toBe(true);
+  editor.scrollToComponent(shape(200));
+  await expect.poll(drawn).toContain('r200');
+  expect(drawn()).toContain('r1');
 });

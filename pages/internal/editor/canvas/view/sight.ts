@@ -1,16 +1,9 @@
-import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
-import { uprightBox } from '../../model/box-around.ts';
-import { renderGuarded } from '../../model/render-queue.ts';
+import type { Box } from '../../../common/utils/geometry.ts';
+import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** How far around the canvas components still show, in screen pixels. */
 const margin = 500;
-
-/** What plays in an embed goes on while the user looks elsewhere. */
-const alwaysDrawn = new Set(['QZ_Note', 'QZ_Embed']);
-
-/** Within it the present components were chosen, in page units. */
-let chosenFor: Box = { x: 0, y: 0, width: 0, height: 0 };
 
 /** Components far from the view take no part in layout and painting: moving something costs the same on a page of any size. */
 export const sightOperations = {
@@ -23,20 +16,15 @@ export const sightOperations = {
     this.lifetime.addEventListener('abort', () => size.disconnect());
   },
 
-  /** Does nothing until the view has come near the edge of what shows; with `anew` the components have changed. */
-  showNear(anew = false): void {
+  /** Does nothing until the view has come near the edge of what is drawn, or has become much smaller than that. */
+  showNear(): void {
     // A picture shows the whole page.
     if (this.RENDER) return;
-    if (!anew && isWithin(this.areaAround(margin / 2), chosenFor)) return;
-    chosenFor = this.areaAround(margin);
-    for (const page of this.loadedPages) {
-      for (const component of page.childComponents) {
-        const isNear = component.viewed?.offset !== undefined || areOverlapping(uprightBox(component), chosenFor);
-        if (isNear === component.isDrawn) continue;
-        if (isNear) renderGuarded(component);
-        else if (!alwaysDrawn.has(component.NAME)) component.leaveOut();
-      }
-    }
+    const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
+    if (this.loadedPages.every(({ sight }) => sight && isWithin(least, sight) && isWithin(sight, most))) return;
+    const sight = this.areaAround(margin);
+    for (const page of this.loadedPages) page.setSight(sight);
+    renderSoon(this.selectorResize);
   },
 
   /** What the canvas shows of the page and so many screen pixels around it, in page units. */

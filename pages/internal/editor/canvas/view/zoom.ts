@@ -46,7 +46,8 @@ export const zoomOperations = {
   /** Shows the page at the scale that `SCALE` has been set to. */
   zoomPage(): void {
     this.resizeEditor();
-    this.showNear();
+    // Whoever zooms goes on to scroll the view to its place.
+    queueMicrotask(() => this.showNear());
     for (const follower of followers) renderSoon(follower);
     this.redraw();
   },

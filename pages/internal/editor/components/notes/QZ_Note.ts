@@ -19,6 +19,9 @@ const aside = 44;
 
 /** The sticky note of older pages, which can point at something. */
 export class QZ_Note extends withProperties(QZ_Component, paperFill(), paperEdge(), text(), own) {
+  /** Its pointer may be in sight when the note is not. */
+  override readonly isAlwaysDrawn = true;
+
   override draw() {
     const sheet = {
       padding: `${this.textPadding}px`,
@@ -31,11 +34,6 @@ export class QZ_Note extends withProperties(QZ_Component, paperFill(), paperEdge
   /** The pointer keeps its aim wherever the note goes. */
   override render(changed = ''): void {
     super.render(this.notePointer ? '' : changed);
-  }
-
-  /** Its pointer may be in sight when the note is not. */
-  override leaveOut(): void {
-    if (!this.isDrawn) this.renderNow();
   }
 
   override handles(): Handle[] {

@@ -50,6 +50,8 @@ const embed = {
 
 /** A web address: the player of its provider, or a card with the page's title, description and icon. */
 export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBorder('#D5D8DE', 8), shadow(), font()) {
+  /** What plays in it goes on while the user looks elsewhere. */
+  override readonly isAlwaysDrawn: boolean = true;
   override readonly kindTitle: string = 'Embed';
   protected readonly hasPlayer: boolean = true;
   /** The address whose preview was last asked for, and whether the answer is still out. */

@@ -1,0 +1,27 @@
+import { QZ_ChangeManager } from '../pages/internal/editor/model/QZ_ChangeManager.ts';
+import { type Benchmark, elapsed } from './benchmark.ts';
+import { openCanvas, pressFirst, settled } from './support/dragging.ts';
+import { painted } from './support/editor.ts';
+
+const { editor, show } = await openCanvas(1000, 10_000);
+const steps = 20;
+
+/** A whole drag of everything, from the press to the frame after the release, on a page of 10,000 against one of 1,000. */
+export default { limit: 4, pairs: 5, ours: () => dragAll(10_000), bare: () => dragAll(1000) } satisfies Benchmark;
+
+async function dragAll(count: number): Promise<number> {
+  await show(count);
+  editor.selectAll();
+  await settled();
+  const time = await elapsed(async () => {
+    const send = pressFirst(editor, count);
+    for (let step = 1; step <= steps; step++) {
+      send('pointermove', step * 5, step * 4);
+      await painted();
+    }
+    send('pointerup', steps * 5, steps * 4);
+    await painted();
+  });
+  QZ_ChangeManager.execUndo();
+  return time;
+}
