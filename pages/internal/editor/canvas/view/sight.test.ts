@@ -7,7 +7,8 @@ import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 const box = (eid: string, x: number, y: number) =>
   `<component type="QZ_Rectangle2" eid="${eid}" cid="${eid}" x="${x}" y="${y}" w="50" h="50"><settings><property name="text" type="String">${eid}</property></settings></component>`;
-const pageWith = (boxes: string[]) => `<component type="Page" w="0" h="0"><settings></settings><children>${boxes.join('')}</children></component>`;
+const pageWith = (boxes: string[]) =>
+  `<component type="Page" w="0" h="0"><settings></settings><children>${boxes.join('')}</children></component>`;
 const stored = pageWith([box('near', 10, 10), box('far', 10, 9000)]);
 
 test('what is far from the view is drawn when the view or a change comes near it', async () => {

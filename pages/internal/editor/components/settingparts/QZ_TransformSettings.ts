@@ -34,11 +34,12 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     const { HRESIZE, VRESIZE, CANNOT_ROTATE } = single ?? { CANNOT_ROTATE: true };
     const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
     const size = { ...options, min: 1, disabled: options.disabled || keepsItsSize(this.settingsHolder.items) };
+    const box = this.box();
     return [
-      numberBox('X', this.side('x'), options),
-      numberBox('Y', this.side('y'), options),
-      !VRESIZE && numberBox('W', this.side('width'), size),
-      !HRESIZE && numberBox('H', this.side('height'), size),
+      numberBox('X', this.side('x', box), options),
+      numberBox('Y', this.side('y', box), options),
+      !VRESIZE && numberBox('W', this.side('width', box), size),
+      !HRESIZE && numberBox('H', this.side('height', box), size),
       !CANNOT_ROTATE && numberBox('Rotation', this.rotation, { ...options, icon: 'angle', unit: '°' }),
       !CANNOT_ROTATE && !options.disabled && toolButton('Rotate by a quarter', 'rotate-clockwise', () => this.editor.rotateComponent()),
     ];
@@ -54,7 +55,7 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     return { ...angle, write };
   }
 
-  private side(name: keyof Box): Property<number> {
+  private side(name: keyof Box, shown: Readonly<Box>): Property<number> {
     const assign = (value: number) => {
       let before: Readonly<Box> | undefined;
       let fit: ReturnType<typeof fitterOf> | undefined;
@@ -66,7 +67,7 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
         fit(component, before, { ...before, width: before.width * growth, height: before.height * growth, [name]: value });
       };
     };
-    return { value: this.box()[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
+    return { value: shown[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
   }
 
   private box(): Readonly<Box> {
