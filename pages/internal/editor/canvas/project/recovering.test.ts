@@ -27,5 +27,6 @@ test.each([
   await loading;
   expect([Reflect.get(page.getComponentByID('r') ?? {}, 'text'), page.changed]).toEqual([shows, isChanged]);
   await editor.saveProject();
-  expect(await editor.drafts?.list()).toEqual([]);
+  // Tests that ran before in this browser may have left drafts of their own pages.
+  expect((await editor.drafts?.list())?.filter(({ eid }) => eid === 'a')).toEqual([]);
 });

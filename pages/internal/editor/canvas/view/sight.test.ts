@@ -28,12 +28,12 @@ test('what is far from the view is drawn when the view or a change comes near it
 /** A column of 300 shapes, 100 apart, in a canvas that is 400 high. */
 async function openColumn() {
   const boxes = Array.from({ length: 300 }, (_, index) => box(`r${index}`, 10, index * 100));
-  const { editor, pageOf } = await openTestEditor({ page: pageWith(boxes) }, undefined, undefined, {}, {}, ({ canvas }) => {
+  const { editor, pageOf } = await openTestEditor({ column: pageWith(boxes) }, undefined, undefined, {}, {}, ({ canvas }) => {
     canvas.holder.style.height = '400px';
     document.body.replaceChildren(canvas.holder);
   });
   editor.start();
-  const page = pageOf('page');
+  const page = pageOf('column');
   const count = (selector: string) => editor.canvas.area.querySelectorAll(selector).length;
   const drawn = () => [...page.element.children].filter((element) => element.checkVisibility()).map(({ id }) => id);
   return { editor, page, count, drawn, shape: (index: number) => page.getComponentByID(`r${index}`) as QZ_Component };
