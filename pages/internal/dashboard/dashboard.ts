@@ -16,7 +16,8 @@ if (user) {
   const main = new DashboardMain(lifetime);
   globalThis.qz_main = main;
   showLeftNotice();
-  await main.onLoadInterface();
+  // Not awaited: what loads later shares code with this module, and would wait for its end.
+  main.onLoadInterface().catch(reportError);
 } else {
   // The launch page knows whether a stored sign-in still holds.
   location.replace('launch.html');
