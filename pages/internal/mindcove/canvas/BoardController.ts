@@ -4,6 +4,7 @@ import { withOperations } from '../../common/with-operations.ts';
 import { EditorController } from '../../editor/canvas/EditorController.ts';
 import type { KeyTables } from '../../editor/canvas/input/keyboard.ts';
 import { contentBox } from '../../editor/canvas/view/canvas.ts';
+import type { Owner } from '../../editor/model/PropertyStore.ts';
 import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
 import { flyingOperations } from './flying.ts';
 import { InkOnDark } from './InkOnDark.ts';
@@ -104,8 +105,8 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
     this.openSetting(this.lastQuickSetting?.items ?? this.selectedItems);
   }
 
-  override get quickTools(): unknown {
-    return [super.quickTools, boardTools(this)];
+  override quickTools(items: readonly Owner[]): unknown {
+    return boardTools(this, items);
   }
 
   override get selectionMenu(): MenuItem[] {

@@ -1,7 +1,7 @@
 import { getCookie, setCookie } from '../../common/utils/cookies.ts';
 import { toggleButton, toolButton } from '../../common/widgets/choices.ts';
 import type { MenuItem } from '../../common/widgets/menu.ts';
-import { isLocked } from '../../editor/model/PropertyStore.ts';
+import { isLocked, type Owner } from '../../editor/model/PropertyStore.ts';
 import type { BoardController } from './BoardController.ts';
 
 /** On a board the quick toolbar does most of the work. It can be pinned as a band across the top, and opens the full panel on request. */
@@ -22,8 +22,8 @@ export const toolbarOperations = {
 export const wasPinned = (): boolean => getCookie('pinquicktoolbar') === 'true';
 
 /** At the end of the quick toolbar. It has the lock too, which the wireframing editor keeps in the full panel. */
-export function boardTools(editor: BoardController): unknown {
-  const locked = editor.lastQuickSetting?.items.filter(isLocked) ?? [];
+export function boardTools(editor: BoardController, items: readonly Owner[]): unknown {
+  const locked = items.filter(isLocked);
   const advanced = { value: editor.viewAdvancedSetting, write: () => editor.showAdvancedSettings() };
   return [
     locked.length > 0 ? toolButton('Un-Lock', 'lock-open', () => editor.editManager.setLock(locked, false)) : '',

@@ -30,7 +30,7 @@ export const panelOperations = {
   },
 
   /** What another editor adds to the end of every quick toolbar. */
-  get quickTools(): unknown {
+  quickTools(_items: readonly Owner[]): unknown {
     return '';
   },
 

@@ -52,7 +52,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
       this.parts.map((part) => (this.shows(part) ? part.button() : '')),
       this.content,
       this.lastButtons(),
-      this.editor.quickTools,
+      this.editor.quickTools(this.items),
     ];
     render([this.grip, this.takeover ?? buttons()], this.element);
   }
