@@ -13,6 +13,7 @@ test.each([
   const start = await app.page('files');
   await start.getByRole('heading', { name: heading }).waitFor();
   await start.getByRole('button', { name: 'New Project' }).click();
+  if (name.endsWith('.wire')) await start.getByRole('button', { name: 'Regular UI' }).click();
   const editor = await app.page(page);
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   const path = join(app.profileFolder, name);

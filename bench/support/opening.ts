@@ -8,19 +8,21 @@ export async function opening(text: string): Promise<Benchmark> {
   // The editor draws what is far from the view only when the user comes near.
   for (const component of editor.page?.childComponents ?? []) component.renderNow();
   const markup = editor.canvas.pages.innerHTML;
-  const fromEmpty = (fill: () => unknown) => async () => {
-    editor.clear();
-    await painted();
-    return elapsed(async () => {
-      await fill();
-      await painted();
-    });
-  };
   return {
     limit: 2,
-    ours: fromEmpty(() => editor.show(text)),
-    bare: fromEmpty(() => {
+    ours: fromEmpty(editor, () => editor.show(text)),
+    bare: fromEmpty(editor, () => {
       editor.canvas.pages.innerHTML = markup;
     }),
   };
 }
+
+/** Times how long `fill` takes to show on an empty canvas. */
+export const fromEmpty = (editor: { clear(): void }, fill: () => unknown) => async () => {
+  editor.clear();
+  await painted();
+  return elapsed(async () => {
+    await fill();
+    await painted();
+  });
+};

@@ -9,6 +9,7 @@ import { supportAccount } from '../common/records/people.ts';
 import { shared, shell } from '../common/shell.ts';
 import { startWindow } from '../common/start-window.ts';
 import { emptyState } from '../common/widgets/empty-state.ts';
+import { chooseStyle } from './choose-style.ts';
 
 interface Mode {
   heading: string;
@@ -28,7 +29,6 @@ const modes: Partial<Record<string, Mode>> = {
 
 /** The dashboard of a store build, which has no account: it starts and opens files of this machine, each in a window of its own. */
 const mode = modes[QZ_MODE ?? ''] ?? wireframes;
-const newProject = () => openNewProjectWindow(mode.kind, mode.category);
 
 startWindow();
 globalThis.qz_main = { checkAppOpenedFromWire };
@@ -39,7 +39,12 @@ void openLaunchFile();
 /** Opens the file that the system has handed over; with none, and nothing open, a new project. */
 async function checkAppOpenedFromWire(): Promise<void> {
   const isIdle = (await shell.listWindows()).length === 1 && !shared.wireFilePath.path;
-  await (isIdle ? newProject() : openLaunchFile());
+  await (isIdle ? openNewProjectWindow(mode.kind, mode.category) : openLaunchFile());
+}
+
+async function newProject(): Promise<void> {
+  const category = mode === wireframes ? await chooseStyle() : mode.category;
+  if (category !== undefined) await openNewProjectWindow(mode.kind, category);
 }
 
 function startScreen() {

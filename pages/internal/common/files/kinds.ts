@@ -17,7 +17,7 @@ export interface PageSize {
 
 /** A project that has no page yet: the editor adds the first one. Without a size its pages grow with their content. */
 export const blankProject = (kind: FileKind, category: string, size?: PageSize): NewProject => ({
-  'project.xml': `<qzproject><settings${sizeAttributes(size)}><mode>${kind === 'flow' ? 'flow' : 'mock'}</mode><fidelity>wire</fidelity></settings>${kind === 'board' ? dots : ''}</qzproject>`,
+  'project.xml': `<qzproject><settings${sizeAttributes(size)}><mode>${kind === 'flow' ? 'flow' : 'mock'}</mode><fidelity>${category === 'qzofflinesketchcomps' ? 'sketch' : 'wire'}</fidelity></settings>${kind === 'board' ? dots : ''}</qzproject>`,
   'category.xml': categoryXml(category || 'qzofflineallcomps'),
 });
 

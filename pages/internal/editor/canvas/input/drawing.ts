@@ -1,5 +1,7 @@
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { twins } from '../../components/base/twins.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { boxBetween } from '../selection/rubber-band.ts';
@@ -10,8 +12,8 @@ let mode: AbortController | undefined;
 /** Components are drawn on the page with the pointer. */
 export const drawingOperations = {
   /** The next drag on the canvas draws a component of this kind, and a click places one of its usual size. Escape ends it. */
-  async drawThisComp(type: string): Promise<void> {
-    const component = await this.newComponent(type);
+  async drawThisComp(type: string, sketchType = twins[type]): Promise<void> {
+    const component = await this.newComponent(this.inFidelity(type, sketchType));
     if (!component || !this.isHandlingPointer) return;
     qz_main.drawController?.hideDrawMode();
     this.clearSelection();
@@ -34,6 +36,21 @@ export const drawingOperations = {
     };
     addEventListener('pointerdown', press, options);
     addEventListener('keydown', ({ key }) => key === 'Escape' && this.closeCompMode(), options);
+  },
+
+  /** The kind that is placed for a clean one: its twin, where it has one and the sketchy kit is chosen. A board has only the clean kit. */
+  inFidelity(type: string, sketchType = twins[type]): string {
+    return (this.fidelityType === 'sketch' && !qz_main.IDEAMODE && sketchType) || type;
+  },
+
+  /** Chooses the kit that palette, launcher and keys place from. The project keeps it. */
+  setFidelityType(fidelityType: 'wire' | 'sketch'): void {
+    if (fidelityType === this.fidelityType) return;
+    this.fidelityType = fidelityType;
+    this.closeCompMode();
+    QZ_ChangeManager.CHANGED(true);
+    qz_main.componentList?.redraw();
+    this.redraw();
   },
 
   closeCompMode(): void {

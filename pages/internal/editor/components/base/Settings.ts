@@ -61,7 +61,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
 
   /** Where components differ, the value of the last one that has the property. */
   protected value<Name extends keyof Values<C>>(...names: Name[]): Values<C>[Name] | undefined {
-    const component = this.components.findLast((component) => names.some((name) => name in component));
+    const component = this.components.findLast((component) => names.some((name) => Reflect.get(component, name) !== undefined));
     return component?.[names.find((name) => name in component) as never];
   }
 

@@ -5,6 +5,7 @@ import { openPopover } from '../../../common/widgets/popover.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { Settings, type SettingsHolder } from './Settings.ts';
 import { isOpen } from './sections.ts';
+import { isSketched } from './twins.ts';
 
 /** A component that has the properties of `Group`. */
 type Having<Group> = QZ_Component & Group & { readonly defaults: Group };
@@ -18,6 +19,8 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
   abstract readonly icon: IconName;
   /** The part shows when a selected component has this property. */
   abstract readonly needs: keyof Group;
+  /** It leaves the components of the other kit alone. */
+  protected readonly kit: 'wire' | 'sketch' | undefined = undefined;
   private readonly popover = Object.assign(document.createElement('div'), {
     className: 'qz-popover qz-section-body editor-quick-part',
     role: 'dialog',
@@ -28,7 +31,8 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
   }
 
   get components(): readonly Having<Group>[] {
-    return this.settingsHolder.components;
+    const { components } = this.settingsHolder;
+    return this.kit ? components.filter((component) => isSketched(component) === (this.kit === 'sketch')) : components;
   }
 
   get isNeeded(): boolean {

@@ -22,7 +22,7 @@ export const wordsOf = ({ element }: QZ_Component): HTMLElement => element.query
 
 /** The styles of all shared properties that a component has. */
 export const lookOf = (component: QZ_Component, shown = aspects): StyleInfo[] =>
-  shown.map(({ key, css }) => (key in component ? css(component as never) : {}));
+  shown.map(({ key, css }) => (Reflect.get(component, key) === undefined ? {} : css(component as never)));
 
 function write(component: Written, shown: typeof aspects, own: StyleInfo): TemplateResult {
   return html`<div dir="auto" data-words style=${look(wholeBox, ...lookOf(component, shown), own, customLook(component))}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;

@@ -4,14 +4,17 @@ let generator: RoughGenerator | undefined;
 let loading: Promise<void> | undefined;
 
 /** Path data as if drawn by hand; the same for the same seed. It is clean until the renderer has loaded, and then `drawn` is redrawn. */
-export function handDrawn(drawn: { render(): void }, path: string, seed: number): string {
+export function handDrawn(drawn: { render(): void }, path: string, seed: number, roughness = 1.5): string {
   if (!generator) void load().then(() => generator && drawn.render());
-  const [outline] = generator?.path(path, { seed, roughness: 1.5, bowing: 1.5, preserveVertices: true }).sets ?? [];
+  const [outline] = generator?.path(path, { seed, roughness, bowing: 1.5, preserveVertices: true }).sets ?? [];
   return (outline && generator?.opsToPath(outline, 2)) ?? path;
 }
 
 /** A seed is never 0: that stands for none. */
 export const newSeed = (): number => 1 + Math.floor(Math.random() * (2 ** 31 - 1));
+
+/** What was stored without a seed still looks the same in every window. */
+export const seedOf = (cid: string): number => [...cid].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) % 2_147_483_646, 0) + 1;
 
 /** Resolves when what was asked for so far can be drawn by hand. */
 export const whenHandDrawn = async (): Promise<void> => loading;

@@ -9,9 +9,13 @@ type Outlined = QZ_Component & Fill & Border & Shadow & { readonly text?: string
 
 /** A filled shape with straight edges. Its corners are given in per cent of the component's box, as in "50 0, 100 100, 0 100". */
 export function polygon(component: Outlined, corners: string): TemplateResult {
-  const { width, height } = component;
+  return outline(component, polygonPath(component, corners));
+}
+
+/** The SVG path of that shape. */
+export function polygonPath({ width, height }: QZ_Component, corners: string): string {
   const inPixels = (_corner: string, x: string, y: string) => `${(Number(x) / 100) * width} ${(Number(y) / 100) * height}`;
-  return outline(component, `M${corners.replace(/([\d.]+) ([\d.]+)/g, inPixels).replaceAll(',', 'L')}Z`);
+  return `M${corners.replace(/([\d.]+) ([\d.]+)/g, inPixels).replaceAll(',', 'L')}Z`;
 }
 
 /** A filled shape of any outline, an SVG path in pixels. The text of the component, if it has one, stands inside: `place` says where. */

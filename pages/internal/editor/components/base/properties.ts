@@ -100,7 +100,7 @@ export interface Shadow extends ReturnType<typeof shadow> {}
 export const shadow = aspect(
   /** A preset, or "custom" with the offsets, blur, spread, colour and opacity, joined by "::". */
   { shadowType: 'none' },
-  ({ shadowType }) => {
+  ({ shadowType = 'none' }) => {
     const [, x, y, blur, spread, colour, opacity] = shadowType.split('::');
     if (!shadowType.includes('custom')) return { boxShadow: shadowPresets[shadowType]?.[0] ?? 'none' };
     return { boxShadow: opacity === undefined ? 'none' : `${x}px ${y}px ${blur}px ${spread}px ${hexToRGB(colour, Number(opacity))}` };

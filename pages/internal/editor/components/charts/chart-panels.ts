@@ -43,7 +43,7 @@ export class ChartSettings extends PropertiesPanel<DataChart> {
 
   override controls() {
     return [
-      textField('Title', this.property('title'), { width: 'wide' }),
+      this.has('title') && textField('Title', this.property('title'), { width: 'wide' }),
       switchBox('Legend', this.property('showLegend')),
       switchBox('Labels', this.property('showLabels')),
       this.has('showGrid') && switchBox('Grid', this.property('showGrid')),

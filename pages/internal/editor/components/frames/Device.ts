@@ -97,19 +97,22 @@ export function fadeByBrightness(color: string, baseOpacity: number, least: numb
 }
 
 export class DeviceSettings extends PropertiesPanel<Device & { defaults: { outlineStyle?: boolean } }> {
-  override controls() {
-    const reset = (name: 'width' | 'height', natural: 'defaultWidth' | 'defaultHeight') => {
-      const restore = () => this.edit((device) => keepingCorner(device, () => Object.assign(device, { [name]: device[natural] })));
-      return html`<button class="qz-btn" @click=${restore}>Reset ${name}</button>`;
-    };
+  override controls(): unknown[] {
     return [
       colorRow('Shell', this.filling('shellColor')),
       colorRow('Screen', this.filling('fillColor')),
       colorRow('Outline', this.property('borderColor')),
       this.has('outlineStyle') && switchBox('Outline style', this.property('outlineStyle'), { width: 'wide' }),
-      reset('width', 'defaultWidth'),
-      reset('height', 'defaultHeight'),
+      ...this.resetButtons(),
     ];
+  }
+
+  protected resetButtons(): unknown[] {
+    const reset = (name: 'width' | 'height', natural: 'defaultWidth' | 'defaultHeight') => {
+      const restore = () => this.edit((device) => keepingCorner(device, () => Object.assign(device, { [name]: device[natural] })));
+      return html`<button class="qz-btn" @click=${restore}>Reset ${name}</button>`;
+    };
+    return [reset('width', 'defaultWidth'), reset('height', 'defaultHeight')];
   }
 
   /** A colour that ends the outline style, in the same step. */

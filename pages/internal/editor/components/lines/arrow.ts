@@ -12,7 +12,7 @@ export abstract class Arrow extends withProperties(Line, shadow(), arrowPen()) {
   }
 }
 
-const directions = { both: 'Heads at both ends', left: 'Head at the start', right: 'Head at the end', none: 'No heads' };
+export const directions = { both: 'Heads at both ends', left: 'Head at the start', right: 'Head at the end', none: 'No heads' };
 
 /** An arrow with a choice of the ends that have a head. */
 export abstract class TwoWayArrow extends withProperties(Arrow, { arrowDirection: 'right' as keyof typeof directions }) {

@@ -36,9 +36,14 @@ export class QZ_ChatBubble extends withProperties(
   text({ text: 'Hello! How can we help?' }),
   own,
 ) {
-  override draw() {
+  /** Its outline, and the place of its text. */
+  protected get shape(): ReturnType<typeof bubble> {
     const { directionType: side, tailPosition: position } = this;
-    return outline(this, ...bubble(this, { side, position, isMirrored: this.face === 'right', length: 14 }));
+    return bubble(this, { side, position, isMirrored: this.face === 'right', length: 14 });
+  }
+
+  override draw() {
+    return outline(this, ...this.shape);
   }
 }
 

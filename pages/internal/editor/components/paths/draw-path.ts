@@ -4,7 +4,7 @@ import { guard } from 'lit/directives/guard.js';
 import { fontFamilyOf } from '../../../common/local-fonts.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { distance, towards } from '../../../common/utils/points.ts';
-import { handDrawn } from '../base/hand-drawn.ts';
+import { handDrawn, seedOf } from '../base/hand-drawn.ts';
 import { type DrawnHead, drawHead, type HeadName, heads, placeHead } from '../base/heads.ts';
 import { border, corners, font, look } from '../base/properties.ts';
 import { dashesOf, drawingLook, grip } from '../base/stroke.ts';
@@ -67,6 +67,3 @@ export function drawLabel(path: Path, pathData: string, { cid, text, percent }: 
   });
   return html`<div class="qzConnectorPathLabel" dir="auto" data-cid=${cid} style=${style} .textContent=${text}></div>`;
 }
-
-/** A path that was stored without a seed still looks the same in every window. */
-const seedOf = (cid: string) => [...cid].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) % 2_147_483_646, 0) + 1;

@@ -9,12 +9,16 @@ export class QZ_VerticalBracket extends withProperties(QZ_Component, stroke(), o
   override readonly alwaysHasBorder = true;
 
   override draw() {
+    return strokeAlong(this, this.path, penOf(this));
+  }
+
+  protected get path(): string {
     const { width, height } = this;
     const [tip, open] = this.directionType === 'left' ? [0, width] : [width, 0];
     const [back, middle, bow] = [width / 2, height / 2, Math.min(width / 2, height / 4)];
     const upper = `M${open} 0Q${back} 0 ${back} ${bow}V${middle - bow}Q${back} ${middle} ${tip} ${middle}`;
     const lower = `Q${back} ${middle} ${back} ${middle + bow}V${height - bow}Q${back} ${height} ${open} ${height}`;
-    return strokeAlong(this, upper + lower, penOf(this));
+    return upper + lower;
   }
 }
 

@@ -10,6 +10,7 @@ export class QZ_BackgroundSettings extends SettingsPart<AnyFill> {
   override readonly title = 'Fill';
   override readonly icon = 'palette';
   override readonly needs = 'fillType';
+  protected override readonly kit = 'wire';
 
   protected override face() {
     const color = this.value('fillType') === 'none' ? 'transparent' : this.entry(['fillColors', 'fillColor'], 0).value;

@@ -17,6 +17,7 @@ export class QZ_BorderSettings extends SettingsPart<AnyBorder> {
   override readonly title = 'Border';
   override readonly icon = 'border-style-2';
   override readonly needs = 'borderWidth';
+  protected override readonly kit = 'wire';
   private currentSelectedBorder: keyof typeof sides = 'all';
 
   override controls() {

@@ -9,6 +9,7 @@ export class QZ_ThemeSettings extends SettingsPart<Pick<QZ_Component, 'esize'>> 
   override readonly title = 'Theme';
   override readonly icon = 'palette';
   override readonly needs = 'esize';
+  protected override readonly kit = 'wire';
 
   override get isNeeded() {
     const [type, other] = new Set(this.components.map(({ NAME }) => NAME));

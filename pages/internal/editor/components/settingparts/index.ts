@@ -7,6 +7,7 @@ import { QZ_IconAssignSettings } from './QZ_IconAssignSettings.ts';
 import { QZ_IconAssignSettings2 } from './QZ_IconAssignSettings2.ts';
 import { QZ_LinkSettings } from './QZ_LinkSettings.ts';
 import { QZ_ShadowSettings } from './QZ_ShadowSettings.ts';
+import { QZ_SketchSettings } from './QZ_SketchSettings.ts';
 import { QZ_ThemeSettings } from './QZ_ThemeSettings.ts';
 
 /** The sections of every full panel, from top to bottom. Each shows where a component has what it edits. */
@@ -14,6 +15,7 @@ export const panelParts = [
   QZ_IconAssignSettings,
   QZ_BackgroundSettings,
   QZ_BorderSettings,
+  QZ_SketchSettings,
   QZ_ShadowSettings,
   QZ_FontSettings2,
   QZ_IconAssignSettings2,
@@ -23,4 +25,11 @@ export const panelParts = [
 ];
 
 /** The buttons of every quick toolbar, from left to right. */
-export const toolbarParts = [QZ_BackgroundSettings, QZ_BorderSettings, QZ_FontSettings2, QZ_LinkSettings, QZ_AITextSettings];
+export const toolbarParts = [
+  QZ_BackgroundSettings,
+  QZ_BorderSettings,
+  QZ_SketchSettings,
+  QZ_FontSettings2,
+  QZ_LinkSettings,
+  QZ_AITextSettings,
+];

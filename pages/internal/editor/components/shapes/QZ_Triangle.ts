@@ -1,6 +1,6 @@
 import { border, dropDown, fill, PropertiesPanel, polygon, QuickToolbar, QZ_Component, shadow, withProperties } from '../base/kind.ts';
 
-const corners = {
+export const corners = {
   bottomLeft: '0 0, 100 100, 0 100',
   bottomRight: '100 0, 100 100, 0 100',
   topLeft: '0 0, 100 0, 0 100',

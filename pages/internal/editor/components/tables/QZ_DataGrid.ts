@@ -1,3 +1,4 @@
+import type { StyleInfo } from 'lit/directives/style-map.js';
 import { markup } from '../../../common/templates.ts';
 import { hexToRGB } from '../../../common/utils/colours.ts';
 import { splitItems } from '../base/items.ts';
@@ -38,9 +39,15 @@ export class QZ_DataGrid extends withProperties(
   override readonly kindTitle = 'Data grid';
   override readonly plainText = 'text';
 
-  protected override draw() {
+  /** Its cells, and how many the longest row has. */
+  protected get cells(): { rows: string[][]; width: number } {
     const rows = splitItems(this.text.replace(/<br\s*\/?>/gi, '\n')).flatMap((line) => (line.trim() ? [line.split(',')] : []));
     const width = rows.reduce((width, { length }) => Math.max(width, length), 1);
+    return { rows, width };
+  }
+
+  protected override draw() {
+    const { rows, width } = this.cells;
     const cellLook = { ...textPadding.css(this), justifyContent: this.textAlign };
     const cell = (text = '') =>
       html`<div class="qzDataGridCell" style=${look(cellLook)}><span dir="auto">${markup(text.trim())}</span></div>`;
@@ -52,14 +59,14 @@ export class QZ_DataGrid extends withProperties(
     return html`<div class="kind-table" style=${style}>${rows.map(row)}<div class="kind-table-source" data-words>${this.text}</div></div>`;
   }
 
-  private lookOfRow(index: number) {
+  protected lookOfRow(index: number): StyleInfo {
     const inBody = index - Number(this.showHeaders);
     if (inBody < 0) return { ...fillOf(this, 'headerFill'), color: this.headerFontColor, fontWeight: 'bold' };
     return { background: inBody % 2 ? hexToRGB(this.fillColor2, this.rowFillAlpha2) : hexToRGB(this.fillColor, this.rowFillAlpha) };
   }
 }
 
-export class QZ_DataGridSettings extends PropertiesPanel<QZ_DataGrid> {
+export class QZ_DataGridSettings extends PropertiesPanel<QZ_DataGrid & { readonly defaults: { headerFillColor?: string } }> {
   override controls() {
     return [
       switchBox('Header', this.property('showHeaders'), { width: 'wide' }),
@@ -68,9 +75,13 @@ export class QZ_DataGridSettings extends PropertiesPanel<QZ_DataGrid> {
     ];
   }
 
+  protected headerFill(): unknown[] {
+    return this.fillControls('Header', 'headerFill');
+  }
+
   override sections() {
     return [
-      this.section('Header', [...this.fillControls('Header', 'headerFill'), colorRow('Text', this.property('headerFontColor'))]),
+      this.section('Header', [...this.headerFill(), colorRow('Text', this.property('headerFontColor'))]),
       this.section('Row colours', [
         colorRow('Odd rows', this.property('fillColor')),
         slider('Odd rows opacity', this.property('rowFillAlpha')),

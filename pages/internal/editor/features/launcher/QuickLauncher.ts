@@ -1,8 +1,10 @@
+import './launcher.css';
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { fidelitySwitch } from '../../window/fidelity-switch.ts';
 
 const icons: Readonly<Record<string, IconName>> = {
   QZ_Text: 'letter-t',
@@ -22,6 +24,7 @@ export class QuickLauncher {
     return html`<div id="qzWireQuickLauncher" class="qz-float is-dock" role="toolbar" aria-label="Quick launcher">
       ${Object.entries(this.editor.drawingKeys).map(([key, type]) => this.button(key, type))}
       ${toolButton('Uploaded Images', 'library-photo', () => this.editor.openNavBar('qzNavImagesBtn'))}
+      ${fidelitySwitch(this.editor)}
     </div>`;
   }
 
@@ -32,7 +35,7 @@ export class QuickLauncher {
       focusCanvas(editor.canvas.holder);
     };
     const label = `Draw ${editor.compShortcutNames[type]} (${key.toUpperCase()})`;
-    return html`<button class="qz-tool" data-comp=${type} aria-label=${label} aria-pressed=${editor.compMode === type} @click=${press}>
+    return html`<button class="qz-tool ${editor.inFidelity(type) === type ? '' : 'is-sketchy'}" data-comp=${type} aria-label=${label} aria-pressed=${editor.compMode === type} @click=${press}>
       ${icon(icons[type] ?? 'shape')}
     </button>`;
   }

@@ -11,6 +11,8 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { ctrl } from '../../canvas/input/context-menu.ts';
 import { runGesture } from '../../canvas/input/run-gesture.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
+import { handDrawn, seedOf } from '../../components/base/hand-drawn.ts';
+import { fidelitySwitch } from '../../window/fidelity-switch.ts';
 import type { ComponentList } from './ComponentList.ts';
 import { previewOnHover } from './hover-preview.ts';
 import { miniature, whenSeen } from './miniature.ts';
@@ -43,6 +45,7 @@ export class PaletteView {
     render(
       html`<div class="qz-side-tools">
           ${categories.length > 1 ? dropDown('Category', category, Object.fromEntries(categories.map(({ id, name }) => [id, name]))) : nothing}
+          ${qz_main.IDEAMODE ? nothing : fidelitySwitch(list.editor, true)}
           ${searchField('Search elements', search, { shortcut: ctrl('K') })}
         </div>
         <div class="qz-scroll" @scroll=${keepPlace}>${this.content()}</div>`,
@@ -108,7 +111,7 @@ export class PaletteView {
       @click=${add}
       @contextmenu=${menu}
     >
-      ${item.data === undefined ? drawing(item) : this.miniatureOf(item)}<span class="qz-clip">${item.l}</span>
+      ${item.data === undefined ? this.pictureOf(item) : this.miniatureOf(item)}<span class="qz-clip">${item.l}</span>
     </button>`;
   }
 
@@ -127,6 +130,13 @@ export class PaletteView {
     next?.focus();
   }
 
+  /** It is drawn by hand where the item places a twin. */
+  private pictureOf(item: QZ_ComponentItem): TemplateResult {
+    const { n, outline = '', solid = '' } = item;
+    if (this.list.editor.inFidelity(n) === n) return drawing(item);
+    return drawing({ outline: handDrawn({ render: () => this.list.redraw() }, outline + solid, seedOf(n), 0.8) });
+  }
+
   private miniatureOf(item: QZ_ComponentItem): HTMLElement {
     const draw = async () => {
       const placeable = await this.list.load(item);
@@ -143,5 +153,5 @@ const keyOf = ({ n }: QZ_ComponentItem, { drawingKeys }: EditorController) =>
 
 const saving = 'Select something on the page, and choose “Save as Component” in its menu.';
 
-const drawing = ({ outline = '', solid = '' }: QZ_ComponentItem) =>
+const drawing = ({ outline = '', solid = '' }: Partial<QZ_ComponentItem>) =>
   html`<svg viewBox="0 0 96 56" aria-hidden="true"><path class="is-solid" d=${solid} /><path d=${outline} /></svg>`;

@@ -40,7 +40,7 @@ export const listingOperations = {
   },
 
   load({ n, data }: QZ_ComponentItem): Promise<Placeable | null> {
-    return data === undefined ? newKind(this.editor, n) : newCopy(this.editor, data);
+    return data === undefined ? newKind(this.editor, this.editor.inFidelity(n)) : newCopy(this.editor, data);
   },
 
   /** False while the page loads, and while a co-editor holds it. */

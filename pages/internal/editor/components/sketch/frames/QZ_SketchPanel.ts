@@ -1,0 +1,14 @@
+import { PropertiesPanel } from '../../base/kind.ts';
+import { QZ_Panel } from '../../containers/QZ_Panel.ts';
+import { boxOf, sketch, strokes } from '../figures.ts';
+import { filled, twinOf } from '../twin.ts';
+
+/** A box with a line below its title. */
+export class QZ_SketchPanel extends twinOf(QZ_Panel, filled(), ['headerColor']) {
+  override draw() {
+    const band = Math.min(Math.trunc(this.fontSize) + 35, this.height);
+    return sketch(this, [boxOf(this), strokes(`M0 ${band}H${this.width}`)], this.banded(this.heading(), { height: `${band}px` }));
+  }
+}
+
+export class QZ_SketchPanelSettings extends PropertiesPanel {}

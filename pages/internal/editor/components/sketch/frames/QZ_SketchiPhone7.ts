@@ -1,0 +1,6 @@
+import { QZ_iPhone7 } from '../../frames/QZ_iPhone7.ts';
+import { deviceTwinOf, SketchDeviceSettings } from './device.ts';
+
+export class QZ_SketchiPhone7 extends deviceTwinOf(QZ_iPhone7) {}
+
+export class QZ_SketchiPhone7Settings extends SketchDeviceSettings {}
