@@ -15,7 +15,7 @@ export const chooseStyle = (): Promise<string | undefined> =>
   openDialog<string>({
     title: 'Select UI style',
     body: (dialog) => html`<p class="qz-quiet">Can be changed later inside the project</p>
-      <div style="display: grid; grid-template-columns: 1fr 1fr; gap: 8px">
+      <div style="display: grid; grid-template-columns: 1fr 1fr; gap: 8px; margin-top: 12px">
         ${styles.map(
           ([category, name, picture]) => html`<button class="qz-element" style="cursor: pointer" @click=${() => dialog.close(category)}>
             <svg viewBox="0 0 96 56" style="width: 100%" aria-hidden="true"><path d=${picture} fill="none" stroke="currentColor" /></svg>${name}

@@ -4,9 +4,9 @@ let generator: RoughGenerator | undefined;
 let loading: Promise<void> | undefined;
 
 /** Path data as if drawn by hand; the same for the same seed. It is clean until the renderer has loaded, and then `drawn` is redrawn. */
-export function handDrawn(drawn: { render(): void }, path: string, seed: number, roughness = 1.5): string {
+export function handDrawn(drawn: { render(): void }, path: string, seed: number): string {
   if (!generator) void load().then(() => generator && drawn.render());
-  const [outline] = generator?.path(path, { seed, roughness, bowing: 1.5, preserveVertices: true }).sets ?? [];
+  const [outline] = generator?.path(path, { seed, roughness: 1.5, bowing: 1.5, preserveVertices: true }).sets ?? [];
   return (outline && generator?.opsToPath(outline, 2)) ?? path;
 }
 

@@ -134,7 +134,7 @@ export class PaletteView {
   private pictureOf(item: QZ_ComponentItem): TemplateResult {
     const { n, outline = '', solid = '' } = item;
     if (this.list.editor.inFidelity(n) === n) return drawing(item);
-    return drawing({ outline: handDrawn({ render: () => this.list.redraw() }, outline + solid, seedOf(n), 0.8) });
+    return drawing({ outline: handDrawn({ render: () => this.list.redraw() }, outline + solid, seedOf(n)) });
   }
 
   private miniatureOf(item: QZ_ComponentItem): HTMLElement {
