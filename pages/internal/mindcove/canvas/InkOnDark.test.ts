@@ -25,7 +25,7 @@ test('on a dark board only dark ink that lies on the board itself shows light, a
     ['QZ_Rectangle2', -300, { fillColors: ['#000000', '#000000'] }, false],
     ...['QZ_ImageComp', 'QZ_Embed', 'QZ_BYOC'].map((type) => [type, -300, { fillType: 'none' }, false] as const),
     ['QZ_Note', -300, {}, false],
-    ['QZ_AdvancedDataGrid', -900, {}, false],
+    ['QZ_AdvancedDataGrid', -400, {}, false],
   ] as const;
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
   const added: (QZ_Component | null)[] = [];

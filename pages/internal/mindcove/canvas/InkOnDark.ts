@@ -68,12 +68,11 @@ export class InkOnDark {
   private markAll(): void {
     const grounds: Box[] = [];
     for (const component of this.editor.page?.childComponents ?? []) {
-      if (!component.isShown) continue;
+      if (!component.isDrawn || !component.isShown) continue;
       const box = uprightBox(component);
       const isInk = inkOf(component) !== undefined;
-      // What is out of sight is marked too, so that it comes in light; a ground that far away is not asked.
-      this.mark(component, isInk && !(component.isDrawn && grounds.some((ground) => holdsMiddle(ground, box))));
-      if (!isInk && component.isDrawn) grounds.push(box);
+      this.mark(component, isInk && !grounds.some((ground) => holdsMiddle(ground, box)));
+      if (!isInk) grounds.push(box);
     }
     this.markStrokes();
   }
