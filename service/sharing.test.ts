@@ -181,6 +181,17 @@ test('visitors read and write comments only where the link allows it, and learn 
     { creator: null, creatorName: 'Ada Byron' },
     { creator: null, creatorName: 'Ada Byron (visitor)' },
   ]);
+
+  await comments(ada).addFeedback(ada, { ...comment, id: 'idea', attached: 'suggest' }, '<design/>');
+  const readAll = async () => [
+    (await read())?.length,
+    await visitor.getCommentData(ada, id, '', true),
+    await visitors.getSuggestedDesign(ada, { projectid: id, id: 'idea' }),
+  ];
+  expect(await readAll()).toEqual([3, { p: 3 }, '<design/>']);
+  await projects.deletePage(ada, { projectid: id, eid: 'p' });
+  expect(await readAll()).toEqual([0, {}, null]);
+  await expect(visitors.addFeedback(ada, { ...comment, id: 'late', pageid: 'other', reply: 'hers' })).rejects.toThrow('does not allow');
 });
 
 test('a public workspace lists only its public items', async () => {

@@ -1,26 +1,13 @@
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { findBrowser } from '../scripts/browser.mjs';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
-
-/** A browser that knows nothing of the application; what fails in its pages fails the test. */
-async function openStranger(): Promise<Page> {
-  const browser = await chromium.launch({ executablePath: findBrowser() });
-  const page = await browser.newPage();
-  const errors: string[] = [];
-  page.on('pageerror', ({ stack }) => errors.push(String(stack)));
-  onTestFinished(async () => {
-    await browser.close();
-    expect(errors).toEqual([]);
-  });
-  return page;
-}
 
 const press = (page: Page, name: string) => page.locator('dialog').last().getByRole('button', { name, exact: true }).click();
 const show = (page: Page, name: string) =>

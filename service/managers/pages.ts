@@ -28,10 +28,7 @@ export default {
             ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
             : record;
         },
-        ({ pages }, project, { eid }) => {
-          const page = pages.find(project, eid);
-          return page && !page.deleteDate ? page : null;
-        },
+        ({ pages }, project, { eid }) => pages.find(project, eid),
       ),
       savePage: inProject('Editor', (caller, project, { page }) => {
         const { rooms, pages } = caller.service;

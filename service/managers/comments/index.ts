@@ -8,7 +8,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reaches } from '../../store/members.ts';
 import { Comments, commentTables } from './Comments.ts';
-import { addAsVisitor, shownToVisitors } from './visitors.ts';
+import { addAsVisitor, isOpen, shownToVisitors } from './visitors.ts';
 
 /** Every member comments, reviewers too. A copy of a project starts without comments. */
 export default {
@@ -17,14 +17,15 @@ export default {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       getCommentData: inProjectOrPublic(
         ({ service }, project) => service.use(Comments).count(project),
-        (service, project) => (project.enableComments ? service.use(Comments).count(project) : {}),
+        (service, project) =>
+          Object.fromEntries(Object.entries(service.use(Comments).count(project)).filter(([pageid]) => isOpen(service, project, pageid))),
       ),
     }),
     QZ_FeedbackManager: answer(QZ_FeedbackManager, {
       listByPage: inProjectOrPublic(
         ({ service }, project, { pageid }) => service.use(Comments).ofPage(project, pageid),
         (service, project, { pageid }) =>
-          shownToVisitors(project, service.pages.find(project, pageid)?.deleteDate ? [] : service.use(Comments).ofPage(project, pageid)),
+          shownToVisitors(project, isOpen(service, project, pageid) ? service.use(Comments).ofPage(project, pageid) : []),
       ),
       listAll: inProjectOrPublic(
         ({ service }, project, { filter, start, length }) => service.use(Comments).slice(project, filter, start, length),
@@ -59,7 +60,10 @@ export default {
       }),
       getSuggestedDesign: inProjectOrPublic(
         ({ service }, project, { feedback }) => service.use(Comments).design(project, feedback.id),
-        (service, project, { feedback }) => (project.enableComments ? service.use(Comments).design(project, feedback.id) : null),
+        (service, project, { feedback }) => {
+          const comment = service.use(Comments).find(project, feedback.id);
+          return comment && isOpen(service, project, comment.pageid) ? service.use(Comments).design(project, comment.id) : null;
+        },
       ),
     }),
   },

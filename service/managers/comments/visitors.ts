@@ -8,6 +8,11 @@ import { Comments } from './Comments.ts';
 /** In one project and hour, of all its visitors. */
 const mostComments = 100;
 
+/** Whether visitors have the comments of this page. Those of a page in the trash went with it. */
+export const isOpen = ({ database }: Service, project: VisitedProject, pageid: string): boolean =>
+  project.enableComments &&
+  !database.get('SELECT 1 FROM pages WHERE projectid = ? AND eid = ? AND deleteDate IS NOT NULL', project.id, pageid);
+
 /** With the names of their authors, without the addresses. */
 export const shownToVisitors = ({ enableComments }: VisitedProject, comments: FeedbackRecord[]): FeedbackRecord[] | null =>
   enableComments ? comments.map((comment) => ({ ...comment, creator: null })) : null;
@@ -17,7 +22,8 @@ export function addAsVisitor(service: Service, project: VisitedProject, given: N
   const comments = service.use(Comments);
   const firstName = given.creatorName?.trim().slice(0, 60);
   const recent = 'SELECT 1 FROM comments WHERE projectid = ? AND creator IS NULL AND createDate > ?';
-  if (!project.enableComments) throw new Refusal('This link does not allow comments.');
+  const { pageid } = given.reply ? comments.get(project, given.reply) : given;
+  if (!isOpen(service, project, pageid)) throw new Refusal('This link does not allow comments.');
   if (!firstName) throw new Refusal('Name is required');
   if (comments.find(project, given.id)) throw new Refusal('This comment has been posted already.');
   if (service.database.all(recent, project.id, Date.now() - 3_600_000).length >= mostComments)

@@ -11,6 +11,7 @@ const followView = (editor: EditorController) => editor.canvas.holder.classList.
 /** The editors of custom HTML blocks, and the players of embeds. */
 export const web: Feature = {
   controller: new Lazy('byocController', async () => (await import('./BlockController.ts')).BlockController),
+  isPublic: true,
   parts: { overCanvas: () => qz_main.byocController?.contentEditor.toolbar() ?? nothing },
   start: followView,
   viewChanged: followView,

@@ -1,0 +1,101 @@
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { Family } from '../pages/internal/editor/components/base/family.ts';
+import { Hand } from './harness/Hand.ts';
+import { openProject, pageXML } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const families = import.meta.glob<Family>('../pages/internal/editor/components/*/catalogue.ts', { eager: true, import: 'default' });
+const kinds = [
+  ...new Set(Object.values(families).flatMap(({ groups }) => Object.values(groups).flatMap((group) => group.map(({ n }) => n)))),
+];
+
+const component = (type: string, eid: string, x: number, y: number, w = 160, h = 40) =>
+  `<component type="${type}" eid="${eid}" cid="${eid}" x="${x}" y="${y}" w="${w}" h="${h}"></component>`;
+
+/** A stranger's browser, with the list of what it asked for in vain or complained of. */
+async function visit(address: string): Promise<[Page, string[]]> {
+  const stranger = await openStranger();
+  const faults: string[] = [];
+  stranger.on('console', (message) => message.type() === 'error' && faults.push(`${message.text()} ${message.location().url}`));
+  await stranger.setViewportSize({ width: 2200, height: 1500 });
+  await stranger.goto(address);
+  await stranger.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  return [stranger, faults];
+}
+
+test.each(['wireframe', 'mindcove'])('a public %s draws every kind without the application', async (drawingType) => {
+  const app = await startApplication();
+  const service = await app.service();
+  const user = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const all = kinds.map((type, index) => component(type, type, (index % 12) * 160, Math.floor(index / 12) * 110, 144, 96));
+  const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+  await projects.create(user, { id: 'kinds', title: 'Kinds', drawingType, data, projectType: 'uidrawing' });
+  await projects.savePage(user, { projectid: 'kinds', eid: 'first', name: 'First', data: pageXML(all) });
+  await projects.updateProjectPublic(user, { id: 'kinds', share: true }, null);
+
+  const [stranger, faults] = await visit(`${await app.serviceUrl()}view/kinds`);
+  const undrawn = () => stranger.evaluate((ids) => ids.filter((id) => !document.getElementById(id)?.childElementCount), kinds);
+  await expect.poll(undrawn, { timeout: 20_000 }).toEqual([]);
+  await stranger.screenshot({ path: join(tmpdir(), 'quazel-sharing', `kinds-${drawingType}.png`) });
+  expect(faults).toEqual([]);
+  expect(await stranger.locator('.plays-embeds').count()).toBe(1);
+});
+
+test('a stranger sees pictures, icons, illustrations, and web and uploaded fonts', async () => {
+  const app = await startApplication();
+  const { editor, project, user } = await openProject(app, [component('QZ_Button2', 'a', 20, 20), component('QZ_Button2', 'b', 20, 160)]);
+  await new Hand(editor).click([60, 180]);
+  await editor.getByLabel('Font family').click();
+  await editor.getByRole('tab', { name: 'Web' }).click();
+  await editor.getByRole('button', { name: 'Oswald' }).click();
+  await new Hand(editor).click([60, 40]);
+  await editor.getByLabel('Font family').click();
+  const chooser = editor.waitForEvent('filechooser');
+  await editor.getByRole('button', { name: 'Upload font' }).click();
+  const buffer = await readFile('node_modules/@fontsource/pacifico/files/pacifico-latin-400-normal.woff2');
+  await (await chooser).setFiles({ name: 'Brand.woff2', mimeType: 'font/woff2', buffer });
+  await editor.getByRole('button', { name: 'Brand.woff2', exact: true }).click();
+
+  const dataTransfer = await editor.evaluateHandle(() => {
+    const data = new DataTransfer();
+    const sun = '<svg xmlns="http://www.w3.org/2000/svg" width="80" height="80"><circle cx="40" cy="40" r="40" fill="gold"/></svg>';
+    data.items.add(new File([sun], 'sun.svg', { type: 'image/svg+xml' }));
+    return data;
+  });
+  await editor.locator('#qzPageArea').dispatchEvent('drop', { dataTransfer, clientX: 420, clientY: 400 });
+  await editor.locator('.qzImageCompWrapper > img').waitFor();
+  for (const [index, name] of ['Illustrations', 'Shapes', 'Icons'].entries()) {
+    await editor.getByRole('button', { name, exact: true }).click();
+    await editor.getByRole('region', { name }).locator('[data-row] > button:not(.qz-row)').nth(3).click();
+    await editor
+      .locator('.qzWFCompCls')
+      .nth(3 + index)
+      .waitFor();
+  }
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
+  await (await app.service())
+    .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
+    .updateProjectPublic(user, { id: project.id, share: true }, 'artwork');
+
+  const [stranger, faults] = await visit(`${await app.serviceUrl()}view/artwork`);
+  const drawn = (page: Page) =>
+    page.evaluate(() => ({
+      fonts: ['Brand.woff2', 'Oswald'].filter((name) =>
+        [...document.fonts].some(({ family, status }) => family.includes(name) && status === 'loaded'),
+      ),
+      picture: document.querySelector<HTMLImageElement>('.qzImageCompWrapper > img')?.naturalWidth,
+      vectors: [...document.querySelectorAll('.qzWFCompCls')].slice(3).map((element) => element.querySelectorAll('svg *').length),
+    }));
+  const { vectors } = await drawn(editor);
+  expect(vectors).not.toContain(0);
+  await expect.poll(() => drawn(stranger), { timeout: 20_000 }).toEqual({ fonts: ['Brand.woff2', 'Oswald'], picture: 80, vectors });
+  await stranger.screenshot({ path: join(tmpdir(), 'quazel-sharing', 'artwork.png') });
+  expect(faults).toEqual([]);
+});
