@@ -66,6 +66,10 @@ test('a new user draws a screen, finds it again, and edits it with a colleague',
   expect(await shown(second)).not.toEqual(aligned);
   await editor.getByRole('img', { name: 'Grace' }).waitFor();
   await show(second, '6-together');
+  // The whole bar has room in a small window.
+  await editor.setViewportSize({ width: 1024, height: 640 });
+  await show(editor, '6-small');
+  expect(await editor.locator('.editor-bar').evaluate((bar) => bar.scrollWidth)).toBe(1024);
   expect(problems).toEqual([]);
 });
 

@@ -2,7 +2,6 @@ import { once } from 'node:events';
 import type { FolderListing, MessageBox, OpenDialog, SaveDialog } from '../../contract/main/dialogs.ts';
 import type { Bounds } from '../../contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
-import { askWithZenity } from './ask-with-zenity.ts';
 import { keepInFront, whileCovered } from './cover.ts';
 import { pickFiles } from './pick-files.ts';
 import { firstFolder, type GivenSavePath, listFolder, readSavePath } from './save-path.ts';
@@ -19,10 +18,7 @@ export class Dialogs {
   private opening: Promise<unknown> | undefined;
   private lastSavePath: string | undefined;
 
-  constructor(
-    private readonly shell: Shell,
-    private readonly isHeadless: boolean,
-  ) {}
+  constructor(private readonly shell: Shell) {}
 
   async showMessageBox(parent: AppWindow | undefined, box: MessageBox): Promise<number> {
     const scripted = takeScriptedAnswer('showMessageBox');
@@ -65,8 +61,6 @@ export class Dialogs {
   }
 
   private async askSavePath(parent: AppWindow, dialog: SaveDialog): Promise<string | undefined> {
-    const native = this.isHeadless ? undefined : await whileCovered(parent, () => askWithZenity(dialog, lifetimeOf(parent)));
-    if (native) return native.path;
     return this.showPage(parent, savePage, { width: 560, height: 520 }, dialog, (given, window) =>
       readSavePath(given as GivenSavePath, dialog, async (name) => {
         const message = `Replace the file ${name}?`;
@@ -109,9 +103,3 @@ const centre = (size: { width: number; height: number }, { left, top, width, hei
   left: Math.round(left + (width - size.width) / 2),
   top: Math.round(top + (height - size.height) / 3),
 });
-
-function lifetimeOf(window: AppWindow): AbortSignal {
-  const lifetime = new AbortController();
-  window.once('closed', () => lifetime.abort());
-  return lifetime.signal;
-}

@@ -38,7 +38,7 @@ export class Shell extends EventEmitter {
     operate: (shell: Shell, ...asked: Parameters<Operate>) => ReturnType<Operate>,
   ) {
     super();
-    this.dialogs = new Dialogs(this, settings.isHeadless);
+    this.dialogs = new Dialogs(this);
     this.bridge = new Bridge(
       (...asked) => operate(this, ...asked),
       (key) => this.windows.find((window) => window.key === key)?.id,

@@ -103,10 +103,21 @@ export class DashboardController {
     if (Math.trunc(scrollTop) + clientHeight + 10 > scrollHeight) void this.getDashboardProjects(false);
   }
 
-  listDashboardData({ showDefault, spaces, recentProjects, logshared }: DashboardListing): void {
+  /** Nothing on the screen changes, so a failure goes untold. */
+  async updateProjectCounts(): Promise<void> {
+    await QZ_AccountManager.getDashboardListing(QZ_UserSession.getUser()).then(takeCounts, () => {});
+  }
+
+  listDashboardData(listing: DashboardListing): void {
+    const { showDefault, spaces, recentProjects, logshared } = listing;
+    takeCounts(listing);
     this.alertController.applyAlertTemplate(logshared);
     this.showDefaultSpace = showDefault;
     this.main.atelionController.fetchAtelionData(spaces);
     this.recentProjects = recentProjects.map((project) => new QZ_Project().cast(project));
   }
+}
+
+function takeCounts({ sitemapCount, wireframeCount, mindcoveCount, totalProjectCount }: DashboardListing): void {
+  Object.assign(QZ_UserSession.getUser(), { sitemapCount, wireframeCount, mindcoveCount, totalProjectCount });
 }

@@ -52,6 +52,7 @@ export function spaceNotices(atelion: AtelionController): Receivers {
     atelion_trashdelete: about((space) => {
       atelion.atelionTrashController.drop(space.id);
       drop(space);
+      void atelion.main.dashboardController.updateProjectCounts();
     }),
     atelion_removecollaborator: removeMember,
     atelion_removeteammember: removeMember,

@@ -25,6 +25,11 @@ export class QZ_User extends record(
     tokenKey: '',
     createDate: date,
     ipaddress: own(''),
+    /** How many projects the user has, as the dashboard was last told. */
+    sitemapCount: own(0),
+    wireframeCount: own(0),
+    mindcoveCount: own(0),
+    totalProjectCount: own(0),
     emailAlert: new Field<EmailAlert, EmailAlert | string>(
       () => ({ flag: {} }),
       (given) => (typeof given === 'string' ? { flag: {}, ...jsonObject(given) } : given),

@@ -52,6 +52,8 @@ export class EditorState {
   readonly autoSaveTime: number = 150_000;
   /** Of a page without a fixed size, in page units. */
   readonly smallestPage = { width: 900, height: 600 };
+  /** No side of a page is given a greater length, in page units. */
+  readonly RESTRICT_SIZE_LIMIT = 30_000;
   /** Fitting makes nothing larger than this scale. */
   readonly largestFit: number = 1;
   /** The root element of what is copied. */
@@ -146,6 +148,7 @@ export class EditorState {
   globalselect: QZ_Selector | null = null;
   /** The group whose members are edited one by one. */
   currentGroupEdit: string | null = null;
+  allGroupSelectorsDisabled = false;
   lastTextEditComp: QZ_Component | null = null;
   editingComponent = false;
   textEditor: TextEditor | null = null;

@@ -15,7 +15,7 @@ export function modeSwitch(editor: EditorController): unknown {
       leaveControl(currentTarget);
       void editor.switchMode(mode);
     };
-    return html`<button id=${mode?.id ?? nothing} aria-pressed=${mode === current} @click=${press}>${icon(name)}${title}</button>`;
+    return html`<button id=${mode?.id ?? nothing} title=${title} aria-pressed=${mode === current} @click=${press}>${icon(name)}${title}</button>`;
   };
   return html`<div class="qz-seg editor-modes" role="group" aria-label="Mode">
     ${EDITOR ? button('Edit', 'pointer') : button('View', 'eye')}${modes.map((mode) => button(mode.title, mode.icon, mode))}
@@ -26,13 +26,11 @@ export function modeSwitch(editor: EditorController): unknown {
 export function modeBar(editor: EditorController): unknown {
   const bar = (text: string, ...tools: unknown[]) =>
     html`<div class="qz-float editor-mode-bar"><span role="status">${text}</span>${tools}</div>`;
-  if (editor.pick)
-    return bar(
-      editor.pick.prompt,
-      toolButton('Close', 'x', () => editor.disableSelectMode()),
-    );
+  const cancel = (leave: () => unknown) => html`<button class="qz-btn" @click=${leave}>Cancel</button>`;
+  const endPick = () => editor.disableSelectMode();
+  if (editor.pick) return bar(editor.pick.prompt, editor.DOCMODE_SELECT ? cancel(endPick) : toolButton('Close', 'x', endPick));
   if (!qz_main.SUGGESTMODE) return nothing;
   if (!editor.EDITCOMPMODE) return bar('Suggesting a design', editor.partsAt('modeBar'));
-  const cancel = html`<button class="qz-btn" @click=${() => editor.closeEditCompMode()}>Cancel</button>`;
-  return bar('Editing a saved component', cancel, editor.partsAt('modeBar'));
+  const endEditing = () => editor.closeEditCompMode();
+  return bar('Editing a saved component', cancel(endEditing), editor.partsAt('modeBar'));
 }

@@ -39,8 +39,8 @@ export const lockingOperations = {
     const { page } = this;
     if (!page) return;
     page.layerLevel = -1;
-    QZ_ChangeManager.edit([...page.childComponents, ...page.groupManager.groups], (item) => {
-      item.HIDE = false;
-    });
+    const hidden = [...page.childComponents, ...page.groupManager.groups].filter(({ HIDE }) => HIDE);
+    QZ_ChangeManager.edit(hidden, (item) => Object.assign(item, { HIDE: false }), { reselect: true });
+    if (hidden.length > 0) qz_main.rtc?.changeSync({ type: 'showAllLayers', repeats: true }, page);
   },
 } satisfies ThisType<EditManager>;

@@ -2,10 +2,12 @@ import { getCorner, type Point } from '../../../common/utils/geometry.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
 import { fitterOf } from '../../model/fit.ts';
 import type { Handle } from '../../model/Handle.ts';
+import { isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
 import { reach } from './guiding.ts';
+import type { QZ_Selector } from './QZ_Selector.ts';
 import type { Part } from './Snapping.ts';
 import { cursorOf, directionOf, type Side } from './sides.ts';
 
@@ -60,6 +62,20 @@ export const resizingOperations = {
     QZ_ChangeManager.edit([component], () => {
       component.angle = next;
     });
+  },
+
+  /** Every member of a frame takes the angle about its own middle, as one step. Of several items the locked ones keep theirs. */
+  reAngleComponents({ items }: QZ_Selector, angle: number): void {
+    const free = items.length > 1 ? items.filter((item) => !isLocked(item)) : items;
+    const members = this.editManager.page?.groupManager.componentsOf(free) ?? [];
+    const turning = members.filter(({ TRANSFORM, CANNOT_ROTATE }) => !TRANSFORM && !CANNOT_ROTATE);
+    QZ_ChangeManager.edit(turning, (component) => Object.assign(component, { angle }), { reselect: true });
+  },
+
+  /** Where a line mainly leads. A diagonal counts as upright. */
+  determineLineDirection(sx: number, sy: number, ex: number, ey: number): 'right' | 'left' | 'bottom' | 'top' {
+    if (Math.abs(ex - sx) > Math.abs(ey - sy)) return ex > sx ? 'right' : 'left';
+    return ey > sy ? 'bottom' : 'top';
   },
 
   /** Moves one end of a line. Shift keeps it to steps of 45 degrees. */

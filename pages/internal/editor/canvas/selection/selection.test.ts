@@ -7,6 +7,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import { QZ_Selector } from './QZ_Selector.ts';
 
 let canvas: Awaited<ReturnType<typeof canvasAtHand>>;
 
@@ -72,6 +73,43 @@ test.each([
   canvas.editor.selectItems([component]);
   await screen.getByRole('button', { name: 'Rotate by a quarter' }).click();
   expect([component.angle, canvas.page.undo.length]).toEqual([next, 1]);
+});
+
+test('re-angling reaches nested and locked members of a group in one step, but not the locked ones of several items', async () => {
+  const { editor, page } = canvas;
+  const all = [await box(100, 100, { GROUPID: 'inner' }), await box(300, 100, { GROUPID: 'outer', transformLock: true, eangle: 10 })];
+  const [nested, member] = all as [QZ_Component, QZ_Component];
+  page.groupManager.addGroup('outer', groupOf(nested));
+  const locked = await box(500, 100, { transformLock: true });
+  editor.reAngleComponents(new QZ_Selector([groupOf(member), locked]), 30);
+  expect([nested.angle, member.angle, locked.angle]).toEqual([30, 30, 0]);
+  QZ_ChangeManager.execUndo();
+  expect([nested.angle, member.angle]).toEqual([0, 10]);
+});
+
+test('the pointer goes through groups, or instances of symbols, while their frames are off', async () => {
+  const { editor, page, drag } = canvas;
+  const [plain, instance] = [groupOf(await box(100, 100, { GROUPID: 'g' })), groupOf(await box(300, 100, { GROUPID: 'h' }))];
+  instance.symbolid = 's';
+  editor.selectAll();
+  editor.toggleSymbolInstances(page, true);
+  expect(editor.selectedItems).toEqual([plain]);
+  editor.toggleSymbolInstances(page, false);
+  editor.disableAllGroupSelectors();
+  await drag({ x: 350, y: 130 });
+  expect(editor.selectedItems).toEqual([]);
+  editor.enableAllGroupSelectors();
+  await drag({ x: 350, y: 130 });
+  expect(editor.selectedItems).toEqual([instance]);
+});
+
+test('a turned drop-down keeps its first corner when its list opens', async () => {
+  const field = await canvas.add('QZ_Dropdown2', { ecoordinates: { x: 200, y: 200 }, eangle: 90 });
+  const corner = () => [field.x + (field.width + field.height) / 2, field.y + (field.height - field.width) / 2].map(Math.round);
+  const [before, { height }] = [corner(), field];
+  canvas.editor.selectItems([field]);
+  await screen.getByText('Show the list').click();
+  expect([field.height > height, corner()]).toEqual([true, before]);
 });
 
 test('a turned text keeps its first corner while it grows, and after an undo', async () => {

@@ -51,7 +51,7 @@ export const selectionOperations = {
 
   /** Those of them that the pointer can select. */
   get selectableItems(): Owner[] {
-    return this.shownItems.filter((item) => !isLocked(item));
+    return this.shownItems.filter((item) => !isLocked(item) && this.hasFrame(item));
   },
 
   selectAll(): void {
@@ -86,7 +86,7 @@ export const selectionOperations = {
     const find = (element: Element) => {
       const component = this.page?.getComponentByID(element.closest('.qzWFCompCls')?.id ?? '');
       const item = component && !isMissed(component) && this.itemOf(component);
-      return item && isLocked(item) === isLockedWanted ? item : null;
+      return item && this.hasFrame(item) && isLocked(item) === isLockedWanted ? item : null;
     };
     const isOnPage = target instanceof Element && target.closest('.qzWFCompCls');
     if (!isOnPage) return null;

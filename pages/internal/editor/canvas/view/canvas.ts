@@ -1,4 +1,5 @@
 import type { Box, Point } from '../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon } from '../../model/render-queue.ts';
@@ -52,6 +53,10 @@ export const canvasOperations = {
       width: Math.max(least.width, content.x + content.width + room),
       height: Math.max(least.height, content.y + content.height + room),
     };
+  },
+
+  displaySizeRestiction(): void {
+    display_ActionIndicator(`A page cannot be larger than ${this.RESTRICT_SIZE_LIMIT.toLocaleString()} px`);
   },
 
   /** The nearest place that belongs to the page: nothing is drawn or placed left of it or above it. */

@@ -36,6 +36,15 @@ async function openComments(stored: ReturnType<typeof record>[], more = {}) {
   return { ...opened, comments, calls };
 }
 
+test('Ctrl+6 leaves the comments and opens them', async () => {
+  const { editor } = await openComments([]);
+  const press = () => editor.pressKey(new KeyboardEvent('keydown', { key: '6', ctrlKey: true }));
+  press();
+  await expect.poll(() => editor.CURRENTMODE).toBe('');
+  press();
+  await expect.poll(() => editor.CURRENTMODE).toBe('comment');
+});
+
 test('paging lists each comment once, also after new posts, and ends with a short slice', async () => {
   const stored = Array.from({ length: 40 }, (_, index) => record(`c${index}`));
   const { comments, calls } = await openComments(stored);

@@ -1,4 +1,6 @@
 import { nothing } from 'lit';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { ctrl } from '../../canvas/input/context-menu.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
@@ -29,7 +31,11 @@ export const comments: Feature = {
     overCanvas: () => qz_main.commentController?.overCanvas() ?? nothing,
     modeBar: () => qz_main.commentController?.suggestionBar() ?? nothing,
   },
-  keys: { viewing: { Escape: ({ CURRENTMODE }) => CURRENTMODE === 'comment' && qz_main.commentController?.stepBack() } },
+  keys: {
+    viewing: { Escape: ({ CURRENTMODE }) => CURRENTMODE === 'comment' && qz_main.commentController?.stepBack() },
+    always: { 'Ctrl+6': toggleComments },
+  },
+  menus: { page: (editor) => [hasComments() && { label: 'Comments', shortcut: ctrl('6'), run: () => toggleComments(editor) }] },
   receivers: { addComment: refresh, editComment: refresh, delComment: refresh, resolveComment: refresh },
   reconnected: refresh,
   viewChanged: () => qz_main.commentController?.followPage(),
@@ -41,6 +47,10 @@ export const comments: Feature = {
     void openThread(id);
   },
 };
+
+function toggleComments(editor: EditorController): unknown {
+  return hasComments() && editor.switchMode(editor.CURRENTMODE === 'comment' ? undefined : comments.mode);
+}
 
 export function hasComments(): boolean {
   const { FILEMODE, RENDER, REVISION, PUBLIC, editorController } = qz_main;

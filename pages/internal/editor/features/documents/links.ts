@@ -43,7 +43,7 @@ export const linkOperations = {
   async pickLink(): Promise<void> {
     const { editor } = this;
     editor.DOCMODE_SELECT = true;
-    const item = await editor.pickComponent('selectcomporgroup', 'Pick the component to link to');
+    const item = await editor.pickComponent('selectcomporgroup', 'Click on a component');
     editor.DOCMODE_SELECT = false;
     if (item)
       this.setLink(`@design/${isGroup(item) ? `Group/${item.GROUPID}` : `${item.NAME}/${item.cid}`}/${editor.page?.eid}`, nameOf(item));

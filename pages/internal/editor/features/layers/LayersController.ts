@@ -93,11 +93,7 @@ export class LayersController implements Follower {
 
   /** Shows every hidden component and group of the open page, in one undo step. */
   showAllLayers(): void {
-    const { page } = this.editor;
-    if (!page || !this.canEdit) return;
-    const hidden = [...page.childComponents, ...page.groupManager.groups].filter(({ HIDE }) => HIDE);
-    QZ_ChangeManager.edit(hidden, (owner) => Object.assign(owner, { HIDE: false }), { reselect: true });
-    if (hidden.length > 0) qz_main.rtc?.changeSync({ type: 'showAllLayers', repeats: true }, page);
+    if (this.canEdit) this.editor.editManager.showAllHandler();
     this.listLayers();
   }
 

@@ -39,7 +39,10 @@ export class PageSetupController {
       this.redraw();
     };
     const paint = this.shown((color: string) => grids.setBackground(color));
-    return [sizeControls('Size of all pages', size, change), colorControls('Background of all pages', grids.backgroundColor, paint, grids)];
+    return [
+      sizeControls(this.editor, 'Size of all pages', size, change),
+      colorControls('Background of all pages', grids.backgroundColor, paint, grids),
+    ];
   }
 
   private pageControls(grids: GridController): unknown[] {
@@ -52,7 +55,7 @@ export class PageSetupController {
     const wide = { width: 'wide' } as const;
     return [
       checkBox('A size of its own', { value: page.overrideSize, write: (isOwn) => resize(isOwn ? size : null) }, wide),
-      page.overrideSize ? sizeControls('Size of this page', size, resize) : nothing,
+      page.overrideSize ? sizeControls(this.editor, 'Size of this page', size, resize) : nothing,
       checkBox('A background of its own', { value: page.overrideBackground, write: (isOwn) => paint(isOwn ? ownColor : null) }, wide),
       page.overrideBackground ? colorControls('Background of this page', ownColor, paint, grids) : nothing,
     ];
@@ -67,18 +70,25 @@ export class PageSetupController {
 }
 
 /** Only a custom size can be typed; every size can be turned. */
-function sizeControls(label: string, size: Size, change: (size: Size) => unknown): unknown[] {
+function sizeControls(editor: EditorController, label: string, size: Size, change: (size: Size) => unknown): unknown[] {
   const { sizeType, origWidth, origHeight, autoResize } = size;
   // Another version may know more presets.
   const value = Object.hasOwn(presets, sizeType) ? sizeType : 'custom';
   const list = dropDown(label, { value, write: (chosen) => change(settingsOfPreset(chosen)) }, presets, { width: 'wide' });
   if (value === 'sizeless') return [list];
-  const limits = { min: 10, max: 30_000, decimals: 0, unit: 'px', disabled: value !== 'custom' };
+  const limits = { min: 10, max: editor.RESTRICT_SIZE_LIMIT, decimals: 0, unit: 'px', disabled: value !== 'custom' };
+  const side = (name: 'origWidth' | 'origHeight') => ({
+    value: size[name],
+    write: (length: number) => {
+      if (length === limits.max) editor.displaySizeRestiction();
+      change({ ...size, [name]: length });
+    },
+  });
   const turn = () => change({ ...size, origWidth: origHeight, origHeight: origWidth });
   return [
     list,
-    numberBox('Width', { value: origWidth, write: (origWidth) => change({ ...size, origWidth }) }, limits),
-    numberBox('Height', { value: origHeight, write: (origHeight) => change({ ...size, origHeight }) }, limits),
+    numberBox('Width', side('origWidth'), limits),
+    numberBox('Height', side('origHeight'), limits),
     html`<button class="qz-btn" @click=${turn}>${icon('arrows-exchange')}${origWidth > origHeight ? 'Portrait' : 'Landscape'}</button>`,
     checkBox('Grow with content', { value: autoResize, write: (autoResize) => change({ ...size, autoResize }) }),
   ];

@@ -9,5 +9,5 @@ const item = { label: 'Page size and background…', icon: 'aspect-ratio', run: 
 export const pageSetup: Feature = {
   controller,
   notInSuggestMode: true,
-  menus: { page: ({ isEditing }) => [isEditing && item], project: ({ isEditing }) => [isEditing && item] },
+  menus: { page: ({ isEditing }) => ['line', isEditing && item], project: ({ isEditing }) => [isEditing && item] },
 };

@@ -13,6 +13,8 @@ export interface Placement {
 
 /** Between two places that are tried, and between one component and the next at the same place; in screen pixels. */
 const step = 20;
+/** Between a block and what stands left of it, in page units. */
+const rowGap = 150;
 
 export const placementOperations = {
   /** Puts new components as near to the middle of what the user sees as they cover nothing; without such a place, in the middle. */
@@ -54,13 +56,24 @@ export const placementOperations = {
     return free ? { offsetXPos: free.x, offsetYPos: free.y } : null;
   },
 
+  /** In the row of a component in sight, where the block covers nothing and is in sight too. */
+  findRightOfVisibleComponent(width: number, height: number): Placement | null {
+    const seen = this.visiblePart;
+    const near = this.getSortedComponentsByX(Number.NEGATIVE_INFINITY).filter((component) => areOverlapping(component, seen));
+    const isInSight = ({ x, y }: Box) => y >= seen.y && x + width <= seen.x + seen.width && y + height <= seen.y + seen.height;
+    const spot = near
+      .map((left) => ({ x: left.x + left.width + rowGap, y: left.y, width, height }))
+      .findLast((box) => isInSight(box) && !near.some((component) => areOverlapping(component, box)));
+    return spot ? { offsetXPos: spot.x, offsetYPos: spot.y } : null;
+  },
+
   /** Right of everything in the band of this height that starts at `start`. */
   findAvailableRightSpace(start: Placement, width: number, height: number): Placement {
     if (width === 0 || height === 0) return start;
     const { offsetXPos, offsetYPos } = start;
     const band = { y: offsetYPos, height };
     const ends = this.getSortedComponentsByX(0).flatMap((component) => (isBeside(component, band) ? [component.x + component.width] : []));
-    const place = { offsetXPos: Math.max(offsetXPos, ...ends) + 150, offsetYPos };
+    const place = { offsetXPos: Math.max(offsetXPos, ...ends) + rowGap, offsetYPos };
     const { canvas, SCALE } = this.editor;
     const { offsetLeft, offsetTop } = canvas.area;
     canvas.holder.scrollTo({

@@ -1,9 +1,7 @@
-import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '../../../common/utils/geometry.ts';
 import { ComponentList } from '../../../editor/features/palette/ComponentList.ts';
 import type { Placement } from '../../../editor/features/palette/placement.ts';
 
-/** Between a block and what stands left of it, in board units. */
-const gap = 150;
 /** Kept free around what is placed. */
 const air = 20;
 /** What the tool pill covers at the foot of the board, in screen pixels. */
@@ -37,16 +35,5 @@ export class BoardComponentList extends ComponentList {
       height + 2 * air,
     );
     return wider && { offsetXPos: wider.offsetXPos + air, offsetYPos: wider.offsetYPos + air };
-  }
-
-  /** In the row of a component in sight, where the block covers nothing and is in sight too. */
-  findRightOfVisibleComponent(width: number, height: number): Placement | null {
-    const seen = this.visiblePart;
-    const near = this.getSortedComponentsByX(Number.NEGATIVE_INFINITY).filter((component) => areOverlapping(component, seen));
-    const isInSight = ({ x, y }: Box) => y >= seen.y && x + width <= seen.x + seen.width && y + height <= seen.y + seen.height;
-    const spot = near
-      .map((left) => ({ x: left.x + left.width + gap, y: left.y, width, height }))
-      .findLast((box) => isInSight(box) && !near.some((component) => areOverlapping(component, box)));
-    return spot ? { offsetXPos: spot.x, offsetYPos: spot.y } : null;
   }
 }

@@ -1,3 +1,4 @@
+import { keepingCorner } from '../../../model/fit.ts';
 import {
   checkBox,
   colorRow,
@@ -61,7 +62,8 @@ export abstract class DropdownField extends withProperties(
 export class DropdownSettings extends PropertiesPanel<DropdownField> {
   override controls() {
     // An open list stays as high as its items.
-    const open = (showList: boolean) => this.edit((field) => Object.assign(field, { showList, height: field.closedHeight }).followText());
+    const open = (showList: boolean) =>
+      this.edit((field) => keepingCorner(field, () => Object.assign(field, { showList, height: field.closedHeight }).followText()));
     return [
       checkBox('Show the list', { value: this.value('showList'), write: open }, { width: 'wide' }),
       pixelRow('Gap', this.property('gap')),
