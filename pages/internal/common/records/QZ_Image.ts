@@ -11,7 +11,7 @@ export class QZ_Image extends record(
 ) {
   /** The id as it can stand in the id of an element. */
   get validID(): string {
-    return this.id.replace(/[^\w-]/g, '_');
+    return (this.id ?? '').replace(/[^\w-]/g, '_');
   }
 }
 
