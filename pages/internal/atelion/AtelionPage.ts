@@ -32,6 +32,7 @@ interface Listing {
     openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void>;
   };
   fetchDashboardData(): Promise<void>;
+  updateProjectCounts(): Promise<void>;
   getDashboardProjects(clear: boolean, atLeast?: number): Promise<void>;
   projectListScrollHandler(well: Element): void;
 }

@@ -10,7 +10,7 @@ import { getProjectCounts } from '../side-bars/AtelionTrackController.ts';
 function load() {
   const { signal: lifetime } = new AbortController();
   const channel = new QZ_DashboardRTCController(lifetime);
-  const dashboardController = { recentProjects: [], fetchDashboardData: async () => {} };
+  const dashboardController = { recentProjects: [], fetchDashboardData: async () => {}, updateProjectCounts: async () => {} };
   const atelion = new AtelionController({ HOME: true, dashboardRtcController: channel, dashboardController, redraw() {} } as never);
   const items = [
     { id: 'one' },
