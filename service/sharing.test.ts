@@ -4,6 +4,7 @@ import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShar
 import type { QZ_FeedbackManager } from '../contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_ImageManager } from '../contract/managers/QZ_ImageManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_SiteMapManager } from '../contract/managers/QZ_SiteMapManager.ts';
 import type { QZ_TeamManager } from '../contract/managers/QZ_TeamManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { startTestService } from './startTestService.ts';
@@ -102,6 +103,9 @@ test('what is withheld from an editor is refused, unless another membership allo
   ])
     await expect(attempt()).rejects.toThrow('You may not');
   await projects.saveNew(bert, { id, data: '<page eid="p" pageName="P" navHide="true"></page><grid/>' });
+  const tree = (...eids: string[]) => ({ id, data: eids.map((eid) => `<page eid="${eid}" pageName="P"></page>`).join('') });
+  await projects.saveNew(ada, tree('p', 'q'));
+  await expect(projects.saveNew(bert, tree('q', 'p'))).rejects.toThrow('You may not');
   const upload = async () => (await service.upload(bert, 'upload', { project: id, uid: 'his' }, 'pixels'))[1];
   expect(await upload()).toContain('You may not upload images');
   expect(await projects.savePage(bert, { ...page, name: 'P', data: '<his/>' })).toBeInstanceOf(Date);
@@ -131,6 +135,10 @@ test('a visitor reads what is saved and nothing of its people, for as long as th
   const seen = JSON.stringify([await visitor.getProjectInfoData('', id), await readPage()]);
   expect(seen).toMatch(/<tree\/>.*<page\/>/);
   expect(seen).not.toContain(ada.username);
+  const nobody = { ...ada, password: '' };
+  await expect(service.manager<QZ_SiteMapManager>('QZ_SiteMapManager', nobody).listNode_data(nobody, id)).rejects.toThrow('sign in');
+  const oembed = await fetch(`${service.url}oembed?url=${encodeURIComponent(`${service.url}get/embed/open-plan?zoom="><b>`)}`);
+  expect(await oembed.json()).toMatchObject({ html: expect.stringContaining('embed.jsp?zoom=%22%3E%3Cb%3E&id=open-plan"') });
   await expect(projects.savePage(cleo, { projectid: id, eid: 'p', name: '', data: '' })).rejects.toThrow('no access');
   await projects.deletePage(ada, { projectid: id, eid: 'p' });
   expect([await readPage(), await seesPicture(id)]).toEqual([null, true]);

@@ -5,15 +5,20 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { Family } from '../pages/internal/editor/components/base/family.ts';
+import { twins } from '../pages/internal/editor/components/base/twins.ts';
 import { Hand } from './harness/Hand.ts';
 import { openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const families = import.meta.glob<Family>('../pages/internal/editor/components/*/catalogue.ts', { eager: true, import: 'default' });
-const kinds = [
-  ...new Set(Object.values(families).flatMap(({ groups }) => Object.values(groups).flatMap((group) => group.map(({ n }) => n)))),
-];
+const items = Object.values(families).flatMap(({ groups }) => Object.values(groups).flat());
+const kinds = [...new Set([...items.map(({ n }) => n), ...Object.values(twins).flatMap((twin) => twin ?? [])])];
+
+const encode = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+const block = `<component type="QZ_BYOC" eid="html" cid="html" x="1500" y="1100" w="144" h="96"><settings>
+  <property name="tailwindVersion" type="String">3</property>
+  <property name="text" type="String">${encode(encode('<p class="p-4">Own HTML</p>'))}</property></settings></component>`;
 
 const component = (type: string, eid: string, x: number, y: number, w = 160, h = 40) =>
   `<component type="${type}" eid="${eid}" cid="${eid}" x="${x}" y="${y}" w="${w}" h="${h}"></component>`;
@@ -34,21 +39,23 @@ test.each(['wireframe', 'mindcove'])('a public %s draws every kind without the a
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
-  const all = kinds.map((type, index) => component(type, type, (index % 12) * 160, Math.floor(index / 12) * 110, 144, 96));
+  const all = kinds.map((type, index) => component(type, type, (index % 14) * 130, Math.floor(index / 14) * 100, 120, 90));
   const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
   await projects.create(user, { id: 'kinds', title: 'Kinds', drawingType, data, projectType: 'uidrawing' });
-  await projects.savePage(user, { projectid: 'kinds', eid: 'first', name: 'First', data: pageXML(all) });
+  await projects.savePage(user, { projectid: 'kinds', eid: 'first', name: 'First', data: pageXML([...all, block]) });
   await projects.updateProjectPublic(user, { id: 'kinds', share: true }, null);
 
   const [stranger, faults] = await visit(`${await app.serviceUrl()}view/kinds`);
   const undrawn = () => stranger.evaluate((ids) => ids.filter((id) => !document.getElementById(id)?.childElementCount), kinds);
   await expect.poll(undrawn, { timeout: 20_000 }).toEqual([]);
   await stranger.screenshot({ path: join(tmpdir(), 'quazel-sharing', `kinds-${drawingType}.png`) });
+  const paragraph = stranger.frameLocator('#html iframe').getByText('Own HTML');
+  await expect.poll(() => paragraph.evaluate((element) => getComputedStyle(element).padding), { timeout: 20_000 }).toBe('16px');
   expect(faults).toEqual([]);
   expect(await stranger.locator('.plays-embeds').count()).toBe(1);
 });
 
-test('a stranger sees pictures, icons, illustrations, and web and uploaded fonts', async () => {
+test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, and an open editor sees her comment', async () => {
   const app = await startApplication();
   const { editor, project, user } = await openProject(app, [component('QZ_Button2', 'a', 20, 20), component('QZ_Button2', 'b', 20, 160)]);
   await new Hand(editor).click([60, 180]);
@@ -98,4 +105,12 @@ test('a stranger sees pictures, icons, illustrations, and web and uploaded fonts
   await expect.poll(() => drawn(stranger), { timeout: 20_000 }).toEqual({ fonts: ['Brand.woff2', 'Oswald'], picture: 80, vectors });
   await stranger.screenshot({ path: join(tmpdir(), 'quazel-sharing', 'artwork.png') });
   expect(faults).toEqual([]);
+
+  for (const page of [editor, stranger]) await page.getByRole('button', { name: 'Comment', exact: true }).click();
+  await editor.getByText('No comments yet').waitFor();
+  await stranger.getByRole('button', { name: 'Add a comment' }).click();
+  await stranger.getByLabel('Your name').fill('Vera');
+  await stranger.getByRole('textbox', { name: 'Add a comment' }).fill('Looks good');
+  await stranger.getByRole('button', { name: 'Post' }).click();
+  await editor.getByText('Looks good').first().waitFor();
 });

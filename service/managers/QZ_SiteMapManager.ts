@@ -1,5 +1,5 @@
 import { QZ_SiteMapManager } from '../../contract/managers/QZ_SiteMapManager.ts';
-import { answer, inProject, inProjectOrPublic, type Manager } from '../base/manager.ts';
+import { answer, inProject, type Manager } from '../base/manager.ts';
 import type { Service } from '../Service.ts';
 
 /** The addresses and notes of the sitemap's nodes. */
@@ -20,10 +20,7 @@ export default {
 
   calls: {
     QZ_SiteMapManager: answer(QZ_SiteMapManager, {
-      listNode_data: inProjectOrPublic(
-        ({ service }, { id }) => listNodes(service, id),
-        (service, { id }) => listNodes(service, id),
-      ),
+      listNode_data: inProject('Reviewer', ({ service }, { id }) => listNodes(service, id)),
       updateNode_data: inProject('Editor', ({ service }, project, { nodeData: { id, url, notes } }) => {
         service.database.run(
           'INSERT OR REPLACE INTO sitemapNodes (projectId, id, url, notes) VALUES (?, ?, ?, ?)',

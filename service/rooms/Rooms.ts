@@ -75,6 +75,11 @@ export class Rooms {
     for (const other of others) other.emit('updatemsg', nameOf(socket), message);
   }
 
+  /** Sends a message of the service's own to everybody in a project's room. */
+  tell<Message extends Pick<RoomMessage, 'cmd'>>(projectId: string, message: Message): void {
+    this.server.to(roomOf(projectId)).emit('updatemsg', '', { ...message, sessionID: '' });
+  }
+
   /** Numbers an edit and sends it to the others. */
   edit(socket: RoomSocket, edit: Edit & RoomMessage): MessageReply {
     const numbered = this.service.edits.append(socket.data.projectId, edit);
@@ -88,7 +93,7 @@ export class Rooms {
     if (position) checkWriter(caller, position.writer);
     const isAlone = this.socketsOf(projectId).every(({ data }) => data.writer === position?.writer);
     const saved = this.service.edits.save(projectId, document, position, isAlone, write);
-    if (typeof saved === 'object') this.server.to(roomOf(projectId)).emit('updatemsg', '', { ...saved, sessionID: '' });
+    if (typeof saved === 'object') this.tell(projectId, saved);
     return saved !== false;
   }
 

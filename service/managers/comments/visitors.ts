@@ -29,5 +29,8 @@ export function addAsVisitor(service: Service, project: VisitedProject, given: N
   if (service.database.all(recent, project.id, Date.now() - 3_600_000).length >= mostComments)
     throw new Refusal('Too many comments. Please try again later.');
   const author = { username: null, firstName, lastName: '(visitor)' };
-  return comments.add(project, author, { ...given, attached: null, arrow: null, pos: null }, null);
+  const feedback = comments.add(project, author, { ...given, attached: null, arrow: null, pos: null }, null);
+  // A visitor is in no room, and cannot tell the open editors.
+  service.rooms.tell(project.id, { cmd: 'addComment', pageid, msg: feedback.message, creatorName: feedback.creatorName, feedback });
+  return feedback;
 }

@@ -17,13 +17,16 @@ export function guardSiteMap({ projects, edits }: Service, project: ProjectRecor
   };
 }
 
-/** Empty for a project without pages, and for the XML of a version that names them otherwise. */
-const pagesOf = (xml: string) =>
-  Array.from(xml.matchAll(/<page\s[^<>]*/g), ([page]) =>
-    page
-      .match(/\s(eid|pageName|parentPage)="[^"]+"/g)
-      ?.sort()
-      .join(''),
-  )
-    .sort()
-    .join();
+/** Each page with its place among its siblings. Empty for a project without pages, and for the XML of a version that names them otherwise. */
+function pagesOf(xml: string): string {
+  const siblings = new Map<string, number>();
+  const pages = Array.from(xml.matchAll(/<page\s[^<>]*/g), ([page]) => {
+    const [eid, name, parent = ''] = [/\seid="([^"]+)"/, /\spageName="([^"]+)"/, /\sparentPage="([^"]+)"/].map(
+      (each) => each.exec(page)?.[1],
+    );
+    if (!eid && !name) return '';
+    siblings.set(parent, (siblings.get(parent) ?? 0) + 1);
+    return JSON.stringify([eid, name, parent, siblings.get(parent)]);
+  });
+  return pages.sort().join('');
+}
