@@ -96,11 +96,16 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await press(one, 'Sitemap');
   await one.getByRole('dialog').getByRole('button', { name: 'First', exact: true }).click();
   await one.getByLabel('Notes').fill('Needs a <logo>\nand a menu');
+  await one.getByLabel('Status', { exact: true }).selectOption({ label: 'Parked' });
+  await press(one, 'Choose icon');
+  await one.getByRole('dialog', { name: 'Icons' }).getByLabel('home', { exact: true }).first().click();
   await press(one, 'Save');
+  await column(two, 'Parked').getByRole('button', { name: 'First' }).first().waitFor();
   await one.getByLabel('Notes').waitFor({ state: 'detached' });
   await press(two, 'Sitemap');
   await two.getByRole('dialog').getByRole('button', { name: 'First', exact: true }).click();
   expect(await two.getByLabel('Notes').inputValue()).toBe('Needs a <logo>\nand a menu');
+  await two.locator('#firstW .kind-glyph').waitFor();
   await press(one, 'Export');
   await expect.poll(() => readdirSync(join(app.profileFolder, 'downloads')), waits).toEqual(['Checkout redesign sitemap.png']);
   await press(one, 'Open First');
@@ -119,6 +124,10 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
 
   await press(two, 'Activity');
   await two.getByRole('button', { name: 'added the status' }).waitFor();
+  await press(two, 'Add note');
+  await two.keyboard.type('Ready for <review>');
+  await two.keyboard.press('Enter');
+  await two.getByRole('listitem').getByText('Ready for <review>').waitFor();
   await two.getByLabel('Category').selectOption('page');
   await expect
     .poll(() => two.getByRole('list', { name: 'Entries' }).getByRole('listitem').allInnerTexts(), waits)

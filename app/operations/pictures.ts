@@ -8,6 +8,8 @@ import type { Implementation } from './asker.ts';
 const idleTime = 60_000;
 /** A window that takes longer for one request hangs. */
 const longest = 60_000;
+/** So that all pages of a large project are not taken for a hang, and keep no other project waiting. */
+const mostPages = 20;
 
 /** One request for each project, the oldest first. */
 const waiting = new Map<string, PictureRequest>();
@@ -41,8 +43,9 @@ function takeNext(): PictureRequest | undefined {
   const [next] = waiting.values();
   if (!next) return undefined;
   waiting.delete(next.project);
+  if (next.pages.length > mostPages) waiting.set(next.project, { ...next, pages: next.pages.slice(mostPages) });
   work = setTimeout(async () => (await renderWindow)?.destroy(), longest).unref();
-  return next;
+  return { ...next, pages: next.pages.slice(0, mostPages) };
 }
 
 function endWork(): void {

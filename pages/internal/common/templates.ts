@@ -12,3 +12,12 @@ export const rows = <Item extends { readonly id: string | null }>(
   records: Iterable<Item>,
   row: (record: Item) => TemplateResult,
 ): unknown => repeat(records, ({ id }) => id, row);
+
+/** For `ref`: focuses a field and selects its text. It is in the page only when the template is done. */
+export function startTyping(field?: Element): void {
+  if (!(field instanceof HTMLInputElement)) return;
+  queueMicrotask(() => {
+    field.focus();
+    field.select();
+  });
+}

@@ -11,7 +11,18 @@ export const operationSeparator = '--__--';
  * Puts what the user did to a workspace, or to an item in it, into its feed; the notice of the change carries the entry to open feeds.
  * `operation` is a verb and its values.
  */
-export function recordActivity(
+export function recordActivity(...entry: Parameters<typeof newActivity>): QZ_Activity {
+  const activity = newActivity(...entry);
+  // The change stands without its entry.
+  storeActivity(activity).catch(() => {});
+  return activity;
+}
+
+export const storeActivity = (activity: QZ_Activity): Promise<void> =>
+  QZ_ProjectManager.addActivity(QZ_UserSession.getUser(), activity, false);
+
+/** An entry of the user's, of this moment. */
+export function newActivity(
   operation: string[],
   space: Pick<QZ_Atelion, 'id' | 'title' | 'clientid'>,
   project?: QZ_Project | null,
@@ -25,13 +36,10 @@ export function recordActivity(
         thumb: project.thumbnailURL ?? '',
       }
     : { type: 'space', label: space.title };
-  const activity = Object.assign(new QZ_Activity(), about, given, {
+  return Object.assign(new QZ_Activity(), about, given, {
     ...{ id: guidGenerator(), operation: operation.join(operationSeparator), spaceid: space.id, clientid: space.clientid },
     ...{ creator: user.username, creatorName: `${user.firstName} ${user.lastName}`.trim(), createDate: new Date() },
   });
-  // The change stands without its entry.
-  QZ_ProjectManager.addActivity(user, activity, false).catch(() => {});
-  return activity;
 }
 
 /** What happened, to stand between the name of who did it and the entry's label. */
@@ -61,6 +69,7 @@ const verbs: Record<string, string> = Object.assign(Object.create(null), {
   deletelink: 'removed the public link to',
   deletedrevision: 'deleted the revision',
   updatedrevisionnote: 'wrote the revision note',
+  addednote: 'noted',
   newboard: 'added the status',
   editboard: 'renamed the status',
   deleteboard: 'deleted the status',

@@ -99,6 +99,8 @@ export class EditorState {
   // Saving
   /** Ends when the save pass that was asked for last has ended. */
   saving = Promise.resolve();
+  /** The size or the colour of all pages has changed since their pictures were asked for. */
+  arePicturesOutdated = false;
   /** How many save passes have failed since the last one that did not. */
   failedSaves = 0;
   /** Why the last of them failed. */

@@ -4,7 +4,7 @@ import { icon } from '../../common/icons.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
 /** The newest picture of a page. One that was never saved has none. */
-export function pagePicture({ pictureURL }: QZ_Page): unknown {
+export function pagePicture({ pictureURL }: Pick<QZ_Page, 'pictureURL'>): unknown {
   return keyed(pictureURL, html`<img src=${pictureURL} alt="" loading="lazy" decoding="async" draggable="false" @error=${hide} />`);
 }
 

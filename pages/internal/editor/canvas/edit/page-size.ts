@@ -9,6 +9,7 @@ export const pageSizeOperations = {
     const { projectObj } = this.editor;
     if (!this.page || !projectObj) return;
     Object.assign(projectObj, size);
+    this.editor.arePicturesOutdated = true;
     this.showSettings();
     this.passSizeSettingsRTC({ project: true, page: false });
   },

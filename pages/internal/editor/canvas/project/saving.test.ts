@@ -113,3 +113,16 @@ test.each([
   Object.assign(qz_main, state);
   expect(editor.leaveWarning().slice(0, warns.length || undefined)).toBe(warns);
 });
+
+test('a size for all pages renews the pictures of all, once it is stored', async () => {
+  const { editor } = await openTestEditor({ a: empty, b: empty, c: empty });
+  const requestPictures = vi.fn(async (_eids: readonly string[]) => {});
+  Object.assign(editor.store ?? {}, { requestPictures });
+  vi.spyOn(editor, 'saveTree').mockResolvedValueOnce(false);
+  editor.editManager.setProjectSize({ sizeType: 'custom', origWidth: 400, origHeight: 300 });
+  await editor.saveProject();
+  await editor.saveProject();
+  QZ_ChangeManager.CHANGED(true);
+  await editor.saveProject();
+  expect(requestPictures.mock.calls.map(([eids]) => eids.join(''))).toEqual(['a', 'abc', 'a']);
+});

@@ -19,6 +19,8 @@ export const savingOperations = {
 
   async runSavePass(): Promise<void> {
     const changed = this.changedPages;
+    const { arePicturesOutdated } = this;
+    this.arePicturesOutdated = false;
     const results = await Promise.all(changed.map((page) => this.savePage(page)));
     const isTreeSaved = await this.saveTree();
     const isFileSaved = await saveFile();
@@ -26,7 +28,8 @@ export const savingOperations = {
     const hasServiceFailed = !isTreeSaved || results.includes(false);
     if (hasServiceFailed && this.failedSaves === 0) display_ActionIndicator('Cannot save due to server issue. Try again');
     this.failedSaves = hasServiceFailed ? this.failedSaves + 1 : 0;
-    this.snapScreenshot(saved);
+    if (!isTreeSaved) this.arePicturesOutdated ||= arePicturesOutdated;
+    this.snapScreenshot(saved, arePicturesOutdated && isTreeSaved);
     for (const page of changed) if (!saved.includes(page)) page.changed = true;
     // The user may have gone on editing while the pages travelled, on any page.
     const isUnsaved = hasServiceFailed || !isFileSaved || this.changedPages.length > 0;
@@ -59,16 +62,17 @@ export const savingOperations = {
     }
   },
 
-  /** The end of a save pass, with the pages that it saved. */
-  snapScreenshot(pages: readonly QZ_Page[]): void {
+  /** The end of a save pass, with the pages that it saved. With `isForAll` the others get new pictures too. */
+  snapScreenshot(pages: readonly QZ_Page[], isForAll = false): void {
     QZ_ChangeManager.CHANGED(false);
     for (const page of pages) {
       qz_main.rtc?.siteMapSync('savePage', page);
       qz_main.rtc?.editorSync('unlockEditing', page);
     }
-    const outdated = pages.map(({ eid }) => eid);
+    const others = isForAll ? QZ_PagePool.getPages().data.filter((page) => !page.folder && !pages.includes(page)) : [];
+    const outdated = [...pages, ...others].map(({ eid }) => eid);
     for (const page of pages) this.unSnapPage(page, outdated);
-    if (pages.length > 0) void this.store?.requestPictures?.(outdated).catch(reportError);
+    if (outdated.length > 0) void this.store?.requestPictures?.(outdated).catch(reportError);
   },
 
   /** Writes the project XML; false when that failed. */

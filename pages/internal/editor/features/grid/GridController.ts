@@ -74,6 +74,7 @@ export class GridController {
   setBackground(color: string): void {
     this.backgroundColor = this.backgroundColorGlobal = color;
     if (color !== 'transparent') this.backgroundColorGlobalTransparent = color;
+    this.editor.arePicturesOutdated = true;
     this.shareCommon();
   }
 

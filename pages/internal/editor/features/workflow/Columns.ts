@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { ref } from 'lit/directives/ref.js';
 import { icon } from '../../../common/icons.ts';
-import { rows } from '../../../common/templates.ts';
+import { rows, startTyping } from '../../../common/templates.ts';
 import { card } from '../../../common/widgets/card.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -172,13 +172,4 @@ function cardAfter({ currentTarget, clientY }: DragEvent, board: QZ_WorkflowBoar
 function menuButton(name: string, items: () => MenuItem[]): TemplateResult {
   const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items());
   return html`<button class="qz-tool is-small" aria-label="More for ${name}" aria-haspopup="menu" @click=${open}>${icon('dots')}</button>`;
-}
-
-/** The field is in the page only when the template is done. */
-function startTyping(field?: Element): void {
-  if (!(field instanceof HTMLInputElement)) return;
-  queueMicrotask(() => {
-    field.focus();
-    field.select();
-  });
 }

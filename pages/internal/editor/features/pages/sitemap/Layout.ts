@@ -29,6 +29,16 @@ export class Layout {
     return this.nodes.map(linksOf).join('');
   }
 
+  /** The first node that has this point in the gap beside its top right corner. */
+  ComputeNearestNode(x: number, y: number): QZ_Node | undefined {
+    return this.nodes.find((node) => {
+      const reach = (node.getChildrenCount() > 0 ? config.iSubtreeSeparation : config.iSiblingSeparation) / 2;
+      return (
+        Math.abs(x - (node.XPos + node.width + reach)) < (reach * 5) / 3 && Math.abs(y - node.YPos) < (config.iLevelSeparation * 2) / 3
+      );
+    });
+  }
+
   private firstWalk(node: QZ_Node, level: number, leftSibling: QZ_Node | null): void {
     node.level = level;
     node.modifier = 0;

@@ -1,30 +1,41 @@
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
+import type { NodeData } from '../../../../../../contract/managers/QZ_SiteMapManager.ts';
 import { QZ_SiteMapManager } from '../../../../common/managers.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { htmlEscape, htmlUnescape } from '../../../../common/utils/escaping.ts';
 import { textArea, textField, toolButton } from '../../../../common/widgets/controls.ts';
 import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
+import { NodeReview } from './NodeReview.ts';
+import { nodeFiles, nodeIcon } from './node-files.ts';
 import type { QZ_Node } from './QZ_Node.ts';
 import type { SitemapController } from './SitemapController.ts';
 
 export const isWebAddress = (text: string): boolean => /^https?:\/\//i.test(text) && URL.canParse(text);
 
-/** The side panel of one node: the name of its page, an address, and notes. */
+/** The side panel of one node: the name of its page, an address, notes, an icon and files, and how far the page is. */
 export class NodePanel {
   readonly id: string;
   private readonly typed: { name: string; url: string; notes: string };
+  private readonly selectedNode_data: NodeData;
+  private readonly review: NodeReview | undefined;
+  private readonly hasPicture: boolean;
   private readonly nameBefore: string;
   private problem = '';
+  private isUploading = false;
 
   constructor(
     private readonly sitemap: SitemapController,
-    { id, name, url }: QZ_Node,
+    { id, name, url, thumbnail }: QZ_Node,
   ) {
     this.id = id;
+    this.selectedNode_data = { id, projectId: sitemap.rootnode.id, url, notes: '', ...sitemap.nodeData?.get(id) };
+    const page = QZ_PagePool.getPage(id);
+    this.review = page && !page.folder ? new NodeReview(sitemap, page) : undefined;
+    this.hasPicture = thumbnail !== '';
     this.nameBefore = htmlUnescape(name);
-    this.typed = { name: this.nameBefore, url: htmlUnescape(url), notes: textOfNotes(sitemap.nodeData?.get(id)?.notes ?? '') };
+    this.typed = { name: this.nameBefore, url: htmlUnescape(url), notes: textOfNotes(this.selectedNode_data.notes) };
   }
 
   /** The name goes to the page, where it is kept; the rest to the service. */
@@ -37,7 +48,7 @@ export class NodePanel {
     sitemap.redraw();
     if (this.problem) return;
     const notes = htmlEscape(htmlEscape(typed.notes).replaceAll('\n', '<br>'));
-    const data = { id, projectId: sitemap.rootnode.id, url: htmlEscape(url), notes };
+    const data = { ...this.selectedNode_data, url: htmlEscape(url), notes };
     try {
       await QZ_SiteMapManager.updateNode_data(QZ_UserSession.getUser(), data);
     } catch (error) {
@@ -45,6 +56,7 @@ export class NodePanel {
     }
     const [page, name] = [QZ_PagePool.getPage(id), typed.name.trim()];
     if (page && name && name !== this.nameBefore) void sitemap.pages.renamePage(page, name);
+    void this.review?.saveStatus();
     sitemap.nodeData?.set(id, data);
     sitemap.showPanel(undefined);
     sitemap.followPages();
@@ -54,16 +66,35 @@ export class NodePanel {
     const { sitemap, typed, mayChange } = this;
     const field = (name: keyof typeof typed) => ({ value: typed[name], write: (text: string) => Object.assign(typed, { [name]: text }) });
     const disabled = !mayChange;
+    const change = (changes: Partial<NodeData>) => {
+      Object.assign(this.selectedNode_data, changes);
+      sitemap.redraw();
+    };
+    const node = { data: this.selectedNode_data, change: mayChange ? change : undefined };
     const panel = html`<aside class="qz-side" id="qzEditSidebar" aria-label="Details">
       <div class="qz-side-head"><h3 class="qz-heading qz-grow">Details</h3>${toolButton('Close details', 'x', () => sitemap.showPanel(undefined))}</div>
       <div class="qz-form qz-scroll sitemap-form">
         ${textField('Name', field('name'), { id: 'sbeditNodeName', disabled: disabled || !QZ_PagePool.getPage(this.id) })}
         ${textField('Web address', field('url'), { id: 'sbeditNodeURL', disabled, maxLength: 1000, error: this.problem })}
-        ${textArea('Notes', field('notes'), { id: 'sbeditNodeNote', disabled, rows: 10 })}
-        ${mayChange ? html`<button class="qz-btn is-main" @click=${() => this.Savetxt()}>Save</button>` : nothing}
+        ${this.review?.status(disabled)}
+        ${textArea('Notes', field('notes'), { id: 'sbeditNodeNote', disabled, rows: 5 })}
+        ${nodeIcon(node)}${nodeFiles(node, this.hasPicture, this.isUploading ? 'busy' : () => this.addFiles())}${this.review?.comments()}
       </div>
+      ${mayChange ? html`<div class="sitemap-save"><button class="qz-btn is-main" ?disabled=${this.isUploading} @click=${() => this.Savetxt()}>Save</button></div>` : nothing}
     </aside>`;
     return keyed(this, panel);
+  }
+
+  /** They join the project's library. */
+  private async addFiles(): Promise<void> {
+    const { sitemap, selectedNode_data: data } = this;
+    const library = await sitemap.pages.editor.use('imageController');
+    this.isUploading = true;
+    sitemap.redraw();
+    const images = (await library?.openFileUploadHandler()) ?? [];
+    data.files = [...(data.files ?? []), ...images.map(({ id, name }) => ({ id, name }))];
+    this.isUploading = false;
+    sitemap.redraw();
   }
 
   private get mayChange(): boolean {

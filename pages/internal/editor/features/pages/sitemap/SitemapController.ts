@@ -3,6 +3,7 @@ import { html, nothing } from 'lit';
 import type { NodeData } from '../../../../../../contract/managers/QZ_SiteMapManager.ts';
 import { icon } from '../../../../common/icons.ts';
 import { QZ_SiteMapManager } from '../../../../common/managers.ts';
+import { thumbnailAddress } from '../../../../common/picture-address.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { QZ_Permission } from '../../../../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
@@ -21,7 +22,7 @@ import { writeSitemap } from './sitemap-xml.ts';
 /** The pages of the project as a tree diagram, `pageController.sitemapController`. */
 export class SitemapController extends SitemapTree {
   readonly view: SitemapView;
-  /** Addresses and notes by the ids of their nodes; missing until the service has answered. */
+  /** Addresses, notes, icons and files by the ids of their nodes; missing until the service has answered. */
   nodeData: Map<string, NodeData> | undefined;
   isExportingSitemap = false;
   private panel: NodePanel | undefined;
@@ -49,7 +50,8 @@ export class SitemapController extends SitemapTree {
     this.readonly = true;
     this.parseXML(writeSitemap({ id, title }, QZ_PagePool.getPageMapCollection()));
     for (const node of withAllBeneath(this.rootnode)) {
-      node.url = this.nodeData?.get(node.id)?.url ?? '';
+      const { url = '', icon = '' } = this.nodeData?.get(node.id) ?? {};
+      Object.assign(node, { url, icon });
       if (folded.has(node.id)) this.CollapseNode(node);
     }
     this.redrawTree();
@@ -69,6 +71,12 @@ export class SitemapController extends SitemapTree {
   /** The bar and the side panel. */
   redraw(): void {
     this.pages.overview?.redraw();
+  }
+
+  /** The address of the file that was chosen for it, else of its page's picture; empty without either. */
+  pictureOf({ id, thumbnail, thumbnailType }: QZ_Node): string {
+    const chosen = thumbnail && thumbnailAddress(this.nodeData?.get(id)?.thumbnail ?? '');
+    return chosen || (thumbnailType === 'page' && QZ_PagePool.getPage(id)?.pictureURL) || '';
   }
 
   toggleNode(node: QZ_Node): void {
@@ -100,11 +108,12 @@ export class SitemapController extends SitemapTree {
 
   async exportSiteMap(): Promise<void> {
     const { projectObj } = this.pages.editor;
-    if (QZ_Permission.deny(projectObj, 'canExportData')) return display_ActionIndicator('Permission denied by project owner: To export');
+    const isDenied = qz_main.PUBLIC ? !projectObj?.enableExport : QZ_Permission.deny(projectObj, 'canExportData');
+    if (isDenied) return display_ActionIndicator('Permission denied by project owner: To export');
     this.isExportingSitemap = true;
     this.redraw();
     try {
-      const picture = await (await import('./sitemap-picture.ts')).sitemapPicture(this.view.layout);
+      const picture = await (await import('./sitemap-picture.ts')).sitemapPicture(this.view.layout, (node) => this.pictureOf(node));
       offerDownload(picture, `${projectObj?.title} sitemap.png`);
       display_ActionIndicator('The picture goes to your downloads');
     } catch (error) {

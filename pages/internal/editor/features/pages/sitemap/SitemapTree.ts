@@ -1,4 +1,5 @@
 import { htmlEscape, htmlUnescape } from '../../../../common/utils/escaping.ts';
+import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import { OrderedList } from '../../../model/OrderedList.ts';
@@ -17,6 +18,12 @@ export abstract class SitemapTree {
   parseXML(text: string): void {
     this.sitemapData = text;
     this.rootnode = parseXML(text);
+  }
+
+  /** A tree of its own, which has only its root. */
+  initData(): void {
+    this.rootnode = Object.assign(new QZ_Node(), { id: guidGenerator(), name: 'New Page', width: 150, height: 50 });
+    this.redrawTree();
   }
 
   /** What is folded away is not found. */
@@ -62,13 +69,20 @@ export abstract class SitemapTree {
 
   /** Moves a node, with all beneath it, under another. */
   dropNodeUI(drag: QZ_Node, drop: QZ_Node): void {
-    if (this.readonly || drop === drag || drop === drag.parent) return;
-    if (withAllBeneath(drag).includes(drop)) {
-      display_ActionIndicator('Cannot drop parent to its own children');
-      return;
-    }
+    if (drop === drag.parent || !this.IsDropAcceptable(drag, drop)) return;
     drag.parent?.children.removeItem(drag);
     this.appendTo(drop, drag);
+  }
+
+  /** Moves a node, with all beneath it, behind another. The root has no neighbours. */
+  moveNodeUI(dragId: string, targetId: string): void {
+    const [drag, target] = [this.findNodebyID(dragId), this.findNodebyID(targetId)];
+    if (!drag || !target?.parent || !this.IsDropAcceptable(drag, target)) return;
+    drag.parent?.children.removeItem(drag);
+    drag.parent = target.parent;
+    const siblings = target.parent.children.data;
+    target.parent.children = new OrderedList(siblings.toSpliced(siblings.indexOf(target) + 1, 0, drag));
+    this.Save();
   }
 
   /** A co-editor's name for a node can never carry markup. */
@@ -82,6 +96,14 @@ export abstract class SitemapTree {
   Save(): void {
     this.sitemapData = `<sitemap size='medium'>${GenerateXML(this.rootnode)}</sitemap>`;
     this.redrawTree();
+  }
+
+  /** Tells the user when the target lies beneath what is dragged. */
+  private IsDropAcceptable(drag: QZ_Node, target: QZ_Node): boolean {
+    if (this.readonly || target === drag) return false;
+    const isBeneath = withAllBeneath(drag).includes(target);
+    if (isBeneath) display_ActionIndicator('Cannot drop parent to its own children');
+    return !isBeneath;
   }
 
   private appendTo(parent: QZ_Node, node: QZ_Node): void {

@@ -47,3 +47,29 @@ test('nodes appear as they come near; a folded one keeps its place, also when a 
   sitemap.followPages();
   expect(document.querySelector('[aria-label="Expand Cart"]')?.textContent).toBe('10');
 });
+
+test.each([
+  { readonly: true, tree: 'A() B() C()', buttons: 0 },
+  { readonly: false, tree: '&lt;D&gt;(C) A()', buttons: 7 },
+])('read-only $readonly: dragging beside and onto nodes and renaming leave $tree', async ({ readonly, tree, buttons }) => {
+  const { sitemap, view } = await show();
+  sitemap.parseXML(`<node id='r'><children><node id='a' name='A'/><node id='b' name='B'/><node id='c' name='C'/></children></node>`);
+  sitemap.readonly = readonly;
+  view.holder.style.width = '900px';
+  sitemap.redrawTree();
+  const wrapper = (id: string) => document.getElementById(`${id}W`) as HTMLElement;
+  const drag = (id: string, target: Element, at: MouseEventInit = {}) => {
+    wrapper(id).dispatchEvent(new DragEvent('dragstart', { bubbles: true }));
+    for (const type of ['dragover', 'drop']) target.dispatchEvent(new DragEvent(type, { bubbles: true, ...at }));
+  };
+  const { right, top } = wrapper('b').getBoundingClientRect();
+  drag('a', view.holder, { clientX: right + 12, clientY: top });
+  drag('c', wrapper('b'));
+  wrapper('b').dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+  view.renderNow();
+  const box = view.holder.querySelector('input');
+  if (box) box.value = '<D>';
+  box?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  const outline = sitemap.rootnode.allChildren.map(({ name, allChildren }) => `${name}(${allChildren.map((child) => child.name)})`);
+  expect([outline.join(' '), view.holder.querySelectorAll('.AddB, .DelB').length]).toEqual([tree, buttons]);
+});

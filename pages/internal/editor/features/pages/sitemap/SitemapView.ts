@@ -1,12 +1,16 @@
+import '../../../components/base/control.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
+import { classMap } from 'lit/directives/class-map.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '../../../../common/icons.ts';
 import { htmlUnescape } from '../../../../common/utils/escaping.ts';
+import { glyph } from '../../../components/base/glyph.ts';
 import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
 import { renderSoon } from '../../../model/render-queue.ts';
 import { pagePicture } from '../../../window/page-picture.ts';
 import { Layout } from './Layout.ts';
+import { NodeEditing } from './NodeEditing.ts';
 import { QZ_Node } from './QZ_Node.ts';
 import type { SitemapController } from './SitemapController.ts';
 
@@ -18,6 +22,7 @@ export class SitemapView {
   readonly holder = Object.assign(document.createElement('div'), { id: 'qzSiteMapHolder', className: 'qz-well sitemap' });
   layout = new Layout(new QZ_Node());
   zoom = 1;
+  private readonly editing: NodeEditing;
   private links = '';
   /** The root has not been brought into view yet. */
   private isNew = true;
@@ -27,6 +32,7 @@ export class SitemapView {
     lifetime: AbortSignal,
   ) {
     const { holder } = this;
+    this.editing = new NodeEditing(sitemap, this, lifetime);
     holder.addEventListener('scroll', () => this.drawSoon(), { signal: lifetime });
     holder.addEventListener('wheel', (event) => this.pinchToZoom(event), { signal: lifetime, passive: false });
     holder.addEventListener('pointerdown', (event) => this.startPanning(event), { signal: lifetime });
@@ -98,7 +104,7 @@ export class SitemapView {
           near,
           ({ id }) => id,
           (node) => this.getNodeHtml(node),
-        )}
+        )}${this.editing.moveGuide()}
       </div>
     </div>`;
     render(drawing, holder);
@@ -107,19 +113,24 @@ export class SitemapView {
   }
 
   private getNodeHtml(node: QZ_Node): TemplateResult {
-    const { sitemap } = this;
+    const { sitemap, editing } = this;
     const { id, XPos, YPos, width, height, backgroundColor, fontColor, thumbnailType, url } = node;
     const name = htmlUnescape(node.name);
     const page = thumbnailType === 'page' ? QZ_PagePool.getPage(id) : null;
     const box = { left: `${XPos}px`, top: `${YPos}px`, width: `${width}px`, height: `${height}px`, backgroundColor, color: fontColor };
+    const pictureURL = sitemap.pictureOf(node);
+    const face = pictureURL ? pagePicture({ pictureURL }) : icon('folder', 'large');
     const picture = page
-      ? html`<button class="sitemap-picture" aria-label="Open ${name}" @click=${() => sitemap.pages.goToPage(page)}>${pagePicture(page)}</button>`
-      : html`<div class="sitemap-picture">${icon('folder', 'large')}</div>`;
-    return html`<div class="WrapperSiteMap ${id === sitemap.selectedNode?.id ? 'selectedNode' : ''}" id="${id}W" style=${styleMap(box)}>
+      ? html`<button class="sitemap-picture" aria-label="Open ${name}" @click=${() => sitemap.pages.goToPage(page)}>${face}</button>`
+      : html`<div class="sitemap-picture">${face}</div>`;
+    const label = html`<button class="Nodes" title=${url ? htmlUnescape(url) : nothing} @click=${() => sitemap.openNodeUrl(node)}>
+      ${glyph(node.icon)}<span class="qz-clip" id="${id}N">${name}</span>${url ? icon('external-link') : nothing}
+    </button>`;
+    const isRenamed = node === editing.currentEditedNode;
+    const marks = { selectedNode: id === sitemap.selectedNode?.id, NodeOverColor: node === editing.dropTarget, editmode: isRenamed };
+    return html`<div class="WrapperSiteMap ${classMap(marks)}" id="${id}W" data-nodeid=${id} draggable=${!sitemap.readonly && !isRenamed} style=${styleMap(box)}>
       <div class="qzNodeHeader">
-        <button class="Nodes" title=${url ? htmlUnescape(url) : nothing} @click=${() => sitemap.openNodeUrl(node)}>
-          <span class="qz-clip" id="${id}N">${name}</span>${url ? icon('external-link') : nothing}
-        </button>
+        ${isRenamed ? editing.nameBox(node) : [label, editing.buttons(node)]}
         ${url ? html`<button class="qz-tool is-small" aria-label="Details of ${name}" @click=${() => sitemap.openEditorSidebar(node)}>${icon('note')}</button>` : nothing}
       </div>
       ${node.thumbnail ? picture : nothing}${this.foldButton(node, name)}
@@ -148,7 +159,7 @@ export class SitemapView {
   private startPanning(start: PointerEvent): void {
     const { holder } = this;
     const isOnScrollBar = start.target === holder && (start.offsetX >= holder.clientWidth || start.offsetY >= holder.clientHeight);
-    if (isOnScrollBar || start.button > 1 || (start.target as Element).closest('button')) return;
+    if (isOnScrollBar || start.button > 1 || (start.target as Element).closest('button, input, [draggable="true"]')) return;
     const { scrollLeft, scrollTop } = holder;
     const drag = new AbortController();
     const pan = ({ clientX, clientY }: PointerEvent) =>

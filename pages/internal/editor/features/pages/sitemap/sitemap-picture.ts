@@ -1,6 +1,5 @@
 import { fetchFromService } from '../../../../common/remote.ts';
 import { htmlUnescape } from '../../../../common/utils/escaping.ts';
-import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
 import type { Layout } from './Layout.ts';
 import { type QZ_Node, sitemapSize } from './QZ_Node.ts';
 
@@ -11,7 +10,7 @@ const mostPixels = 64_000_000;
 const batch = 8;
 
 /** The whole sitemap as it is folded, on white, as a PNG. */
-export async function sitemapPicture({ nodes, width, height, links }: Layout): Promise<Blob> {
+export async function sitemapPicture({ nodes, width, height, links }: Layout, addressOf: (node: QZ_Node) => string): Promise<Blob> {
   const scale = Math.min(2, longestSide / Math.max(width, height), Math.sqrt(mostPixels / (width * height)));
   const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale));
   const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
@@ -26,16 +25,15 @@ export async function sitemapPicture({ nodes, width, height, links }: Layout): P
   context.imageSmoothingQuality = 'high';
   context.stroke(new Path2D(links));
   for (let start = 0; start < nodes.length; start += batch) {
-    await Promise.all(nodes.slice(start, start + batch).map(async (node) => drawNode(context, node, await pictureOf(node))));
+    await Promise.all(nodes.slice(start, start + batch).map(async (node) => drawNode(context, node, await pictureAt(addressOf(node)))));
   }
   return canvas.convertToBlob();
 }
 
 /** A page that was never saved has none. */
-async function pictureOf({ id, thumbnailType }: QZ_Node): Promise<ImageBitmap | undefined> {
-  const page = thumbnailType === 'page' && QZ_PagePool.getPage(id);
+async function pictureAt(address: string): Promise<ImageBitmap | undefined> {
   try {
-    return page ? await createImageBitmap(await (await fetchFromService(page.pictureURL)).blob()) : undefined;
+    return address ? await createImageBitmap(await (await fetchFromService(address)).blob()) : undefined;
   } catch {
     return undefined;
   }
