@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
@@ -67,12 +68,14 @@ test('members are invited, restricted and removed, and an open editor follows at
   await member(editor, 'grace@').getByText('Editor').waitFor();
 });
 
-test('a stranger opens a link with its key and plays the prototype, also after a restart, until it is removed', async () => {
+test('a stranger opens a link with its key and plays the prototype, also after a change of owner and a restart, until it is removed', async () => {
   const app = await startApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create('', { id: 'research', title: 'Research' }, user);
+  const grace = await service.signUp('grace@example.com');
+  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'research', grace.username, 'Editor');
   const data = '<qzproject><page eid="first" pageName="First"></page><page eid="second" pageName="Second"></page></qzproject>';
   for (const [title, drawingType] of [
     ['Secret', ''],
@@ -123,6 +126,12 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   await ada.getByRole('heading', { name: 'Today' }).waitFor();
   await show(ada, 'settings');
 
+  await ada.getByRole('tab', { name: 'Ownership' }).click();
+  await ada.getByRole('radio', { name: 'grace@' }).check();
+  await press(ada, 'Next');
+  await press(ada, 'Hand over');
+  await ada.getByRole('navigation', { name: 'Spaces' }).getByRole('button', { name: 'Research' }).waitFor({ state: 'detached' });
+
   const url = await app.serviceUrl();
   await app.restart();
   expect(await app.serviceUrl()).toBe(url);
@@ -153,7 +162,7 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   await stranger.getByRole('dialog').getByText('Second').waitFor();
   await show(stranger, 'public-pages');
 
-  await projects.updateProjectPublic(user, { id: 'Checkout', share: false }, null);
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager', grace).updateProjectPublic(grace, { id: 'Checkout', share: false }, null);
   await stranger.reload();
   await stranger.getByText('This link leads nowhere').waitFor();
 });

@@ -17,6 +17,8 @@ export async function openPublicView(main: QZ_Main, { id, company, urlview, isEm
   Object.assign(main, { PUBLIC: true, VIEWER: true });
   Object.assign(editor, { features: showsPages ? features : features.map((feature) => ({ ...feature, panel: undefined })) });
   if (pageId && isAtStart) writeAddress({ page: pageId });
+  // On a phone the open list of pages would leave no room for the page.
+  if (matchMedia('(max-width: 560px)').matches) writeAddress({ sidebar: 'off' });
 
   await main.onLoadInterface(new ServiceStore(id, company));
   if (!editor.pageloaded) return;
