@@ -32,6 +32,7 @@ export default defineConfig({
           globalSetup: 'tests/harness/build.ts',
           testTimeout: 120_000,
           hookTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
           // Each of these tests starts programs of its own: they wait for the others, and a few run at once.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,

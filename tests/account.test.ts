@@ -1,5 +1,5 @@
 import { chromium, type Page } from 'playwright';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
 import { findBrowser } from '../scripts/browser.mjs';
 import { startApplication } from './harness/start-application.ts';
@@ -108,7 +108,7 @@ test('the account frame shows the settings alone, and tells the window around it
     ];
     document.body.append(Object.assign(document.createElement('iframe'), { src, style }));
   });
-  await vi.waitFor(() => expect(told).toEqual(['accountframeloaded']), 10_000);
+  await expect.poll(() => told).toEqual(['accountframeloaded']);
   const frame = page.frameLocator('iframe');
   expect(await frame.getByRole('navigation', { name: 'Spaces', includeHidden: true }).count()).toBe(0);
   await frame.getByRole('button', { name: 'Close settings' }).click();

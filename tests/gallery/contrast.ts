@@ -16,6 +16,11 @@ export function weakTexts(): string[] {
     return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
   };
   const parentOf = (element: Element) => element.assignedSlot ?? element.parentElement ?? (element.getRootNode() as ShadowRoot).host;
+  /** The fill of the outline that a component draws behind its text. */
+  const outlineBehind = ({ previousElementSibling: before }: Element) => {
+    const style = before && getComputedStyle(before);
+    return style?.clipPath.startsWith('path') ? [style.backgroundColor] : [];
+  };
   const weak: string[] = [];
   const check = (element: Element, text: string) => {
     const backgrounds: string[] = [];
@@ -23,7 +28,7 @@ export function weakTexts(): string[] {
       const { backgroundColor, opacity } = getComputedStyle(outer);
       // What is switched off may be faint.
       if (Number(opacity) < 1) return;
-      backgrounds.unshift(backgroundColor);
+      backgrounds.unshift(...outlineBehind(outer), backgroundColor);
     }
     const color = getComputedStyle(element).color;
     const [dark = 0, light = 0] = [paint(backgrounds), paint([...backgrounds, color])].sort((a, b) => a - b);
