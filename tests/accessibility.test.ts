@@ -40,6 +40,7 @@ test('axe-core finds nothing on the way from signing in to a drawing', async () 
   await editor.getByText('Start writing').waitFor();
   await check('document', editor);
   await editor.getByRole('button', { name: 'Comment', exact: true }).click();
+  await editor.getByRole('button', { name: 'Comment', exact: true, pressed: true }).waitFor();
   await editor.locator('#qzPageArea').click({ position: { x: 200, y: 200 } });
   await editor.getByRole('textbox', { name: 'Add a comment' }).fill('Is this the right word?');
   await editor.keyboard.press('Enter');

@@ -71,6 +71,17 @@ test('of two who change a section of the project at once the later one holds, al
   expect(new Set(projects).size).toBe(1);
 });
 
+test('a page that could not be fetched during an outage comes with the connection', { timeout: 200_000 }, async () => {
+  const windows = await startWindows();
+  const one = await windows.open(1);
+  await one.route('**/remote/**', (route) => route.abort());
+  await one.evaluate(() => hands.main.editorController.viewPage(hands.main.editorController.get1stPage(), true, true));
+  expect(await one.evaluate(() => hands.position().isLoaded)).toBe(false);
+  await one.unrouteAll();
+  await one.evaluate(() => hands.loseConnection(0));
+  await expect.poll(() => one.evaluate(() => hands.position().isLoaded)).toBe(true);
+});
+
 test('where pages are locked, one edits and the other sees it when it is saved', { timeout: 200_000 }, async () => {
   const windows = await startWindows({ options: '{"newRealtime":false}' });
   const grace = await windows.addMember('grace@example.com', 'Editor');

@@ -28,6 +28,15 @@ test('a second dialog waits until the first has gone, a question does not', asyn
   expect({ isOpen: isDialogOpen(), focus: document.activeElement?.id }).toEqual({ isOpen: false, focus: 'opener' });
 });
 
+test('a field that gets the focus right after a dialog has gone keeps it', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  const ended = openDialog({ title: 'First' });
+  closeDialogs();
+  field.focus();
+  await ended;
+  expect(document.activeElement).toBe(field);
+});
+
 test.each([
   { ask: () => confirm('Go on?'), keys: '{Enter}', answer: true },
   { ask: () => confirm('Go on?'), keys: '{Escape}', answer: false },

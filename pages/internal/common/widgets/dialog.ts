@@ -122,7 +122,9 @@ export class Dialog<Result> {
     cancelAnimationFrame(this.#frame);
     this.#element.remove();
     open.splice(open.indexOf(this), 1);
-    if (open.length === 0 && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
+    // The browser tells of the end a frame later: whoever has clicked into a text meanwhile goes on typing there.
+    const isFocusLost = open.length === 0 && document.activeElement === document.body;
+    if (isFocusLost && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
     this.#end.abort();
     showNext();
   }

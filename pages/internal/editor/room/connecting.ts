@@ -62,10 +62,17 @@ export const connectingOperations = {
     this.connectUser();
     this.hideBanners();
     if (this.networkDisconnected) this.showOnlineBanner();
-    if (this.socketDisconnected) for (const { reconnected } of this.editor.features) reconnected?.(this.editor);
+    if (this.socketDisconnected) this.askAnew();
     this.socketDisconnected = false;
     this.networkDisconnected = false;
     this.editor.redraw();
+  },
+
+  /** For what an outage has kept from this window: a page that could not be fetched, and what the features have missed. */
+  askAnew(): void {
+    const { editor } = this;
+    if (editor.page && editor.loadingProblem) void editor.viewPage(editor.page, true);
+    for (const { reconnected } of editor.features) reconnected?.(editor);
   },
 
   handleConnectError({ message }: Error): void {
