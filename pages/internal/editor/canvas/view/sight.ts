@@ -1,9 +1,12 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** How far around the canvas components still show, in screen pixels. */
 const margin = 500;
+/** By so many screen pixels a frame that margin is filled, so that no frame of a zoom has to draw it all. */
+const stride = 8;
+let widening = 0;
 
 /** Components far from the view take no part in layout and painting: moving something costs the same on a page of any size. */
 export const sightOperations = {
@@ -22,8 +25,24 @@ export const sightOperations = {
     if (this.RENDER) return;
     const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
     if (this.loadedPages.every(({ sight }) => sight && isWithin(least, sight) && isWithin(sight, most))) return;
-    const sight = this.areaAround(margin);
-    for (const page of this.loadedPages) page.setSight(sight);
+    const shown = this.areaAround(0);
+    if (!widening || !this.loadedPages.every(({ sight }) => sight && isWithin(shown, sight))) this.widenSight();
+  },
+
+  /** What shows is drawn at once, and what lies around it over the next frames; that moves along with the view since `before`. */
+  widenSight(before?: Box): void {
+    cancelAnimationFrame(widening);
+    widening = 0;
+    if (this.lifetime.aborted) return;
+    const [least, most] = [this.areaAround(stride), this.areaAround(margin)];
+    const [right, down] = before?.width === least.width ? [least.x - before.x, least.y - before.y] : [0, 0];
+    const sights = this.loadedPages.map((page) => {
+      const sight = page.sight && { ...page.sight, x: page.sight.x + right, y: page.sight.y + down };
+      const next = sight && areOverlapping(sight, least) ? widened(sight, stride / this.SCALE, least, most) : most;
+      page.setSight(next);
+      return next;
+    });
+    if (sights.some((sight) => sight !== most)) widening = requestAnimationFrame(() => this.widenSight(least));
     renderSoon(this.selectorResize);
   },
 
@@ -34,6 +53,17 @@ export const sightOperations = {
     return { x, y, width: (width + 2 * pixels) / this.SCALE, height: (height + 2 * pixels) / this.SCALE };
   },
 } satisfies ThisType<EditorController>;
+
+/** A step larger on each side, but between `least` and `most`; `most` itself once that is reached. */
+function widened(box: Box, step: number, least: Box, most: Box): Box {
+  const x = Math.min(box.x - step, least.x);
+  const y = Math.min(box.y - step, least.y);
+  const right = Math.max(box.x + box.width + step, least.x + least.width);
+  const bottom = Math.max(box.y + box.height + step, least.y + least.height);
+  if (isWithin(most, { x, y, width: right - x, height: bottom - y })) return most;
+  const [left, top] = [Math.max(x, most.x), Math.max(y, most.y)];
+  return { x: left, y: top, width: Math.min(right, most.x + most.width) - left, height: Math.min(bottom, most.y + most.height) - top };
+}
 
 const isWithin = (one: Box, other: Box) =>
   one.x >= other.x && one.y >= other.y && one.x + one.width <= other.x + other.width && one.y + one.height <= other.y + other.height;
