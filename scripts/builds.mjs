@@ -40,15 +40,14 @@ function fingerprint() {
   const hash = createHash('sha256');
   // These settings are built in.
   for (const name of Object.keys(process.env).sort()) if (name.startsWith('VITE_')) hash.update(`${name}=${process.env[name]}\n`);
-  for (const source of sources) {
-    const path = join(root, source);
-    const names = statSync(path).isDirectory() ? readdirSync(path, { recursive: true, encoding: 'utf8' }).sort() : [''];
-    for (const name of names) {
-      if (name.endsWith('.test.ts')) continue;
-      const file = statSync(join(path, name), { throwIfNoEntry: false });
-      hash.update(`${source}/${name} ${file?.size} ${file?.mtimeMs}\n`);
-    }
-  }
+  /** @param {string} path */
+  const add = (path) => {
+    const file = statSync(path, { throwIfNoEntry: false });
+    hash.update(`${path.slice(root.length)} ${file?.size} ${file?.mtimeMs}\n`);
+    if (!file?.isDirectory()) return;
+    for (const name of readdirSync(path).sort()) if (!name.endsWith('.test.ts')) add(`${path}/${name}`);
+  };
+  for (const source of sources) add(join(root, source));
   return hash.digest('hex').slice(0, 16);
 }
 
