@@ -11,7 +11,7 @@ const times = 20;
 
 /** From a write in one window to the redrawn component in the other, against a bare message over the same socket that moves an element. */
 export default {
-  limit: 2,
+  limit: 1.25,
   ours: () => measure('write'),
   bare: () => measure('message'),
   async tearDown() {

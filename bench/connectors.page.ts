@@ -17,7 +17,7 @@ for (const [index, other] of others.entries()) {
 }
 
 /** Dragging a shape with 50 connectors, against rewriting 50 bare SVG paths: the slowest frames of each. */
-export default { limit: 1.5, ours: () => dragInEditor(editor, 1), bare: rewritePaths } satisfies Benchmark;
+export default { limit: 1.45, ours: () => dragInEditor(editor, 1), bare: rewritePaths } satisfies Benchmark;
 
 async function rewritePaths(): Promise<number> {
   const { pages } = editor.canvas;

@@ -14,7 +14,7 @@ let step = 0;
 
 /** From a move of the pointer to the moved cursor in the other window, against a bare message over the same socket that moves an element. */
 export default {
-  limit: 1.5,
+  limit: 1.35,
   ours: () => measure(true),
   bare: () => measure(false),
   async tearDown() {

@@ -16,7 +16,7 @@ await page.addInitScript(notePaint);
 
 /** From opening a project with one empty page to its first painted frame, against the same Chromium opening a static page. */
 export default {
-  limit: 5.65,
+  limit: 5.45,
   pairs: 15,
   ours: async () => open(`${editorAddress}&publicid=${await newKey()}`),
   bare: () => open(pathToFileURL(staticFile).href),

@@ -10,7 +10,7 @@ await project.save(archive);
 
 /** Opening the file of a large project, against the system's unzip unpacking it. */
 export default {
-  limit: 1.5,
+  limit: 0.55,
   ours: async () => {
     const folder = await ProjectFolder.create(place);
     const time = await elapsed(() => folder.open(archive));

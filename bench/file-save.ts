@@ -8,7 +8,7 @@ const archive = join(place, 'bare.zip');
 
 /** Saving a large project into its file, against the system's zip packing the same folder. */
 export default {
-  limit: 1.5,
+  limit: 0.32,
   ours: () => elapsed(() => project.save(join(place, 'ours.wire'))),
   bare: async () => {
     await rm(archive, { force: true });

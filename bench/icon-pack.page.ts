@@ -17,7 +17,7 @@ const side = document.body.appendChild(
 
 /** Showing a pack that the window has listed, until its pictures are painted, against a hundred bare images of it. */
 export default {
-  limit: 2,
+  limit: 1.22,
   ours: () => show(() => [new Library('icons', packs, 'default', { take() {} }).element]),
   bare: () =>
     show(() => icons.slice(0, 100).map(({ n }) => Object.assign(new Image(), { src: svgAddress(assetPath('icons', 'default', n)) }))),

@@ -8,7 +8,7 @@ const text = savedPage(5000);
 
 /** The saved form of 5,000 components into the model, against the browser parsing the same text. */
 export default {
-  limit: 4,
+  limit: 2,
   ours: () => elapsed(() => loadPage(new QZ_Page(), text)),
   bare: () => elapsed(() => new DOMParser().parseFromString(text, 'text/html')),
 } satisfies Benchmark;

@@ -27,7 +27,7 @@ const ours = fillPanel();
 const bare = setPlainInputs();
 
 /** Filling and showing a properties panel again, against setting the values of as many plain inputs. */
-export default { limit: 4, ours: () => elapsed(ours, 20), bare: () => elapsed(bare, 20) } satisfies Benchmark;
+export default { limit: 2.7, ours: () => elapsed(ours, 20), bare: () => elapsed(bare, 20) } satisfies Benchmark;
 
 /** Fills the panel for another component, hides it and shows it again. */
 function fillPanel(): () => void {

@@ -31,7 +31,7 @@ const timed = (fill: () => unknown) => async () => {
 
 /** Opening a page of 200 pictures until all show, against as many bare `img`. */
 export default {
-  limit: 1.5,
+  limit: 1.3,
   ours: timed(() => {
     const components = places.map(({ x, y }, index) => {
       const settings = `<settings><property name="imageID" type="String">p${index}</property></settings>`;

@@ -6,7 +6,7 @@ const { url, user } = await signIn();
 
 /** A manager call, whose sender the service checks, against a bare request to the same server. */
 export default {
-  limit: 2,
+  limit: 1.53,
   ours: () => elapsed(() => QZ_AccountManager.get2FA(user), 50),
   bare: () => elapsed(() => fetch(`${url}nothing`).then((response) => response.text()), 50),
 } satisfies Benchmark;

@@ -32,4 +32,4 @@ function drawBare(): void {
 }
 
 /** Opening a page of 1,000 hand-drawn shapes, against the bare library drawing the same ones in the same place. */
-export default { limit: 1.5, ours: fromEmpty(editor, () => editor.show(text)), bare: fromEmpty(editor, drawBare) } satisfies Benchmark;
+export default { limit: 0.75, ours: fromEmpty(editor, () => editor.show(text)), bare: fromEmpty(editor, drawBare) } satisfies Benchmark;

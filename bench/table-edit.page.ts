@@ -18,7 +18,7 @@ for (const row of cells) {
 let count = 0;
 
 /** Changing one cell of 50 by 20, with its undo step and the record for co-editors, against the same in a bare table. */
-export default { limit: 3, ours: () => elapsed(editCell, 20), bare: () => elapsed(editPlainCell, 20) } satisfies Benchmark;
+export default { limit: 1.45, ours: () => elapsed(editCell, 20), bare: () => elapsed(editPlainCell, 20) } satisfies Benchmark;
 
 function editCell(): void {
   count++;

@@ -25,7 +25,8 @@ export async function startKeyring(): Promise<Record<string, string>> {
     for (const program of [keyring, bus]) program.kill();
     await rm(folder, { recursive: true, force: true, maxRetries: 5 });
   });
-  const ping = ['--dest=org.freedesktop.secrets', '/org/freedesktop/secrets', 'org.freedesktop.DBus.Peer.Ping'];
-  await vi.waitFor(() => promisify(execFile)('dbus-send', [`--bus=${address}`, '--print-reply', ...ping]), 10_000);
+  // The bus is asked, not the keyring: a message that came too early would make the bus start another one, which is locked.
+  const owner = ['--dest=org.freedesktop.DBus', '/', 'org.freedesktop.DBus.GetNameOwner', 'string:org.freedesktop.secrets'];
+  await vi.waitFor(() => promisify(execFile)('dbus-send', [`--bus=${address}`, '--print-reply', ...owner]), 30_000);
   return { DBUS_SESSION_BUS_ADDRESS: address };
 }

@@ -95,7 +95,7 @@ test('while changes stay unsaved, every second tick makes a lasting revision', a
   const saveRevision = vi.fn();
   qz_main.revisionController = { revisionChanged: false, saveRevision } as never;
   for (let tick = 0; tick < 4; tick++) editor.autoSaveRevisionFunc();
-  await vi.waitFor(() => expect(saveRevision.mock.calls).toEqual([[false], [true], [false], [true]]));
+  await expect.poll(() => saveRevision.mock.calls).toEqual([[false], [true], [false], [true]]);
 });
 
 const minute = 60_000;

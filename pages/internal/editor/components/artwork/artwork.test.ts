@@ -1,5 +1,5 @@
 import '../../../../styles/index.css';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
@@ -21,7 +21,7 @@ async function place(type: string, file: string, values = {}) {
   fakeService({}, files);
   const canvas = await canvasAtHand();
   const picture = await canvas.add<QZ_Illustration>(type, { SVGUrl: `/illustrations/test/${file}`, ...values });
-  await vi.waitFor(() => expect(picture.svgLoaded).toBe(true));
+  await expect.poll(() => picture.svgLoaded).toBe(true);
   await nextFrame();
   const paint = (selector: string, property = 'fill') =>
     getComputedStyle(picture.element.querySelector(selector) as Element).getPropertyValue(property);

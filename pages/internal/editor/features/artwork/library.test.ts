@@ -1,5 +1,5 @@
 import '../../../../styles/index.css';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { isShapeCaption } from '../../../../../contract/artwork.ts';
 import { writeProjectXML } from '../../model/project-xml.ts';
@@ -46,7 +46,7 @@ test('a click places a shape in one step, in its own size and with its caption',
   editor.takeSection('svgshapepacksettings', '<svgShapePackSettings activepack="weblayouts"></svgShapePackSettings>');
   editor.openNavBarContent('qzNavShapesBtn');
   await button('Sign in').click();
-  await vi.waitFor(() => expect(page.undo).toHaveLength(1), 20_000);
+  await expect.poll(() => page.undo).toHaveLength(1);
   const [shape] = page.childComponents.data;
   expect(shape?.e2xml.settings.properties).toMatchObject({
     ...{ SVGUrl: '/shapes/weblayouts/sign_in.svg', text: 'Sign in', currentColorsData: '{"#000000":"#000000"}' },

@@ -1,6 +1,6 @@
 import '../../components/base/kinds.ts';
 import '../../window/editor.css';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { EditorNotices } from '../../../common/notices/EditorNotices.ts';
 import { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
 import { setCookie } from '../../../common/utils/cookies.ts';
@@ -32,7 +32,7 @@ async function openComments(stored: ReturnType<typeof record>[], more = {}) {
   });
   const comments = (await opened.editor.use('commentController')) as CommentController;
   comments.openCommentHandler();
-  await vi.waitFor(() => expect(comments.lists.allCommentCollection && comments.lists.commentCollection).toBeDefined());
+  await expect.poll(() => comments.lists.allCommentCollection && comments.lists.commentCollection).toBeDefined();
   return { ...opened, comments, calls };
 }
 
@@ -67,7 +67,7 @@ test("a notice's comment is selected once its page shows, and a reply rings the 
   await comments.openThread('answer');
   expect(comments.selectedId).toBe(null);
   await editor.viewPage(pageOf('second'));
-  await vi.waitFor(() => expect(comments.layer.querySelector('[aria-pressed="true"]')?.getAttribute('data-comment')).toBe('root'));
+  await expect.poll(() => comments.layer.querySelector('[aria-pressed="true"]')?.getAttribute('data-comment')).toBe('root');
   expect([comments.selectedId, comments.feedbackId]).toEqual(['answer', null]);
 });
 

@@ -69,9 +69,9 @@ test('only the first answer to the newest request moves the window, also to anot
   answer(sent[0]?.reqid, 0.5);
   answer(sent[1]?.reqid, 2);
   answer(sent[1]?.reqid, 3);
-  await vi.waitFor(() =>
-    expect(cursors.currentView()).toEqual({ pageId: 'second', cx: expect.closeTo(400, 0), cy: expect.closeTo(300, 0), s: 2 }),
-  );
+  await expect
+    .poll(() => cursors.currentView())
+    .toEqual({ pageId: 'second', cx: expect.closeTo(400, 0), cy: expect.closeTo(300, 0), s: 2 });
   expect(editor.page?.eid).toBe('second');
 });
 
@@ -84,7 +84,7 @@ test('a summon waits for who is editing, and offers the way back', async () => {
   await cursors.shownChip?.run();
   expect([cursors.shownChip?.action, editor.SCALE]).toEqual(['Go back', 2]);
   cursors.shownChip?.run();
-  await vi.waitFor(() => expect(cursors.currentView()).toEqual(before));
+  await expect.poll(() => cursors.currentView()).toEqual(before);
 });
 
 test('the minimap keeps a name inside its edge, and a press on it moves the canvas there', async () => {

@@ -75,7 +75,7 @@ test('a burst of typing is saved once, compressed; what a co-editor saved before
   await docs.openDocHandler();
   for (const letter of [...'Ünï ']) docs.text.commands.insertContentAt(docs.text.state.doc.child(0).nodeSize - 6, letter);
   expect(docs.editor.hasWorkToLose).toBe(true);
-  await vi.waitFor(() => expect(docs.document.isUnsaved).toBe(false), 5000);
+  await expect.poll(() => docs.document.isUnsaved).toBe(false);
   const saves = calls.filter(([name]) => name === 'saveDocs').map((call) => call[3] as { version: number; compressedData: string });
   expect(saves).toMatchObject([{ version: 1, data: '' }, { version: 2 }]);
   expect(readDocument(await textOf(saves[1] ?? {})).ops).toEqual([{ insert: 'Ünï Start\nmiddle\ntheirs\n' }]);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { readProjectXML } from '../../model/project-xml.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { grid } from './feature.ts';
@@ -22,7 +22,7 @@ test.each([
   { stored: "snapToComponents='false'", type: 'snapoff', step: 5 },
 ])('$stored reads as $type with a step of $step', async ({ stored, type, step }) => {
   const { grids } = await open(`<pageCommon ${stored}></pageCommon>`);
-  await vi.waitFor(() => expect([grids.snapType, grids.snapPos]).toEqual([type, step]));
+  await expect.poll(() => [grids.snapType, grids.snapPos]).toEqual([type, step]);
 });
 
 test('no value ends its attribute, and a stored colour loads nothing', async () => {
@@ -46,6 +46,6 @@ test.each([true, false])('a grid is saved with the project, and viewers see it: 
   grids.save960(true, { columnSize: 80, showInViewer });
   expect(document.querySelector('#qzGrid')).not.toBeNull();
   const viewer = await open(/<grid .*<\/grid>/.exec(editor.getProjectXML())?.[0] ?? '', 'Reviewer');
-  await vi.waitFor(() => expect(viewer.editor.grid).toMatchObject({ columnSize: 80 }));
+  await expect.poll(() => viewer.editor.grid).toMatchObject({ columnSize: 80 });
   expect(document.querySelector('#qzGrid') !== null).toBe(showInViewer);
 });

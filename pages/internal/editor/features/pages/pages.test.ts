@@ -68,7 +68,7 @@ test('a page is renamed in its row, and moves by keys; both are saved and told',
   await userEvent.keyboard('{Alt>}{ArrowUp}{ArrowRight}{/Alt}');
   expect(tree()).toBe('a(<b>C</b>) f(b)');
   expect(told()).toEqual(['renamePage <b>C</b>', 'updatePageParent <b>C</b>', 'updatePageParent <b>C</b>']);
-  await vi.waitFor(() => expect(editor.projectObj?.data).toContain('pageName="&lt;b&gt;C&lt;/b&gt;" parentPage="a"'));
+  await expect.poll(() => editor.projectObj?.data).toContain('pageName="&lt;b&gt;C&lt;/b&gt;" parentPage="a"');
 });
 
 test.each([
@@ -77,7 +77,7 @@ test.each([
 ] as const)('a click on a hidden page as $role leaves $open open', async ({ role, open }) => {
   const { row, editor } = await openPanel(role);
   await userEvent.click(row('c'));
-  await vi.waitFor(() => expect(editor.pageloaded).toBe(true));
+  await expect.poll(() => editor.pageloaded).toBe(true);
   expect(editor.page?.eid).toBe(open);
 });
 

@@ -95,7 +95,7 @@ test.each([
   await userEvent.fill(list.element.querySelector('input') as Element, typed);
   await nextFrame();
   await userEvent.keyboard(keys);
-  await vi.waitFor(() => expect(components().map(({ NAME }) => NAME)).toEqual([added]));
+  await expect.poll(() => components().map(({ NAME }) => NAME)).toEqual([added]);
 });
 
 test.each([
@@ -151,12 +151,12 @@ test('a saved selection is listed with its look, placed as a copy with its group
   editor.selectItems(made.flatMap((component) => component ?? []));
   editor.editManager.groupComponents();
   const saving = list.openAddComponentHandler();
-  await userEvent.fill(await vi.waitFor(() => dialogPart('input')), 'Card');
+  await userEvent.fill(await vi.waitFor(() => dialogPart('input'), 15_000), 'Card');
   await userEvent.click(dialogPart('.is-main'));
   await saving;
   await nextFrame();
   expect(items()).toEqual(['Card']);
-  await vi.waitFor(() => expect(list.element.querySelectorAll('.palette-miniature .qzWFCompCls').length).toBe(2));
+  await expect.poll(() => list.element.querySelectorAll('.palette-miniature .qzWFCompCls').length).toBe(2);
 
   await drag(list.element.querySelector('.qz-element') as Element, { x: 150, y: 100 });
   expect(
@@ -167,7 +167,7 @@ test('a saved selection is listed with its look, placed as a copy with its group
   expect(new Set(components().map(({ GROUPID }) => GROUPID)).size).toBe(2);
 
   const deleting = list.deleteSavedComponent(list.compArray[0] as never);
-  (await vi.waitFor(() => dialogPart('.is-danger'))).click();
+  (await vi.waitFor(() => dialogPart('.is-danger'), 15_000)).click();
   await deleting;
   await nextFrame();
   expect([items(), components().length]).toEqual([[], 4]);

@@ -42,7 +42,7 @@ test('nodes appear as they come near; a folded one keeps its place, also when a 
   view.holder.scrollLeft = (sitemap.findNodebyID('p3')?.XPos ?? 0) - 100;
   const before = await vi.waitUntil(() => middleOf('p3'));
   document.querySelector<HTMLElement>('[aria-label="Collapse p3"]')?.click();
-  await vi.waitFor(() => expect([middleOf('p3'), middleOf('p53')]).toEqual([before, undefined]));
+  await expect.poll(() => [middleOf('p3'), middleOf('p53')]).toEqual([before, undefined]);
   pageOf('p3').pageName = 'Cart';
   sitemap.followPages();
   expect(document.querySelector('[aria-label="Expand Cart"]')?.textContent).toBe('10');
