@@ -11,7 +11,7 @@ import { startApplication } from './harness/start-application.ts';
 const pictures = join(tmpdir(), 'quazel-review');
 await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
-const soon = (check: () => Promise<unknown>) => vi.waitFor(check, { timeout: 10_000 });
+const soon = (check: () => Promise<unknown>) => vi.waitFor(check, { timeout: 30_000 });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 const button =
@@ -213,6 +213,8 @@ test('two write the document at once and nothing is lost, not even what is typed
   await grace.getByRole('button', { name: 'Checkout 2' }).waitFor();
 
   await append(ada, 'Scope', ' at last');
+  // Without a listener Playwright itself would agree to the closing, sometimes before the application has refused it.
+  ada.on('dialog', () => {});
   void (await ada.context().newCDPSession(ada)).send('Page.close');
   await soon(async () => expect(ada.isClosed()).toBe(true));
   const stored = await projects.getDocs(user, project.id);

@@ -66,9 +66,11 @@ test('only the first answer to the newest request moves the window, also to anot
   cursors.goToUser({ clientid: 'hers' });
   await new Promise((resolve) => setTimeout(resolve, 2));
   cursors.goToUser({ clientid: 'hers' });
-  answer(sent[0]?.reqid, 0.5);
-  answer(sent[1]?.reqid, 2);
-  answer(sent[1]?.reqid, 3);
+  // The real pointer may lie over the canvas, and send its place in between.
+  const [older, newer] = sent.filter(({ type }) => type === 'locateCursor');
+  answer(older?.reqid, 0.5);
+  answer(newer?.reqid, 2);
+  answer(newer?.reqid, 3);
   await expect
     .poll(() => cursors.currentView())
     .toEqual({ pageId: 'second', cx: expect.closeTo(400, 0), cy: expect.closeTo(300, 0), s: 2 });
