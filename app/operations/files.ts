@@ -1,7 +1,8 @@
-import { realpath } from 'node:fs/promises';
+import { realpath, writeFile } from 'node:fs/promises';
 import type { FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
 import { createProjectFolder, projectFolderOf, withFile } from '../files/project-folders.ts';
+import { replaceFile } from '../files/replace-file.ts';
 import type { Asker, Implementation } from './asker.ts';
 
 export const fileOperations: Implementation<FileOperations> = {
@@ -28,6 +29,7 @@ export const fileOperations: Implementation<FileOperations> = {
     const { folder } = await folderOf(asker);
     await withProjectFile(asker, path, (file) => folder.save(file, password));
   },
+  saveExport: (asker, path, content) => withProjectFile(asker, path, (file) => replaceFile(file, (newFile) => writeFile(newFile, content))),
   async readProjectText(asker, name) {
     const { folder } = await folderOf(asker);
     return folder.readText(allowed(name, texts));

@@ -6,6 +6,7 @@ import { fileOperations } from './files.ts';
 import { loginOperations } from './login.ts';
 import { pictureOperations } from './pictures.ts';
 import { sharedValueOperations } from './shared-values.ts';
+import { sheetOperations } from './sheets.ts';
 import { updateOperations } from './updates.ts';
 import { windowOperations } from './windows.ts';
 
@@ -15,6 +16,7 @@ const operations: Implementation<MainOperations> = {
   ...loginOperations,
   ...pictureOperations,
   ...sharedValueOperations,
+  ...sheetOperations,
   ...updateOperations,
   ...windowOperations,
 };

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Bounds, PdfOptions, WindowOptions, WindowState } from '../../contract/main/windows.ts';
 import { pageOrigin } from './guard.ts';
 import type { ProtocolRecord, ProtocolSession } from './protocol.ts';
@@ -30,6 +31,19 @@ export class AppWindow extends EventEmitter {
     return result.value;
   }
 
+  /** Waits until the page, which may still be on its way, answers true; rejects when the window closes before. */
+  async whenTrue(expression: string): Promise<void> {
+    while (!(await this.evaluate(expression).catch(() => false))) {
+      if (this.isClosed) throw new Error('The window has closed');
+      await wait(20);
+    }
+  }
+
+  /** Its pictures then show nothing where its page has no colour. */
+  async makeTransparent(): Promise<void> {
+    await this.session.send('Emulation.setDefaultBackgroundColorOverride', { color: { r: 0, g: 0, b: 0, a: 0 } });
+  }
+
   async bounds(): Promise<Bounds & { state: WindowState }> {
     const { bounds } = await this.browser.send('Browser.getWindowForTarget', { targetId: this.id });
     const { left, top, width, height, windowState: state } = bounds;
@@ -55,8 +69,8 @@ export class AppWindow extends EventEmitter {
     if ((await this.bounds()).state === 'minimized') await this.setBounds({ state: 'normal' });
   }
 
-  async takePicture(part?: Bounds): Promise<Buffer<ArrayBuffer>> {
-    const clip = part && { x: part.left, y: part.top, width: part.width, height: part.height, scale: 1 };
+  async takePicture(part?: Bounds, scale = 1): Promise<Buffer<ArrayBuffer>> {
+    const clip = part && { x: part.left, y: part.top, width: part.width, height: part.height, scale };
     const { data } = await this.session.send('Page.captureScreenshot', { format: 'png', clip, captureBeyondViewport: !!part });
     return Buffer.from(data, 'base64');
   }

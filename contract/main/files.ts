@@ -34,6 +34,8 @@ export interface FileOperations {
   createProjectFile(path: string, id: string, texts: NewProject): Promise<void>;
   /** Writes the open project into a new or an existing file, protected when there is a password. A failed save leaves the old file whole. */
   saveProjectFile(path: string, password?: string): Promise<void>;
+  /** Writes what was exported to where the user wants it. */
+  saveExport(path: string, content: Uint8Array): Promise<void>;
   /** Undefined when the project has no such text. */
   readProjectText(name: ProjectText): Promise<string | undefined>;
   writeProjectText(name: ProjectText, text: string): Promise<void>;

@@ -3,6 +3,7 @@ import type { FileOperations } from './files.ts';
 import type { LoginOperations } from './login.ts';
 import type { PictureOperations } from './pictures.ts';
 import type { SharedValueOperations } from './shared-values.ts';
+import type { SheetOperations } from './sheets.ts';
 import type { UpdateOperations } from './updates.ts';
 import type { WindowOperations } from './windows.ts';
 
@@ -17,5 +18,6 @@ export interface MainOperations
     FileOperations,
     LoginOperations,
     PictureOperations,
+    SheetOperations,
     UpdateOperations,
     SharedValueOperations {}

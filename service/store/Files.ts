@@ -78,6 +78,12 @@ export class Files {
     return file && { ...file, read: (range) => createReadStream(this.#locate(path), range) };
   }
 
+  /** The paths of all files beneath a folder. */
+  list(folder: string): string[] {
+    const rows = this.database.all<{ path: string }>('SELECT path FROM files WHERE path > ? AND path < ?', `${folder}/`, `${folder}0`);
+    return rows.map(({ path }) => path);
+  }
+
   async copyFolder(from: string, to: string): Promise<void> {
     const isInFolder = 'path > $from AND path < $end';
     const values = { from: `${from}/`, end: `${from}0`, to: `${to}/` };

@@ -32,3 +32,4 @@ export const QZ_TeamManager = remote<import('../../../contract/managers/QZ_TeamM
 export const QZ_UserManager = remote<import('../../../contract/managers/QZ_UserManager.ts').QZ_UserManager>('QZ_UserManager');
 export const QZ_FeedbackManager =
   remote<import('../../../contract/managers/QZ_FeedbackManager.ts').QZ_FeedbackManager>('QZ_FeedbackManager');
+export const QZ_ExportManager = remote<import('../../../contract/managers/QZ_ExportManager.ts').QZ_ExportManager>('QZ_ExportManager');

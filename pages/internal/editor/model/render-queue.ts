@@ -20,7 +20,8 @@ export function renderSoon(drawn: Drawn): void {
   waiting.add(drawn);
 }
 
-function renderWaiting(): void {
+/** Draws at once what would be drawn in the next frame. */
+export function renderWaiting(): void {
   const all = new Set(waiting);
   waiting.clear();
   for (const follower of followers) {

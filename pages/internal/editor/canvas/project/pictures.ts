@@ -17,13 +17,13 @@ const arrivals = new EventTarget();
 /** What a window needs that makes pictures of pages and of saved components. */
 export const pictureOperations = {
   /** The components of the loaded pages that show a picture. */
-  getAllImages(): QZ_Component[] {
-    const components = this.loadedPages.flatMap(({ childComponents }) => childComponents.data);
+  getAllImages(pages?: readonly QZ_Page[]): QZ_Component[] {
+    const components = (pages ?? this.loadedPages).flatMap(({ childComponents }) => childComponents.data);
     return components.filter((component) => Reflect.get(component, pictured[component.NAME]?.[0] ?? ''));
   },
 
-  checkImagesLoaded(): boolean {
-    return this.getAllImages().every((component) => Reflect.get(component, pictured[component.NAME]?.[1] ?? ''));
+  checkImagesLoaded(pages?: readonly QZ_Page[]): boolean {
+    return this.getAllImages(pages).every((component) => Reflect.get(component, pictured[component.NAME]?.[1] ?? ''));
   },
 
   /** A component says that its picture has loaded, or its frame: `embedLoaded`. */
@@ -31,11 +31,11 @@ export const pictureOperations = {
     arrivals.dispatchEvent(new Event('load'));
   },
 
-  /** Ends when the loaded pages show all their pictures and frames, or after `patience` milliseconds. */
-  async whenLoaded(patience = 10_000): Promise<void> {
+  /** Ends when the loaded pages, or these, show all their pictures and frames, or after `patience` milliseconds. */
+  async whenLoaded(patience = 10_000, pages?: readonly QZ_Page[]): Promise<void> {
     const hasFrames = ({ childComponents }: QZ_Page) => childComponents.data.every((each) => Reflect.get(each, 'embedLoaded') !== false);
     const over = AbortSignal.timeout(patience);
-    while (!over.aborted && !(this.checkImagesLoaded() && this.loadedPages.every(hasFrames))) {
+    while (!over.aborted && !(this.checkImagesLoaded(pages) && (pages ?? this.loadedPages).every(hasFrames))) {
       await new Promise((resolve) => {
         arrivals.addEventListener('load', resolve, { once: true, signal: over });
         over.addEventListener('abort', resolve);

@@ -1,27 +1,10 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { hasItems } from '../../components/base/items.ts';
+import { linksItems, playedBy, withAround } from '../../components/base/played.ts';
 import { outerBox } from '../../model/box-around.ts';
-import {
-  type Action,
-  actionsOf,
-  createMigrateAction,
-  type EventId,
-  eventIds,
-  hasInteractions,
-  type Source,
-} from '../../model/interactions.ts';
+import { eventIds, hasInteractions, type Source } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-
-/** What an event plays. A click on an item of a list also follows the item's own link. */
-export function playedBy(source: Source, event: EventId): Action[] {
-  const { owner, item } = source;
-  const actions = hasInteractions(owner) ? actionsOf(source, event) : [];
-  if (event !== 'qz_event_mouseclick' || item === undefined || isGroup(owner)) return actions;
-  const link = createMigrateAction(linksItems(owner) ? owner.linkArray[item] : owner.linkOfItem?.(item), '');
-  return link ? [...actions, link] : actions;
-}
 
 /** What has actions under the pointer, from the top: an item before its list, a member before its group, last the groups whose gaps it is in. */
 export function sourcesAt(editor: EditorController, event: MouseEvent): Source[] {
@@ -68,13 +51,7 @@ export function isUnder(editor: EditorController, owner: Owner, event: MouseEven
   return x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
 }
 
-const withAround = (owner: QZ_Component, item?: string): Source[] =>
-  item === undefined ? [] : [item, ...(owner.itemsAround?.(item) ?? [])].map((item) => ({ owner, item }));
-
 const isLink = (source: Source) => eventIds.some((event) => playedBy(source, event).length > 0);
-
-const linksItems = (owner: Owner): owner is QZ_Component & { linkArray: Readonly<Record<string, string>> } =>
-  !isGroup(owner) && hasItems(owner) && owner.pageSetLink;
 
 function pageBox({ canvas, SCALE }: EditorController, element: Element): Box {
   const { left, top, width, height } = element.getBoundingClientRect();

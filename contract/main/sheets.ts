@@ -1,0 +1,72 @@
+/** In page units. */
+export interface Area {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** What one picture or one page of a PDF shows. */
+export interface Sheet {
+  /** Saved forms of pages, or library documents; the bottom one first. */
+  readonly layers: readonly string[];
+  /** Without it, all that the layers show with a little room around. */
+  readonly area?: Area;
+  /** As CSS has it; without it the picture is transparent. */
+  readonly background?: string;
+  /** Leaves out callouts, and what is marked as an annotation. */
+  readonly hidesCallouts?: boolean;
+  /** No component is turned. */
+  readonly isUpright?: boolean;
+  /** They are marked by their numbers, and listed beside the area. */
+  readonly notes?: readonly SheetNote[];
+}
+
+export interface SheetNote {
+  readonly x: number;
+  readonly y: number;
+  readonly messages: readonly { readonly author: string; readonly text: string }[];
+}
+
+/** Where the pictures and fonts of a sheet come from. */
+export interface SheetProject {
+  readonly id: string;
+  readonly company: string;
+  /** The address of a local project's folder. */
+  readonly folder?: string;
+  /** Its section with the fonts. */
+  readonly fonts: string;
+}
+
+/** Where a click leads, and where on the sheet it does so. */
+export interface Hotspot {
+  readonly box: Area;
+  readonly action: { readonly type: string; readonly pageid?: string; readonly compid?: string; readonly weburl?: string };
+}
+
+/** In page units, from the sheet's corner. */
+export interface SheetLayout {
+  readonly width: number;
+  readonly height: number;
+  readonly hotspots: readonly Hotspot[];
+}
+
+export interface DrawnSheet extends SheetLayout {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+}
+
+/** A PDF has one page, and its text is text. A picture has `scale` pixels for a page unit. */
+export type SheetFormat = { readonly type: 'pdf' } | { readonly type: 'png'; readonly scale: number };
+
+export interface SheetOperations {
+  /** Has a hidden window draw it, once its fonts, pictures and frames have loaded. */
+  drawSheet(project: SheetProject, sheet: Sheet, format: SheetFormat): Promise<DrawnSheet>;
+  /** Opens that window ahead of its first sheet. */
+  prepareSheets(project: SheetProject): Promise<void>;
+}
+
+/** A picture that would be too large for the browser and for other programs gets a smaller scale. */
+export function possibleScale({ width, height }: Pick<Area, 'width' | 'height'>, wanted: number): number {
+  const [longestSide, mostPixels] = [16_000, 100_000_000];
+  return Math.min(wanted, longestSide / Math.max(width, height), Math.sqrt(mostPixels / (width * height)));
+}

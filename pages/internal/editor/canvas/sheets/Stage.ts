@@ -1,0 +1,114 @@
+import './stage.css';
+import { html, nothing, render } from 'lit';
+import type { Area, Sheet, SheetLayout, SheetNote } from '../../../../../contract/main/sheets.ts';
+import { type FontChoice, fontFamilyOf, loadFonts } from '../../../common/local-fonts.ts';
+import { whenGlyphsShow } from '../../components/base/glyph.ts';
+import { whenHandDrawn } from '../../components/base/hand-drawn.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
+import { loadPage } from '../../model/load-page.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { renderWaiting } from '../../model/render-queue.ts';
+import type { EditorController } from '../EditorController.ts';
+import { boxWithin, hotspotsOf } from './hotspots.ts';
+
+/** For shadows and the heads of arrows, in page units. */
+const room = 12;
+const markerSize = 22;
+
+/** Draws a sheet apart from the canvas: copies of its pages, with all their components however far off they lie. */
+export class Stage {
+  readonly element = block('sheet');
+  private readonly paper = block('sheet-paper');
+  private readonly layers = block('editor-pages');
+  private readonly pages: QZ_Page[];
+
+  constructor(
+    private readonly editor: EditorController,
+    private readonly sheet: Sheet,
+  ) {
+    this.pages = sheet.layers.map(() => new QZ_Page());
+    this.element.dataset.theme = 'light';
+    this.paper.style.background = sheet.background ?? '';
+    this.element.appendChild(this.paper).append(this.layers);
+  }
+
+  /** Ends when all of it can be seen. */
+  async show(parent: HTMLElement): Promise<SheetLayout> {
+    const { sheet, pages, layers } = this;
+    await Promise.all(pages.map((page, index) => loadPage(page, sheet.layers[index] as string)));
+    if (sheet.isUpright) for (const component of this.components) component.e2xml.setProperty('eangle', 0);
+    // Some kinds measure their text while they draw it.
+    await loadFonts([...new Set(this.components.map((component) => fontFamilyOf(component as FontChoice)))]);
+    parent.append(this.element);
+    layers.append(...pages.map(({ element }) => element));
+    await this.whenDrawn();
+    for (const component of this.components) if (this.isLeftOut(component)) component.element.style.opacity = '0';
+
+    const area = wholeUnits(sheet.area ?? this.contentArea);
+    Object.assign(this.paper.style, { width: `${area.width}px`, height: `${area.height}px` });
+    Object.assign(layers.style, { left: `${-area.x}px`, top: `${-area.y}px` });
+    if (sheet.notes?.length) await this.showNotes(sheet.notes, area);
+    const { width, height } = this.element.getBoundingClientRect();
+    return { width: Math.ceil(width), height: Math.ceil(height), hotspots: pages.flatMap((page) => hotspotsOf(page, area)) };
+  }
+
+  remove(): void {
+    this.element.remove();
+    for (const page of this.pages) page.remove();
+  }
+
+  private get components(): QZ_Component[] {
+    return this.pages.flatMap(({ childComponents }) => childComponents.data);
+  }
+
+  /** An area that only takes clicks is no part of the design. */
+  private isLeftOut({ SHOW_SELECTOR_ONPREVIEW, ANNOTATION, NAME }: QZ_Component): boolean {
+    return Boolean(SHOW_SELECTOR_ONPREVIEW || (this.sheet.hidesCallouts && (ANNOTATION || NAME === 'QZ_Callout')));
+  }
+
+  private async whenDrawn(): Promise<void> {
+    await Promise.all([whenGlyphsShow(), whenHandDrawn()]);
+    renderWaiting();
+    await this.editor.whenLoaded(undefined, this.pages);
+    renderWaiting();
+    const frames = Array.from(this.element.querySelectorAll('iframe'), ({ contentDocument }) => contentDocument ?? []).flat();
+    const images = [this.element, ...frames].flatMap((root) => [...root.querySelectorAll('img')]);
+    for (const image of images) image.loading = 'eager';
+    // Only the layout asks for further faces, such as those of other scripts.
+    this.element.getBoundingClientRect();
+    // A picture that cannot be loaded is missing on the page too.
+    const loaded = Promise.allSettled([...images.map((image) => image.decode()), ...[document, ...frames].map(({ fonts }) => fonts.ready)]);
+    await Promise.race([loaded, new Promise((resolve) => setTimeout(resolve, 10_000))]);
+    renderWaiting();
+  }
+
+  /** Captions and labels may stand outside the box of their component. */
+  private get contentArea(): Area {
+    const shown = this.components.filter(({ isShown }) => isShown);
+    const words = [...this.layers.querySelectorAll('[data-words]')].filter((element) => element.checkVisibility());
+    if (shown.length === 0) return { x: 0, y: 0, width: 2 * room, height: 2 * room };
+    const { x, y, width, height } = boxAround([...shown.map(outerBox), ...words.map((element) => boxWithin(this.layers, element))]);
+    return { x: x - room, y: y - room, width: width + 2 * room, height: height + 2 * room };
+  }
+
+  private async showNotes(notes: readonly SheetNote[], area: Area): Promise<void> {
+    const within = (place: number, length: number) => Math.max(0, Math.min(place, length - markerSize));
+    const marker = ({ x, y }: SheetNote, index: number) =>
+      html`<span class="sheet-number" style="left: ${within(x - area.x, area.width)}px; top: ${within(y - area.y, area.height)}px">${index + 1}</span>`;
+    const entry = ({ messages }: SheetNote, index: number) =>
+      html`<li><span class="sheet-number">${index + 1}</span>${messages.map(({ author, text }) => html`<p>${author ? html`<b>${author}</b>` : nothing}${text}</p>`)}</li>`;
+    render(notes.map(marker), this.paper);
+    render(html`<ul class="sheet-notes">${notes.map(entry)}</ul>`, this.element);
+    this.element.getBoundingClientRect();
+    await document.fonts.ready;
+  }
+}
+
+const block = (className: string) => Object.assign(document.createElement('div'), { className });
+
+/** Lines stay sharp. */
+function wholeUnits({ x, y, width, height }: Area): Area {
+  const [left, top] = [Math.floor(x), Math.floor(y)];
+  return { x: left, y: top, width: Math.max(1, Math.ceil(x + width) - left), height: Math.max(1, Math.ceil(y + height) - top) };
+}

@@ -1,0 +1,52 @@
+import { type DrawnSheet, possibleScale, type Sheet, type SheetFormat, type SheetProject } from '../../../../../contract/main/sheets.ts';
+import { fetchFromService } from '../../../common/remote.ts';
+import { shell } from '../../../common/shell.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** A PNG picture, with `scale` pixels for a page unit. A visitor's browser has no hidden window, and draws it itself. */
+export const drawPicture = (editor: EditorController, sheet: Sheet, scale = 1): Promise<DrawnSheet> =>
+  qz_main.PUBLIC ? drawHere(editor, sheet, scale) : drawHidden(editor, sheet, { type: 'png', scale });
+
+/** A PDF of one page, whose text is text. Only the application can make one. */
+export const drawPDF = (editor: EditorController, sheet: Sheet): Promise<DrawnSheet> => drawHidden(editor, sheet, { type: 'pdf' });
+
+/** For a dialog in which the user is about to ask for a picture. */
+export function prepareDrawing(editor: EditorController): void {
+  if (!qz_main.PUBLIC) shell.prepareSheets(projectOf(editor)).catch(console.warn);
+}
+
+export const pictureFile = ({ bytes }: Pick<DrawnSheet, 'bytes'>): Blob => new Blob([bytes], { type: 'image/png' });
+
+/** Without the application: out of sight in this window, which is busy meanwhile. */
+export async function drawHere(editor: EditorController, sheet: Sheet, scale: number): Promise<DrawnSheet> {
+  const [{ Stage }, { snapdom }] = await Promise.all([import('./Stage.ts'), import('@zumer/snapdom')]);
+  const stage = new Stage(editor, sheet);
+  const wings = document.body.appendChild(Object.assign(document.createElement('div'), { className: 'sheet-wings', inert: true }));
+  try {
+    const layout = await stage.show(wings);
+    await Promise.all([...stage.element.querySelectorAll('img')].map(inline));
+    const picture = await snapdom.toBlob(stage.element, { type: 'png', scale: possibleScale(layout, scale), dpr: 1, embedFonts: true });
+    return { ...layout, bytes: new Uint8Array(await picture.arrayBuffer()) };
+  } finally {
+    stage.remove();
+    wings.remove();
+  }
+}
+
+const drawHidden = (editor: EditorController, sheet: Sheet, format: SheetFormat) => shell.drawSheet(projectOf(editor), sheet, format);
+
+function projectOf({ projectObj, projectSections }: EditorController): SheetProject {
+  const project = { id: projectObj?.id ?? '', company: projectObj?.company ?? '', fonts: projectSections.get('qzfontcollection') ?? '' };
+  return qz_main.FILEMODE ? { ...project, folder: qz_main.fileProjDir ?? '' } : project;
+}
+
+/** The project's pictures are only given to its members, so they are fetched here. One that fails is missing on the page too. */
+async function inline(image: HTMLImageElement): Promise<void> {
+  if (!image.src.startsWith('http')) return;
+  const response = await fetchFromService(image.src).catch(() => null);
+  if (!response?.ok) return;
+  const reader = new FileReader();
+  reader.readAsDataURL(await response.blob());
+  await new Promise((resolve) => reader.addEventListener('loadend', resolve));
+  image.src = String(reader.result);
+}

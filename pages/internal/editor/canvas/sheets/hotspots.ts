@@ -1,0 +1,40 @@
+import type { Area, Hotspot } from '../../../../../contract/main/sheets.ts';
+import type { Point } from '../../../common/utils/geometry.ts';
+import { playedBy, withAround } from '../../components/base/played.ts';
+import { outerBox } from '../../model/box-around.ts';
+import type { Source } from '../../model/interactions.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+
+/** The links of a drawn page, from `origin`: those of its components with their items and texts, then those of its groups. */
+export function hotspotsOf(page: QZ_Page, origin: Point): Hotspot[] {
+  const components = page.childComponents.data.filter(({ isShown }) => isShown);
+  const groups = page.groupManager.groups.filter((group) => group.components.some(({ isShown }) => isShown));
+  return [
+    ...components.flatMap((owner) => [...hotspotAt(() => outerBox(owner), [{ owner }]), ...hotspotsWithin(owner, page.element)]),
+    ...groups.flatMap((owner) => hotspotAt(() => owner.box, [{ owner }])),
+  ].map(({ box, action }) => ({ box: { ...box, x: box.x - origin.x, y: box.y - origin.y }, action }));
+}
+
+/** Where an element lies, from the corner of one around it. */
+export function boxWithin(outer: Element, element: Element): Area {
+  const corner = outer.getBoundingClientRect();
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return { x: x - corner.x, y: y - corner.y, width, height };
+}
+
+function hotspotsWithin(owner: QZ_Component, layer: Element): Hotspot[] {
+  return [...owner.element.querySelectorAll<HTMLElement>('[data-item], a[href]')].flatMap((element) => {
+    const box = () => boxWithin(layer, element);
+    if (element instanceof HTMLAnchorElement)
+      return { box: box(), action: { type: 'weblink', weburl: element.getAttribute('href') ?? '' } };
+    return hotspotAt(box, withAround(owner, element.dataset.item));
+  });
+}
+
+/** On paper a click does one thing: the first that leads somewhere. */
+function hotspotAt(box: () => Area, sources: Source[]): Hotspot[] {
+  const actions = sources.flatMap((source) => playedBy(source, 'qz_event_mouseclick'));
+  const action = actions.find(({ type }) => type === 'pagelink' || type === 'weblink' || type === 'complink');
+  return action ? [{ box: box(), action }] : [];
+}

@@ -1,0 +1,38 @@
+import type { Area, Sheet } from '../../../../../contract/main/sheets.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
+import { writeLibrary } from '../../model/copy-document.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** Around the content of a page that has no size, in page units. */
+const margin = 40;
+
+/** A page above its masters as it is now, saved or not. Rejects when one of them cannot be loaded. */
+export async function pageSheet(editor: EditorController, page: QZ_Page): Promise<Required<Pick<Sheet, 'layers' | 'area' | 'background'>>> {
+  const pages = [page, ...editor.mastersOf(page)].reverse();
+  await Promise.all(pages.map((each) => editor.loadPage(each)));
+  return { layers: pages.map((each) => each.formXML()), area: pageArea(editor, page), background: backgroundOf(page) };
+}
+
+/** Components and groups of a page on a transparent ground. */
+export const itemsSheet = (items: readonly Owner[], page: QZ_Page): Sheet => librarySheet(writeLibrary(items, page));
+
+/** The same for a saved component. */
+export const librarySheet = (library: string): Sheet => ({ layers: [library] });
+
+/** What a picture shows of a loaded page: the whole of one that has a size, otherwise its content. */
+export function pageArea(editor: EditorController, page: QZ_Page): Area {
+  const { sizeType, origWidth, origHeight, autoResize } = sizeSettingsOf(page, editor.projectObj);
+  const shown = [page, ...editor.mastersOf(page)].flatMap(({ childComponents }) => childComponents.data.filter(({ isShown }) => isShown));
+  const { x, y, width, height } = boxAround(shown.map(outerBox));
+  if (sizeType === 'sizeless' && shown.length === 0) return { x: 0, y: 0, width: 900, height: 600 };
+  if (sizeType === 'sizeless') return { x: x - margin, y: y - margin, width: width + 2 * margin, height: height + 2 * margin };
+  if (!autoResize || shown.length === 0) return { x: 0, y: 0, width: origWidth, height: origHeight };
+  return { x: 0, y: 0, width: Math.max(origWidth, x + width), height: Math.max(origHeight, y + height) };
+}
+
+/** The page's own colour, or that of the project. */
+export const backgroundOf = ({ overrideBackground, backgroundColor }: QZ_Page): string =>
+  (overrideBackground && backgroundColor) || qz_main.gridController?.backgroundColor || '#ffffff';

@@ -1,0 +1,20 @@
+import { type Action, actionsOf, createMigrateAction, type EventId, hasInteractions, type Source } from '../../model/interactions.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { hasItems } from './items.ts';
+
+/** What an event plays. A click on an item of a list also follows the item's own link. */
+export function playedBy(source: Source, event: EventId): Action[] {
+  const { owner, item } = source;
+  const actions = hasInteractions(owner) ? actionsOf(source, event) : [];
+  if (event !== 'qz_event_mouseclick' || item === undefined || isGroup(owner)) return actions;
+  const link = createMigrateAction(linksItems(owner) ? owner.linkArray[item] : owner.linkOfItem?.(item), '');
+  return link ? [...actions, link] : actions;
+}
+
+/** An item, and the items that it lies in. */
+export const withAround = (owner: QZ_Component, item?: string): Source[] =>
+  item === undefined ? [] : [item, ...(owner.itemsAround?.(item) ?? [])].map((item) => ({ owner, item }));
+
+export const linksItems = (owner: Owner): owner is QZ_Component & { linkArray: Readonly<Record<string, string>> } =>
+  !isGroup(owner) && hasItems(owner) && owner.pageSetLink;

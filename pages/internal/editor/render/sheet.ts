@@ -1,0 +1,35 @@
+import type { Sheet, SheetLayout, SheetProject } from '../../../../contract/main/sheets.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { shell } from '../../common/shell.ts';
+import { Stage } from '../canvas/sheets/Stage.ts';
+import { QZ_Main } from '../main/QZ_Main.ts';
+import { wireframing } from '../main/wireframing.ts';
+import { ServiceStore } from '../store/ServiceStore.ts';
+
+// Nobody sees this window. The main process has it show one sheet after another, and takes their pictures.
+
+const main = Object.assign(new QZ_Main(wireframing), { VIEWER: true, RENDER: true });
+const editor = main.editorController;
+let stage: Stage | undefined;
+globalThis.qz_main = main;
+Object.assign(globalThis, { showSheet });
+
+async function showSheet(project: SheetProject, sheet: Sheet): Promise<SheetLayout> {
+  if (!editor.projectObj) await enter(project);
+  editor.takeSection('qzfontcollection', project.fonts);
+  if (project.fonts) await editor.use('fontController');
+  stage?.remove();
+  stage = new Stage(editor, sheet);
+  return stage.show(document.body);
+}
+
+async function enter({ id, company, folder }: SheetProject): Promise<void> {
+  editor.takeRole('Reviewer');
+  editor.projectObj = Object.assign(new QZ_Project(), { id, company });
+  Object.assign(qz_main, { FILEMODE: Boolean(folder), fileProjDir: folder });
+  if (folder) return;
+  QZ_UserSession.setUser((await shell.signedInUser()) as never);
+  // An answer of the service brings the cookie by which pictures load. Without the service they are missing in the editor too.
+  await new ServiceStore(id, company).open().catch(reportError);
+}

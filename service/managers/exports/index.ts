@@ -1,0 +1,74 @@
+import { exportKey, QZ_ExportManager } from '../../../contract/managers/QZ_ExportManager.ts';
+import { projectId, text } from '../../../contract/shapes.ts';
+import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, upload } from '../../base/manager.ts';
+import { sendFile } from '../../base/send-file.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import type { ReceivedFile } from '../../store/Files.ts';
+import { PublicLinks } from '../../store/PublicLinks.ts';
+import { writeProjectFile } from './project-file.ts';
+
+const keptFor = 24 * 3_600_000;
+
+/** What was exported lies here for a day, for who has asked for it and as long as the project is open to them. */
+export default {
+  tables: {
+    exports: `
+      CREATE TABLE exports (
+        key TEXT PRIMARY KEY,
+        source TEXT NOT NULL,
+        isPublic INTEGER NOT NULL,
+        createDate INTEGER NOT NULL
+      )`,
+  },
+
+  calls: {
+    QZ_ExportManager: answer(QZ_ExportManager, {
+      exportAsWire: inProjectOrPublic(
+        async ({ service, user }, project, { key }) => keep(service, key, project.id, await writeProjectFile(service, project, true), user),
+        async (service, project, { key }) => {
+          if (!project.enableExport) throw new Refusal('This link does not allow exports.');
+          return keep(service, key, project.id, await writeProjectFile(service, project, project.enableDocs));
+        },
+      ),
+    }),
+  },
+
+  paths: {
+    /** What the application has drawn, for who needs it under an address. */
+    'POST /fileexport': upload(
+      { project: projectId, key: exportKey },
+      inProject('Reviewer', ({ service, user }, project, { key, file }) => keep(service, key, project.id, file, user)),
+    ),
+
+    'GET /files/app/lattico/fileexport/:name': form(
+      { name: text },
+      anybody((service, { name, request, reply }, caller) => {
+        const key = `app/lattico/fileexport/${name}`;
+        const { source = '', isPublic } = find(service, key) ?? {};
+        const file = service.files.find(key);
+        const isAllowed = isPublic
+          ? service.use(PublicLinks).visit(source, request.headers.cookie)?.enableExport
+          : caller && file?.uploader === caller.user.username && service.projects.find(caller.user, source);
+        return sendFile(reply, isAllowed ? file : undefined);
+      }),
+    ),
+  },
+
+  tidy({ database, files }) {
+    const old = database.all<{ key: string }>('DELETE FROM exports WHERE createDate < ? RETURNING key', Date.now() - keptFor);
+    for (const { key } of old) files.delete(key);
+  },
+} satisfies Manager;
+
+const find = ({ database }: Service, key: string) =>
+  database.get<{ source: string; isPublic: number }>('SELECT source, isPublic FROM exports WHERE key = ?', key);
+
+/** A key is used once: nobody puts something else under the address that another was given. */
+function keep(service: Service, key: string, source: string, file: Omit<ReceivedFile, 'name'>, user?: UserRow): string {
+  if (find(service, key)) return 'fail';
+  service.files.keep(key, file, user);
+  service.database.run('INSERT INTO exports VALUES (?, ?, ?, ?)', key, source, Number(!user), Date.now());
+  return 'success';
+}
