@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { findBrowser } from './browser.mjs';
 import { findBuild, finishBuild } from './builds.mjs';
 import { run, step } from './progress.mjs';
+import { installSystemPackages } from './system-packages.mjs';
 
 const root = join(import.meta.dirname, '..');
 
@@ -57,15 +58,11 @@ async function installPackages() {
   await run('npm', ['install', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: root, shell: process.platform === 'win32' });
 }
 
-async function installBrowser() {
-  const options = ['install', '--yes', '--no-install-recommends', 'chromium'];
-  if (process.getuid?.() !== 0 || !existsSync('/usr/bin/apt-get')) {
-    throw new Error(
-      `There is no Chromium here. Install one, on Debian with "sudo apt-get ${options.join(' ')}", or name it in QZ_BROWSER.`,
-    );
-  }
-  await run('apt-get', ['update', '--quiet']);
-  await run('apt-get', options);
+function installBrowser() {
+  return installSystemPackages(
+    ['chromium'],
+    (command) => `There is no Chromium here. Install one, on Debian with "${command}", or name it in QZ_BROWSER.`,
+  );
 }
 
 /** Answers its warnings. @param {string} config @param {string} folder */

@@ -4,8 +4,10 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setUp } from './setup.mjs';
+import { installTestTools } from './test-tools.mjs';
 
 await setUp();
+await installTestTools();
 const folder = mkdtempSync(join(tmpdir(), 'quazel-results-'));
 const results = join(folder, 'results.json');
 

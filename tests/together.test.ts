@@ -26,7 +26,9 @@ test('what one writes shows at the other, and what both write while the service 
 
   // The service has all of it: nothing is lost, and nobody asked.
   await one.getByRole('button', { name: 'Save Changes' }).waitFor();
+  // With a listener, the program that drives the test answers no question by itself.
+  one.on('dialog', () => {});
   const browser = await one.context().newCDPSession(one);
   void browser.send('Page.close');
-  await vi.waitFor(() => expect(one.isClosed()).toBe(true));
+  await expect.poll(() => one.isClosed()).toBe(true);
 });
