@@ -79,11 +79,11 @@ test('a project keeps components; a copy of the project has them too', async () 
   await packs.saveComponent(ada, 'kept', { id: 'header', name: 'Top', data: '<library/>' });
   await projects.duplicateSharedProject(ada, ada.company, { id: 'kept' }, ada.username);
   const [copy] = await projects.listDefaultProjects(ada, 0, 1, 'Copy of Kept');
-  await packs.deleteComponent(ada, { n: 'footer', l: 'footer' }, 'kept', ada.company);
-  expect(await packs.listComponents(ada, 'kept')).toEqual([{ id: 'header', name: 'Top', data: '<library/>' }]);
+  await packs.deleteComponent(ada, { n: 'footer' }, 'kept', ada.company);
+  expect(await packs.listComponents(ada, 'kept')).toMatchObject([{ n: 'header', l: 'Top', data: '<library/>' }]);
   const masters = await service.manager<QZ_PackManager>('QZ_PackManager', ada).loadSymbols(['header', 'footer'], 'kept', ada.company);
   expect(masters).toEqual([{ id: 'header', data: '<library/>' }]);
-  expect((await packs.listComponents(ada, copy?.id ?? '')).map(({ id }) => id)).toEqual(['footer', 'header']);
+  expect((await packs.listComponents(ada, copy?.id ?? '')).map(({ n }) => n)).toEqual(['footer', 'header']);
 });
 
 test('a deleted page waits in the trash until it is restored or deleted for good', async () => {

@@ -1,7 +1,88 @@
-/** Components that a project keeps under a name, to be placed again. */
+import type { ImageRecord } from './ImageRecord.ts';
+
+/** An item of a pack, or a symbol of a project. */
 export interface SavedComponentRecord {
+  /** Its id and its name. */
+  n: string;
+  l: string;
+  pack: true;
+  packid: string;
+  clientid: string;
+  masterClientid: string;
+  /** The id of one of its pack's filters, or empty. */
+  filter: string;
+  /** The higher comes first. */
+  sort: number;
+  /** A picture that was chosen for it; without one it is drawn. */
+  thumbnail: string;
+  /** Its XML as a library, to draw it: the pictures in it are those of its pack. */
+  data: string;
+}
+
+export interface PackFilter {
   id: string;
   name: string;
-  /** Their XML as a library. */
+  sort: number;
+}
+
+/** A set of saved components: a team's own, one from the store, several merged, or a project's symbols. */
+export interface PackRecord {
+  id: string;
+  name: string;
+  clientid: string;
+  masterClientid: string;
+  builtin: boolean;
+  /** Whether the asking user may change it. */
+  modify: boolean;
+  custompack: boolean;
+  importcategory: string;
+  isMaster: boolean;
+  /** It is offered in the store. */
+  isShared: boolean;
+  /** It was added from the store, where it is `packId`. */
+  tradeloft: boolean;
+  packId: string;
+  /** It also lists what comes with the editor. */
+  includeCommon: boolean;
+  linkedSkillId: string;
+  filterList: PackFilter[];
+  isMergeablePack: boolean;
+  mergeablePackData: { id: string; qzClientId: string; customPack: boolean }[];
+  /** An address, or empty. */
+  icon: string;
+}
+
+/** Components on their way into a project, which has got their pictures and fonts. A project in a file fetches those from `url`. */
+export interface DBComponentRecord {
+  id: string;
+  name: string;
   data: string;
+  theme?: boolean;
+  images?: (ImageRecord & { url: string })[];
+  customFonts?: { id: string; filename: string; projectid: string; clientid: string; url: string }[];
+}
+
+/** A template or a UI pack of the store. */
+export interface StoreItemRecord {
+  id: string;
+  name: string;
+  description: string;
+  /** Its categories with commas between them, the main one first. */
+  type: string;
+  itemType: 'template' | 'uipack';
+  /** "ideamode" for a board's template. */
+  modeType: string;
+  approved: boolean;
+  featured: boolean;
+  packId: string;
+  /** The name of who made it. */
+  author: string;
+  /** The asking user may take it out of the store. */
+  isOwn: boolean;
+  createDate: Date;
+  downloads: number;
+  /** Empty where it has no such picture. */
+  thumbnailURL: string;
+  imageURL: string;
+  featuredURL: string;
 }

@@ -3,15 +3,17 @@ import { QZ_WireframeStoreManager } from '../../contract/managers/QZ_WireframeSt
 import { text } from '../../contract/shapes.ts';
 import { answer, anybody, form, type Manager } from '../base/manager.ts';
 import { sendPublic } from '../base/send-file.ts';
+import { Store } from './packs/Store.ts';
 
 /** The designs that a component can take with one press. */
 export default {
   calls: {
     QZ_WireframeStoreManager: answer(QZ_WireframeStoreManager, {
       listThemeComponents: anybody((_service, { type }) => themesOf(type).map(({ id, name }) => ({ id, name }))),
-      loadDBComponent: anybody((_service, { id }) => {
+      loadDBComponent: anybody((service, { id, project, isFile }, caller) => {
         const theme = findTheme(id);
-        return theme ? { id, name: theme.name, theme: true, data: writeTheme(theme) } : null;
+        if (theme) return { id, name: theme.name, theme: true, data: writeTheme(theme) };
+        return caller ? service.use(Store).load(caller, id, isFile ? null : project?.id) : null;
       }),
     }),
   },

@@ -1,6 +1,4 @@
-import type { PackItem } from '../../../../contract/managers/QZ_PackManager.ts';
 import type { PageRecord } from '../../../../contract/records/PageRecord.ts';
-import type { SavedComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
 import type { Unsaved } from '../../../../contract/rooms/edits.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { QZ_Revision } from '../../common/records/QZ_Revision.ts';
@@ -36,9 +34,9 @@ export interface ProjectStore {
 
 /** The components that the project keeps, the newest first. */
 export interface SavedComponents {
-  list(): Promise<SavedComponentRecord[]>;
-  save(component: SavedComponentRecord): Promise<void>;
-  delete(item: PackItem): Promise<void>;
+  list(): Promise<{ id: string; name: string; data: string }[]>;
+  save(component: { id: string; name: string; data: string }): Promise<void>;
+  delete(item: { n: string }): Promise<void>;
 }
 
 /** Earlier states of pages. */

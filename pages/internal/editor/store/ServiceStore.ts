@@ -11,7 +11,7 @@ import type { DeletedPage, ProjectStore, Revisions, SavedComponents, StoredPage 
 /** A project that the service keeps. */
 export class ServiceStore implements ProjectStore {
   readonly savedComponents: SavedComponents = {
-    list: () => QZ_PackManager.listComponents(user(), this.id),
+    list: async () => (await QZ_PackManager.listComponents(user(), this.id)).map(({ n, l, data }) => ({ id: n, name: l, data })),
     save: (component) => QZ_PackManager.saveComponent(user(), this.id, component),
     delete: (item) => QZ_PackManager.deleteComponent(user(), item, this.id, this.company),
   };

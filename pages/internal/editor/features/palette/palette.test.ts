@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../../../styles/index.css';
 import '../../window/editor.css';
-import type { SavedComponentRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { ComponentList } from './ComponentList.ts';
@@ -28,10 +27,10 @@ async function drag(from: Element, to: { x: number; y: number }): Promise<void> 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 
 beforeEach(async () => {
-  const kept: SavedComponentRecord[] = [];
+  const kept: { id: string; name: string; data: string }[] = [];
   const savedComponents = {
     list: async () => [...kept],
-    save: async (component: SavedComponentRecord) => void kept.unshift(component),
+    save: async (component: { id: string; name: string; data: string }) => void kept.unshift(component),
     delete: async ({ n: id }: { n: string }) =>
       void kept.splice(
         kept.findIndex((component) => component.id === id),

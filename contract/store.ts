@@ -1,0 +1,24 @@
+/** The kinds of design that the store has, in the order of its menus. */
+export const storeCategories = {
+  websites: 'Websites',
+  webapps: 'Web apps',
+  sketchy: 'Sketchy UI',
+  mobileapps: 'Mobile apps',
+  desktopapps: 'Desktop apps',
+  uiflows: 'UI Flows',
+  enterprise: 'Enterprise',
+  smartwatch: 'Watch',
+  other: 'Other',
+};
+
+export const storeOrders = { new: 'Newest', popular: 'Most used', name: 'Name' };
+
+/** The `modeType` of templates for boards, and the order that lists them. */
+export const boardMode = 'ideamode';
+
+/** What the id of a team's pack ends in. */
+export const teamPackEnding = '___DBPACK';
+
+/** The pictures of a store item; the icon belongs to its pack. */
+export const storePictures = ['icon', 'thumbnail', 'preview', 'featured'] as const;
+export type StorePicture = (typeof storePictures)[number];

@@ -1,0 +1,92 @@
+import { buffer } from 'node:stream/consumers';
+import type { ImageRecord } from '../../../contract/records/ImageRecord.ts';
+import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { DBComponentRecord } from '../../../contract/records/SavedComponentRecord.ts';
+import type { Caller } from '../../base/Caller.ts';
+import type { Service } from '../../Service.ts';
+import { projectFolder } from '../../store/Files.ts';
+
+/** The pictures and uploaded fonts that components need, each with the folder that holds it as a project would. */
+export interface Assets {
+  images: (Pick<ImageRecord, 'id' | 'name' | 'width' | 'height' | 'type'> & { folder: string })[];
+  fonts: { id: string; filename: string; folder: string }[];
+}
+
+export const readAssets = (json: string): Assets => ({ images: [], fonts: [], ...JSON.parse(json || '{}') });
+
+const picture = /(<property name="imageID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
+const font = /(<property name="fontType"[^>]*>)([^<]+\.\w+)(?=<)/g;
+
+/** Looks for them in the projects that the caller may read. */
+export function findAssets({ service: { database, projects }, user }: Caller, data: string): Assets {
+  const namesOf = (pattern: RegExp) => [...new Set(Array.from(data.matchAll(pattern), ([, , name = '']) => name))];
+  const readable = <Row extends { projectid: string }>(rows: Row[]) =>
+    rows.flatMap(({ projectid, ...row }) => {
+      const project = projects.find(user, projectid);
+      return project ? [{ ...row, folder: projectFolder(project) }] : [];
+    });
+  type Image = Omit<Assets['images'][number], 'folder'> & { projectid: string };
+  const images = namesOf(picture).flatMap((id) =>
+    readable(database.all<Image>('SELECT projectid, id, name, width, height, type FROM images WHERE id = ?', id)).slice(0, 1),
+  );
+  const fonts = namesOf(font).flatMap((filename) => {
+    const family = `fontFamily="${filename}"`;
+    const rows = database.all<{ projectid: string; entry: string }>(
+      'SELECT projectid, substr(data, instr(data, $family), 600) AS entry FROM projectXML WHERE instr(data, $family)',
+      { family },
+    );
+    const [found] = readable(rows);
+    const [, id] = /^[^>]*customfontid="([\w-]+)"/.exec(found?.entry ?? '') ?? [];
+    return found && id ? [{ id, filename: filename.replaceAll('&amp;', '&'), folder: found.folder }] : [];
+  });
+  return { images, fonts };
+}
+
+/** Answers them as they lie in the new folder. */
+export async function copyAssets({ files }: Service, { images, fonts }: Assets, folder: string): Promise<Assets> {
+  const names = [
+    ...images.flatMap(({ id, folder }) => [`images/${id}`, `images/thumbnails/${id}`].map((name) => [folder, name])),
+    ...fonts.map(({ id, folder }) => [folder, `fonts/${id}/font`]),
+  ];
+  for (const [from, name] of names) {
+    const file = files.find(`${from}/${name}`);
+    if (file && !files.find(`${folder}/${name}`)) await files.save(`${folder}/${name}`, file.type, await buffer(file.read()));
+  }
+  return { images: images.map((image) => ({ ...image, folder })), fonts: fonts.map((font) => ({ ...font, folder })) };
+}
+
+/** Makes them part of a project that the caller edits; without one it only says where they lie. */
+export async function giveAssets(
+  caller: Caller,
+  assets: Assets,
+  projectId: string | null | undefined,
+): Promise<Pick<DBComponentRecord, 'images' | 'customFonts'>> {
+  const { service, user } = caller;
+  if (assets.images.length + assets.fonts.length === 0) return {};
+  const project: ProjectRecord | undefined = projectId ? caller.project(projectId, 'Editor') : undefined;
+  const { images, fonts } = project ? await copyAssets(service, assets, projectFolder(project)) : assets;
+  const place = { projectid: project?.id ?? '', clientid: project?.company ?? '' };
+  const made = { creator: user.username, createDate: new Date() };
+  for (const { id, name, width, height, type } of project ? images : []) {
+    service.database.run(
+      'INSERT OR IGNORE INTO images (projectid, id, name, creator, createDate, width, height, type) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+      ...[place.projectid, id, name, user.username, Date.now(), width, height, type],
+    );
+  }
+  return {
+    images: images.map(({ folder, ...image }) => ({
+      ...image,
+      ...place,
+      ...made,
+      url: `${service.url}files/${folder}/images/${image.id}`,
+    })),
+    customFonts: fonts.map(({ folder, ...font }) => ({ ...font, ...place, url: `${service.url}files/${folder}/fonts/${font.id}/font` })),
+  };
+}
+
+/** Lets components be drawn before any project has their pictures. */
+export const withOwnPictures = (data: string, { images }: Assets): string =>
+  data.replace(picture, (all, tag, id) => {
+    const image = images.find((each) => each.id === id);
+    return image ? `${tag}${image.folder.replace(/^app\//, '')}/images/${id}` : all;
+  });

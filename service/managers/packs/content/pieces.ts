@@ -1,0 +1,58 @@
+type Value = string | number | boolean | readonly (string | number)[];
+
+/** Left, top, width and height. */
+export type Box = readonly [x: number, y: number, width: number, height: number];
+
+/** One component of the starting content: its kind, its box, and the properties in which it differs from a new one. */
+export interface Piece {
+  readonly kind: string;
+  readonly box: Box;
+  readonly values: Readonly<Record<string, Value>>;
+  /** It runs from the corner of its box by width and height, which may be negative. */
+  readonly isLine?: boolean;
+}
+
+export type Pieces = Piece | readonly Pieces[];
+
+export const piece = (kind: string, box: Box, values: Piece['values'] = {}): Piece => ({ kind, box, values });
+
+export const listPieces = (pieces: Pieces): Piece[] => ('kind' in pieces ? [pieces] : pieces.flatMap(listPieces));
+
+/** Moves pieces that were described at the origin. */
+export const at = (dx: number, dy: number, ...pieces: Pieces[]): Piece[] =>
+  listPieces(pieces).map((each) => {
+    const [x, y, width, height] = each.box;
+    return { ...each, box: [x + dx, y + dy, width, height] };
+  });
+
+/** One after the other, `step` apart. */
+export const across = <Item>(step: number, items: readonly Item[], draw: (item: Item, index: number) => Pieces): Piece[] =>
+  items.flatMap((item, index) => at(index * step, 0, draw(item, index)));
+
+export const down = <Item>(step: number, items: readonly Item[], draw: (item: Item, index: number) => Pieces): Piece[] =>
+  items.flatMap((item, index) => at(0, index * step, draw(item, index)));
+
+/** The XML of a library. Each piece is "p" and its index, by which a connector may name it. */
+export function writePieces(pieces: Pieces, { isGroup = false } = {}): string {
+  const all = listPieces(pieces);
+  const group = isGroup && all.length > 1 ? 'whole' : '';
+  const components = all.map(({ kind, box, values, isLine }, index) => {
+    const [x, y, width, height] = box.map(Math.round) as unknown as Box;
+    const ends = isLine ? ` startx="${x}" starty="${y}" endx="${x + width}" endy="${y + height}"` : '';
+    const place = `x="${Math.min(x, x + width)}" y="${Math.min(y, y + height)}" w="${Math.abs(width)}" h="${Math.abs(height)}"${ends}`;
+    const settings = Object.entries(values).map(writeProperty).join('');
+    return `<component type="${kind}" eid="p${index}" cid="p${index}" ${place} groupid="${group}"><settings>${settings}</settings></component>`;
+  });
+  const groups = group && `<qzgroup id="${group}" parent=""></qzgroup>`;
+  return `<library version="1.0">${components.join('')}<qzGroupList>${groups}</qzGroupList></library>`;
+}
+
+function writeProperty([name, value]: [string, Value]): string {
+  const property = (type: string, content: string) => `<property name="${name}" type="${type}">${content}</property>`;
+  if (typeof value === 'string') return property('String', escaped(value));
+  if (typeof value !== 'object') return property(typeof value === 'number' ? 'Number' : 'Boolean', String(value));
+  const items = value.map((item) => `<val>${escaped(String(item))}</val>`).join('');
+  return property('Array', `<array type="${typeof value[0] === 'number' ? 'uint' : 'String'}">${items}</array>`);
+}
+
+const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');

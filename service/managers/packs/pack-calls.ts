@@ -1,0 +1,169 @@
+import { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
+import type { Caller } from '../../base/Caller.ts';
+import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import { reaches } from '../../store/members.ts';
+import { copyAssets, findAssets, giveAssets, readAssets } from './assets.ts';
+import { iconPath, type Pack, Packs, packFolder, shelfOf, symbolsOf } from './Packs.ts';
+import { isStaff, Store } from './Store.ts';
+
+/** The work of a call for who may change the pack that it names, as one change of the database. */
+const changing = <Given extends { packId: string }>(work: (packs: Packs, pack: Pack, given: Given, service: Service) => unknown) =>
+  signedIn<Given, void>((caller, given) => {
+    const packs = caller.service.use(Packs);
+    const pack = packs.change(caller, given.packId);
+    caller.service.database.transaction(() => work(packs, pack, given, caller.service));
+  });
+
+export const packCalls = answer(QZ_PackManager, {
+  listPacks: signedIn((caller, { project: open }) => {
+    const packs = caller.service.use(Packs);
+    const project = open?.id ? caller.project(open.id) : undefined;
+    const company = project?.company ?? caller.user.company;
+    const symbols = project ? [packs.describe(symbolsOf(project), company, reaches(project.permissionType, 'Editor'))] : [];
+    const others = packs.isInTeam(caller.user, company) ? packs.ofTeam(company) : [];
+    return [...symbols, ...others.map((pack) => packs.describe(pack, company, true))];
+  }),
+
+  createPack: signedIn((caller, { pack, merged }) => {
+    caller.service.use(Packs).create(caller, pack, merged === undefined ? null : idsOf(merged));
+  }),
+
+  updatePack: signedIn((caller, { pack: { id, name, includeCommon, linkedSkillId } }) => {
+    const pack = caller.service.use(Packs).changeTeamPack(caller, id);
+    const skill = isStaff(caller.user) ? linkedSkillId : pack.linkedSkillId;
+    const sql = 'UPDATE packs SET name = ?, includeCommon = ?, linkedSkillId = ? WHERE id = ?';
+    caller.service.database.run(sql, name, Number(includeCommon), skill, id);
+  }),
+
+  deletePack: signedIn((caller, { packId, clientid }) => {
+    const { service, user } = caller;
+    const packs = service.use(Packs);
+    packs.needTeam(caller, clientid);
+    const pack = packs.find(packId);
+    if (pack?.company !== clientid)
+      return void service.database.run('DELETE FROM installedPacks WHERE company = ? AND packid = ?', clientid, packId);
+    if (!packs.mayRemove(user, pack)) throw new Refusal('Only pack creator or license admin can perform this operation.');
+    const entry = service.use(Store).find('packId', packId);
+    if (entry) service.use(Store).remove(entry.id);
+    service.database.run('DELETE FROM packs WHERE id = ?', packId);
+    service.files.deleteFolder(packFolder(packId));
+    service.files.delete(iconPath(packId));
+  }),
+
+  cloneUIPack: signedIn(async (caller, { source, pack: wanted }) => {
+    const { service } = caller;
+    const packs = service.use(Packs);
+    const from = packs.read(caller, source.id);
+    const pack = packs.create(caller, wanted);
+    try {
+      packs.copyFilters(from.id, pack.id);
+      for (const row of packs.rowsOf(from).reverse()) {
+        const assets = from.isProject ? findAssets(caller, row.data) : readAssets(row.assets);
+        packs.keep(pack, { ...row, assets: JSON.stringify(await copyAssets(service, assets, packFolder(pack.id))) });
+        for (const column of ['filter', 'thumbnail'] as const) packs.set(pack, row.id, column, row[column]);
+      }
+    } catch (error) {
+      service.database.run('DELETE FROM packs WHERE id = ?', pack.id);
+      service.files.deleteFolder(packFolder(pack.id));
+      throw error;
+    }
+  }),
+
+  updateMergeablePackData: changing((_packs, { id }, { merged }, { database }) =>
+    database.run('UPDATE packs SET merged = ? WHERE id = ? AND merged IS NOT NULL', idsOf(merged), id),
+  ),
+
+  installPack: signedIn((caller, { packId, clientid }) => {
+    if (!install(caller, packId, clientid)) throw new Refusal('This pack is not in the store.');
+  }),
+  getPackID: signedIn((caller, { category }) => offeredPack(caller, category)?.packId ?? ''),
+  createNewProjectFromPack: inProject('Editor', (caller, project, { category }) => void install(caller, category, project.company)),
+
+  listComponents: signedIn((caller, { packId }) => {
+    const packs = caller.service.use(Packs);
+    return packs.componentsOf(packs.read(caller, packId));
+  }),
+
+  saveComponent: signedIn(async (caller, { packId, component }) => {
+    const packs = caller.service.use(Packs);
+    const pack = packs.change(caller, packId);
+    if (pack.merged !== null) throw new Refusal('A merged pack has no components of its own.');
+    const assets = !pack.isProject && (await copyAssets(caller.service, findAssets(caller, component.data), packFolder(packId)));
+    packs.keep(packs.change(caller, packId), { ...component, assets: assets ? JSON.stringify(assets) : '' });
+  }),
+
+  updateComponentDetails: changing((packs, pack, { item, thumbnail }) => {
+    packs.set(pack, item.n, 'name', item.l);
+    packs.set(pack, item.n, 'filter', item.filter);
+    if (thumbnail !== null) packs.set(pack, item.n, 'thumbnail', thumbnail);
+  }),
+
+  deleteComponent: changing((_packs, pack, { item }, { database }) => {
+    const [table, key] = shelfOf(pack);
+    database.run(`DELETE FROM ${table} WHERE ${key} = ? AND id = ?`, pack.id, item.n);
+  }),
+
+  sortComponents: changing((packs, pack, { items }) => {
+    for (const { n, sort } of items) packs.set(pack, n, 'sort', sort);
+  }),
+
+  loadPackComponent: signedIn(async (caller, { id, packId, project }) => {
+    const packs = caller.service.use(Packs);
+    const row = packs.rowsOf(packs.read(caller, packId)).find((each) => each.id === id);
+    return row ? { id, name: row.name, data: row.data, ...(await giveAssets(caller, readAssets(row.assets), project?.id)) } : null;
+  }),
+
+  loadSymbols: inProjectOrPublic(
+    ({ service }, { id }, { ids }) => findSymbols(service, id, ids),
+    (service, { id }, { ids }) => findSymbols(service, id, ids),
+  ),
+
+  saveFilter: changing((_packs, pack, { filter }, { database }) =>
+    database.run(
+      'INSERT INTO packFilters (packid, id, name, sort) VALUES ($pack, $id, $name, $sort) ON CONFLICT DO UPDATE SET name = excluded.name',
+      { ...filter, pack: pack.id },
+    ),
+  ),
+
+  deleteFilter: changing((_packs, pack, { filterId }, { database }) => {
+    const [table, key] = shelfOf(pack);
+    database.run('DELETE FROM packFilters WHERE packid = ? AND id = ?', pack.id, filterId);
+    database.run(`UPDATE ${table} SET filter = '' WHERE ${key} = ? AND filter = ?`, pack.id, filterId);
+  }),
+
+  updateFilterSortorder: changing((_packs, pack, { filters }, { database }) => {
+    for (const { id, sort } of filters) database.run('UPDATE packFilters SET sort = ? WHERE packid = ? AND id = ?', sort, pack.id, id);
+  }),
+
+  updateMultipleComponentFilter: changing((packs, pack, { items }) => {
+    for (const { n, filter } of items) packs.set(pack, n, 'filter', filter);
+  }),
+});
+
+const idsOf = (merged: string) => JSON.stringify([...new Set((JSON.parse(merged) as { id: string }[]).map(({ id }) => id))]);
+
+/** The store's entry that a category names, by its own id or its pack's. */
+function offeredPack({ service, user }: Caller, category: string) {
+  const store = service.use(Store);
+  const entry = store.find('packId', category) ?? store.find('id', category);
+  return entry?.packId && store.maySee(user, entry) ? entry : undefined;
+}
+
+/** False for a pack that the store does not offer. */
+function install(caller: Caller, category: string, company: string): boolean {
+  const { service } = caller;
+  const entry = offeredPack(caller, category);
+  if (!entry) return false;
+  service.use(Packs).needTeam(caller, company);
+  const isNew = service.database.run('INSERT OR IGNORE INTO installedPacks (company, packid) VALUES (?, ?)', company, entry.packId);
+  if (isNew) service.use(Store).countUse(entry.id);
+  return true;
+}
+
+const findSymbols = ({ database }: Service, projectId: string, ids: string[]) =>
+  database.all<{ id: string; data: string }>(
+    'SELECT id, data FROM savedComponents WHERE projectid = ? AND id IN (SELECT value FROM json_each(?))',
+    ...[projectId, JSON.stringify(ids)],
+  );
