@@ -51,6 +51,8 @@ export interface Mode<Editor = EditorController> {
   readonly title: string;
   readonly icon: IconName;
   readonly isOffered?: (editor: Editor) => boolean;
+  /** Shows beside its title, unless it is 0. */
+  readonly count?: (editor: Editor) => number;
   /** The key that a menu names for it: "Ctrl+P". */
   readonly shortcut?: string;
   readonly isOn: (editor: Editor) => boolean;

@@ -81,7 +81,7 @@ export const followingOperations = {
   leaveDeletedPage(): void {
     const { editor } = this;
     const { page } = editor;
-    if (!page || QZ_PagePool.getPage(page.eid)) return;
+    if (!page || page === editor.editCompPage || QZ_PagePool.getPage(page.eid)) return;
     display_ActionIndicator(`Somebody else has deleted “${page.pageName}”`);
     void editor.viewPage(editor.get1stPage(), true);
   },

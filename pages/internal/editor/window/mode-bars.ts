@@ -15,7 +15,10 @@ export function modeSwitch(editor: EditorController): unknown {
       leaveControl(currentTarget);
       void editor.switchMode(mode);
     };
-    return html`<button id=${mode?.id ?? nothing} title=${title} aria-pressed=${mode === current} @click=${press}>${icon(name)}${title}</button>`;
+    const count = mode?.count?.(editor);
+    return html`<button id=${mode?.id ?? nothing} title=${title} aria-pressed=${mode === current} aria-description=${count || nothing} @click=${press}>
+      ${icon(name)}${title}${count ? html`<span class="qz-tag" aria-hidden="true">${count}</span>` : nothing}
+    </button>`;
   };
   return html`<div class="qz-seg editor-modes" role="group" aria-label="Mode">
     ${EDITOR ? button('Edit', 'pointer') : button('View', 'eye')}${modes.map((mode) => button(mode.title, mode.icon, mode))}

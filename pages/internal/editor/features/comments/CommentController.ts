@@ -1,6 +1,7 @@
 import './comments.css';
 import { withOperations } from '../../../common/with-operations.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { countComments } from '../count-comments.ts';
 import { CommentState } from './CommentState.ts';
 import { composerOperations } from './composer.ts';
 import { markerOperations } from './markers.ts';
@@ -21,10 +22,7 @@ export class CommentController extends withOperations(
 ) {
   constructor(editor: EditorController) {
     super(editor);
-    const options = { signal: editor.lifetime };
-    editor.canvas.holder.addEventListener('pointerdown', (event) => this.pressPage(event), options);
-    // After an outage the room tells who is there, but not what was written meanwhile.
-    qz_main.rtc?.events.addEventListener('presence', () => this.refresh(), options);
+    editor.canvas.holder.addEventListener('pointerdown', (event) => this.pressPage(event), { signal: editor.lifetime });
   }
 
   openCommentHandler(): void {
@@ -50,6 +48,7 @@ export class CommentController extends withOperations(
 
   /** The comments have changed. */
   async refresh(): Promise<void> {
+    void countComments(this.editor);
     if (!this.isOpen) return this.lists.clearAllComments();
     await this.lists.refresh();
   }

@@ -99,6 +99,31 @@ test('a suggestion hides the markers, and ends when a page of the project shows'
   expect([qz_main.SUGGESTMODE, editor.page]).toEqual([false, pageOf('second')]);
 });
 
+test('a begun reply stays in sight on another page, and a click on that page leads to it', async () => {
+  const { editor, comments, pageOf } = await openComments([record('one')]);
+  const box = () => document.querySelector<HTMLTextAreaElement>('.comment-panel .comment-box');
+  comments.toggleDraft('reply', comments.lists.getCommentbyID('one') as QZ_Feedback);
+  Object.assign(comments.draft ?? {}, { message: 'Half a thought' });
+  await editor.viewPage(pageOf('second'));
+  editor.view?.renderNow();
+  await expect.poll(() => box()?.value).toBe('Half a thought');
+  box()?.blur();
+  comments.placeMarker({ x: 10, y: 10 });
+  expect([comments.draft?.kind, document.activeElement]).toEqual(['reply', box()]);
+});
+
+test("the mode's button counts the comments of the open page, also while the mode is off", async () => {
+  const counts = { first: 1, second: 0 };
+  const { editor, comments, pageOf } = await openComments([], { getCommentData: () => counts });
+  const count = () => document.querySelector('#qzNavCommentsBtn .qz-tag')?.textContent;
+  editor.clearModes();
+  counts.first = 2;
+  await comments.refresh();
+  await expect.poll(count).toBe('2');
+  await editor.viewPage(pageOf('second'));
+  await expect.poll(count).toBeUndefined();
+});
+
 test('only the notice of an edit carries the record, and a sender passes over the commands of others', async () => {
   const { editor } = await openComments([]);
   const notices = new EditorNotices(editor.lifetime);

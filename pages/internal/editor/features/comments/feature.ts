@@ -2,13 +2,15 @@ import { nothing } from 'lit';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { ctrl } from '../../canvas/input/context-menu.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
+import { countComments } from '../count-comments.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('commentController', async () => (await import('./CommentController.ts')).CommentController);
 
 /** What was written is the service's to say, not the message's. */
-const refresh = () => qz_main.commentController?.refresh();
+const refresh = () => qz_main.commentController?.refresh() ?? recount();
+const recount = () => qz_main.editorController && hasComments() && countComments(qz_main.editorController);
 const openThread = controller.run((comments, id: string) => comments.openThread(id));
 
 /** Comment mode: threads pinned to the page, and suggested designs. */
@@ -22,6 +24,7 @@ export const comments: Feature = {
     title: 'Comment',
     icon: 'message-circle',
     isOffered: () => hasComments(),
+    count: ({ page }) => page?.comments ?? 0,
     isOn: (editor) => editor.CURRENTMODE === 'comment',
     enter: controller.run((comments) => comments.openCommentHandler()),
     leave: (editor) => editor.clearModes(),
@@ -41,6 +44,7 @@ export const comments: Feature = {
   viewChanged: () => qz_main.commentController?.followPage(),
   sideModeEnded: (mode) => mode === 'comment' && qz_main.commentController?.cleanupComment(),
   start() {
+    void recount();
     const id = addressPart('comment');
     if (!id || !hasComments()) return;
     writeAddress({ comment: null });

@@ -3,6 +3,7 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '../../../common/icons.ts';
 import type { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { initials, peerColor } from '../../../common/widgets/avatar.ts';
 import { runGesture } from '../../canvas/input/run-gesture.ts';
 import { onPage } from '../../canvas/view/page-layer.ts';
@@ -27,11 +28,12 @@ export const markerOperations = {
     const place = editor.canvas.toPage(event, editor.SCALE);
     const isOnDraft = target.closest('.comment-marker') !== null;
     const start = () => {
-      const isAnswering = this.draft && this.draft.kind !== 'new';
+      const isAnswering = this.draft && this.draft.kind !== 'new' && this.draft.pageid === editor.page?.eid;
       const draft = ((isOnDraft || isAnswering) && this.draft) || this.placeMarker(place);
       const before = draft.arrow;
+      const isHere = draft.pageid === editor.page?.eid;
       const aim = (arrow: Point | undefined) => {
-        draft.arrow = arrow;
+        if (isHere) draft.arrow = arrow;
         editor.redraw();
       };
       const move = (to: PointerEvent) => aim(editor.canvas.toPage(to, editor.SCALE));
@@ -46,8 +48,14 @@ export const markerOperations = {
     if (begun?.kind === 'new') begun.place = place;
     this.draft = begun ?? new Draft('new', this.editor.page?.eid ?? '', place);
     if (this.draft.kind === 'new') this.selectedId = null;
+    else this.remindOfDraft();
     this.editor.redraw();
     return this.draft;
+  },
+
+  remindOfDraft(): void {
+    display_ActionIndicator('Post or cancel what you are writing first');
+    document.querySelector<HTMLElement>('.comment-panel .comment-box')?.focus();
   },
 
   /** The end of the arrow, unless it is too near or beyond a page of a fixed size. */

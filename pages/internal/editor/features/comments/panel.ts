@@ -36,6 +36,7 @@ export const panelOperations = {
         ${checkBox('Show all markers', field('showAllMarkers'))}
       </div>
       ${qz_main.PUBLIC ? html`<div class="comment-tools">${this.visitorBox()}</div>` : nothing}
+      ${this.strayDraft()}
       ${tabs('Comments of', field('commentFilter'), { page: count ? `This page (${count})` : 'This page', allpages: 'All pages' }, this.list())}
     </section>`;
   },
@@ -52,10 +53,24 @@ export const panelOperations = {
       : html`<button class="qz-btn" @click=${begin}>${icon('plus')}Add a comment</button>`;
   },
 
+  /** Those of the open tab. */
+  get listed(): QZ_Feedback[] | undefined {
+    return this.commentFilter === 'allpages' ? this.lists.allCommentCollection : this.lists.commentCollection;
+  },
+
+  /** A reply or an edit stays in sight when its comment does not: on another page, filtered out, or deleted by somebody else. */
+  strayDraft(): unknown {
+    const { draft } = this;
+    if (!draft?.comment || this.listed?.some(({ id }) => id === draft.comment?.id)) return nothing;
+    return html`<div class="comment-thread is-selected is-stray">
+      <p class="qz-quiet qz-clip">${draft.kind === 'reply' ? 'Reply to' : 'Editing'} “${draft.comment.message}”</p>
+      ${this.composer(draft)}
+    </div>`;
+  },
+
   list(): unknown {
-    const { lists } = this;
+    const { lists, listed: comments } = this;
     const isAll = this.commentFilter === 'allpages';
-    const comments = isAll ? lists.allCommentCollection : lists.commentCollection;
     const again = html`<button class="qz-btn" @click=${() => lists.refresh()}>Try again</button>`;
     if (!comments && lists.problem)
       return emptyState('Comments could not be loaded', { icon: 'alert-circle', text: lists.problem, actions: again });

@@ -25,6 +25,8 @@ export const postingOperations = {
     const isOpen = this.draft?.kind === kind && this.draft.comment?.id === comment.id;
     this.draft = isOpen ? null : new Draft(kind, comment.pageid ?? '', this.placeOf(comment), comment);
     void this.viewCommentItem(comment);
+    // The box takes the very next key.
+    this.editor.view?.renderNow();
   },
 
   async postCommentHandler(draft: Draft): Promise<void> {

@@ -24,6 +24,8 @@ export const suggestingOperations = {
       const detail = 'For Reviewers this function will be available soon';
       return alert('Suggesting design changes visually is only available for Creator, Admin and Editor permissions.', { detail });
     }
+    // A reply may have been begun on another page.
+    if (draft.comment) await this.viewCommentItem(draft.comment);
     const { page } = editor;
     if (!page?.loaded || page.eid !== draft.pageid) return;
     // Nothing is saved while the user suggests.
@@ -35,6 +37,8 @@ export const suggestingOperations = {
     editor.setSuggestMode();
     this.suggestion = { draft, copy };
     await showInPlace(editor, copy);
+    // The elements have opened at the left, over that part of the page.
+    editor.keepInView(editor.boxToFit, { x: editor.canvas.holder.getBoundingClientRect().left, y: 0 });
     if (getCookie(helpCookie) !== 'yes') await showSuggestHelp();
   },
 

@@ -89,6 +89,12 @@ test('a summon waits for who is editing, and offers the way back', async () => {
   await expect.poll(() => cursors.currentView()).toEqual(before);
 });
 
+test('a view on another page does not take a suggestion away', async () => {
+  const { editor, cursors } = await openCursors();
+  editor.setSuggestMode();
+  expect([await cursors.goToView({ pageId: 'second', cx: 0, cy: 0, s: 1 }), editor.page?.eid]).toEqual([false, 'first']);
+});
+
 test('the minimap keeps a name inside its edge, and a press on it moves the canvas there', async () => {
   const { editor, cursors, receive } = await openCursors();
   editor.zoomTo(3);

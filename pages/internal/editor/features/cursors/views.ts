@@ -49,6 +49,10 @@ export const viewOperations = {
   async openPage(pageId: string): Promise<boolean> {
     const { editor } = this;
     const page = QZ_PagePool.getPage(pageId);
+    if (qz_main.SUGGESTMODE) {
+      display_ActionIndicator('Post or cancel your suggestion first');
+      return false;
+    }
     if (!page || page.folder || (editor.VIEWER && page.navHide)) {
       display_ActionIndicator("That page isn't available");
       return false;

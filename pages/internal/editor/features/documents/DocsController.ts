@@ -20,8 +20,6 @@ export class DocsController extends withOperations(DocsState, toolOperations, li
     this.text.on('transaction', () => editor.redraw());
     this.element.addEventListener('click', (event) => this.clickLink(event), options);
     this.element.addEventListener('keydown', (event) => this.useKey(event), options);
-    // What was saved during an outage is not told afterwards.
-    qz_main.rtc?.events.addEventListener('presence', () => this.document.refresh(), options);
   }
 
   async openDocHandler(): Promise<void> {

@@ -1,7 +1,5 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { QZ_ProjectManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { card } from '../../../common/widgets/card.ts';
 import { choice, searchField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
@@ -9,6 +7,7 @@ import { emptyState } from '../../../common/widgets/empty-state.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { commentBadge, pagePicture } from '../../window/page-picture.ts';
+import { countComments } from '../count-comments.ts';
 import type { PageController } from './PageController.ts';
 
 const views = { grid: 'Pages', sitemap: 'Sitemap', workflow: 'Workflow' };
@@ -43,7 +42,7 @@ export const overviewOperations = {
     const redraw = () => this.overview?.redraw();
     this.lastViewOpened = view;
     redraw();
-    if (view === 'grid') void this.countComments();
+    if (view === 'grid') void countComments(this.editor);
     if (view === 'workflow') (await this.editor.use('workflowController'))?.openView({ redraw, open: (page) => this.goToPage(page) });
     else qz_main.workflowController?.closeView();
     if (view === 'sitemap') {
@@ -52,14 +51,6 @@ export const overviewOperations = {
       this.sitemapController.open();
     }
     redraw();
-  },
-
-  /** Without an answer the cards have no badges. */
-  async countComments(): Promise<void> {
-    const { id = '', company = '' } = this.editor.projectObj ?? {};
-    const counts = await QZ_ProjectManager.getCommentData(QZ_UserSession.getUser(), id, company, qz_main.PUBLIC ?? false).catch(() => null);
-    for (const page of QZ_PagePool.getPages()) page.comments = Number(counts?.[page.eid]) || 0;
-    this.overview?.redraw();
   },
 
   /** Leaves the overview for a page, unless the user may not see that. */

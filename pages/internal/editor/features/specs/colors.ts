@@ -26,7 +26,9 @@ const pair =
     return [...entry(style, colors[0]), ...(/^(linear-|radial)/.test(String(type)) ? entry(`${style} 2`, colors[1]) : [])];
   };
 
-const background = pair('Background', 'fill');
+/** Hand-drawn kinds and devices have one colour for it. */
+const background: Rule = (values) =>
+  values.fillColors || values.fillType === 'none' ? pair('Background', 'fill')(values) : entry('Background', values.fillColor ?? values.bgColor);
 const border: Rule = ({ borderType, borderColor, borderColors }) =>
   first(borderType) === 'none' ? [] : entry('Border', first(borderColors) ?? borderColor);
 const header = single('Header', 'headerColor');
@@ -44,6 +46,8 @@ const usual: readonly Rule[] = [
   ...[pair('Selected Button', 'button'), selected, progress, single('Line', 'arrowColor'), font],
   ...[single('Selected Font', 'selectedItemColor'), selectedFont, single('Week Font', 'weekFontColor'), headerFont],
   ...[button, pair('Button', 'buttonFill'), single('Shell', 'shellColor'), single('Button Bg', 'buttonBackground')],
+  ...[single('Line', 'lineColor'), single('Progress Bar', 'progressColor'), single('Button', 'btnColor'), single('Selected', 'selectedColor')],
+  ...[single('Thumb', 'thumbColor'), single('Thumb', 'scrollColor'), single('Pie', 'pieColor'), single('Axis', 'axisColor'), single('Grid', 'gridColor')],
 ];
 
 /** The kinds whose lists are shorter, or in another order. */

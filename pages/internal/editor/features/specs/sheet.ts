@@ -16,7 +16,7 @@ type Inspected = QZ_Component & {
 };
 
 /** Shapes have no font and no text in their sheet while nothing is written in them, and indicators never. */
-const shapes = /^QZ_(Section|Rectangle2?|Circle2?|Ellipse2?|Triangle2?|Rhombus)$/;
+const shapes = /^QZ_(Sketch)?(Section|Rectangle2?|Circle2?|Ellipse2?|Triangle2?|Rhombus)$/;
 const indicators = /^QZ_(ProgressBar2?|SlideshowNav)$/;
 
 const isWordless = (component: QZ_Component) =>

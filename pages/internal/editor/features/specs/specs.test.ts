@@ -46,6 +46,15 @@ test.each([
   ['QZ_DateInput', {}, 'Background, Border, Icon, Font'],
   ['QZ_Spinner3', {}, 'Background, Border, Font, Button, Button Bg'],
   ['QZ_ToggleButton', { borderType: 'solid' }, 'Background, Border, Selected Button, Font'],
+  ['QZ_Tree_html', { fillType: 'solid', borderType: 'solid' }, 'Background, Border, Font, Selected Font'],
+  ['QZ_NavBar', { fillType: 'solid', borderType: 'none', selectedFillType: 'solid' }, 'Selected Button, Font, Selected Font'],
+  ['QZ_BrowserFrame', {}, 'Background, Border, Header, Button, Font'],
+  ['QZ_Windows10', {}, 'Background, Border, Header, Font'],
+  ['QZ_DataGrid', { headerFillType: 'radial' }, 'Header, Header 2, Border, Row Color 1, Row Color 2, Font, Header Font'],
+  ['QZ_SketchDataGrid', { borderType: 'none' }, 'Header, Border, Row Color 1, Row Color 2, Font, Header Font'],
+  ['QZ_SketchButton', {}, 'Background, Border, Font'],
+  ['QZ_SketchButton', { fillType: 'none' }, 'Border, Font'],
+  ['QZ_HorizontalSlider2', {}, 'Line, Progress Bar, Button'],
   ['QZ_ProgressBar', { borderType: 'solid' }, 'Background, Border, Progress Bar'],
   ['QZ_ProgressBar2', { borderType: ['none'] }, 'Background, Progress Bar'],
 ])('a %s with %o lists the colours %s', async (kind, values, labels) => {
@@ -63,6 +72,8 @@ test.each([
   ['QZ_Banner', { bannerLabel: 'Sale' }, 'Sale'],
   ['QZ_Calendar', { month: 1, year: 2031 }, 'January 2031'],
   ['QZ_ProgressBar', {}, undefined],
+  ['QZ_SketchCircle', {}, undefined],
+  ['QZ_Icon', { fontClass: 'fa-home' }, 'Icon Class: fa-home'],
 ])('the text of a %s with %o is %j', async (kind, values, text) => {
   expect(getContent(await make(kind, values))).toBe(text);
 });
