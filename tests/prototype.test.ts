@@ -1,7 +1,8 @@
 import { chromium } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { findBrowser } from '../scripts/browser.mjs';
-import { openProject } from './harness/open-project.ts';
+import { openProject, rectangles } from './harness/open-project.ts';
+import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
@@ -28,4 +29,18 @@ test('an outside link leads to a page of the service that shows the address, has
   await page.goto(opened.href);
   await page.getByText('javascript:<img src=x>').waitFor();
   expect(await page.getByRole('link').count()).toBe(0);
+});
+
+test("a layer dragged into a group arrives at a co-editor, whose new page leaves the saved component's page open", async () => {
+  const components = rectangles(3).map((xml, index) => (index < 2 ? xml.replace(' x=', ' groupid="g" x=') : xml));
+  const { ada, grace } = await openTogether('Editor', components);
+  await ada.getByRole('button', { name: 'Layers', exact: true }).click();
+  const layer = (name: string) => ada.getByRole('treeitem').filter({ has: ada.getByText(name, { exact: true }) });
+  await layer('2').dragTo(layer('Group'), { steps: 8 });
+  await expect.poll(() => grace.evaluate(() => qz_main.editorController?.page?.getComponentByCID('r2')?.GROUPID)).toBe('g');
+
+  await ada.evaluate(() => qz_main.editorController?.startEditCompMode());
+  await grace.evaluate(async () => (await qz_main.editorController?.use('pageController'))?.openAddPageDialog());
+  await expect.poll(() => ada.evaluate(() => qz_main.editorController?.getProjectXML())).toContain('New page');
+  expect(await ada.evaluate(() => qz_main.editorController?.page === qz_main.editorController?.editCompPage)).toBe(true);
 });

@@ -4,9 +4,7 @@ import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { openEditor, openProject } from './harness/open-project.ts';
-import { startApplication } from './harness/start-application.ts';
+import { openTogether } from './harness/open-together.ts';
 
 const pictures = join(tmpdir(), 'quazel-review');
 await mkdir(pictures, { recursive: true });
@@ -16,21 +14,6 @@ const press = (page: Page, name: string) => page.getByRole('button', { name, exa
 
 const button =
   '<component type="QZ_Button2" eid="pay" cid="pay" x="100" y="100" w="160" h="40"><settings><property name="text" type="String">Pay now</property></settings></component>';
-
-/** Ada owns the project; Grace is a member with this role. */
-async function openTogether(role: 'Reviewer' | 'Editor') {
-  const app = await startApplication();
-  const { editor: ada, user, project } = await openProject(app, [button]);
-  const service = await app.service();
-  const member = await service.signUp('grace@example.com');
-  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
-  await projects.addCollaborator(user, project.id, member.username, role);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
-  const grace = await openEditor(second, { ...member, firstName: 'Grace' }, project);
-  await ada.getByRole('button', { name: 'Members' }).getByRole('img').waitFor();
-  return { app, ada, grace, user, project, projects };
-}
 
 /** Where a place of the page lies in the window. */
 async function onScreen(page: Page, x: number, y: number): Promise<[number, number]> {
@@ -43,7 +26,7 @@ async function onScreen(page: Page, x: number, y: number): Promise<[number, numb
 }
 
 test('a reviewer points, chats and comments; the owner follows, replies, suggests a design and resolves', async () => {
-  const { app, ada, grace, user } = await openTogether('Reviewer');
+  const { app, ada, grace, user } = await openTogether('Reviewer', [button]);
   await ada.evaluate(() => qz_main.editorController?.zoomTo(0.6));
   const cursor = ada.locator('.cursors > .qz-cursor');
   await soon(async () => {
@@ -146,7 +129,7 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
 }, 120_000);
 
 test('two write the document at once and nothing is lost, not even what is typed just before closing', async () => {
-  const { ada, grace, user, project, projects } = await openTogether('Editor');
+  const { ada, grace, user, project, projects } = await openTogether('Editor', [button]);
   const textOf = (page: Page) => page.getByRole('textbox', { name: 'Document' });
   for (const page of [ada, grace]) await press(page, 'Docs');
   await ada.getByText('Start writing').waitFor();

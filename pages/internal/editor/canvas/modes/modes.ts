@@ -73,8 +73,13 @@ export const modeOperations = {
     this.CURRENTMODE = mode;
     this.hideNavBar();
     this.tellView();
-    // Once the sides have their room, the page takes what the left one has given up.
-    requestAnimationFrame(() => setTimeout(() => this.keepInView(this.boxToFit, { x: this.splitterPosition[mode] ?? 0, y: 0 })));
+    // The page takes what the left side has given up.
+    void this.whenSidesRest().then(() => this.keepInView(this.boxToFit, { x: this.splitterPosition[mode] ?? 0, y: 0 }));
+  },
+
+  /** Ends when sides that open or close have their room, and the canvas has scrolled to make up for it. */
+  whenSidesRest(): Promise<void> {
+    return new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   },
 
   /** Leaves pick, comment and documents modes. */

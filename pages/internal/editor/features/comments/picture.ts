@@ -1,5 +1,5 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { drawHere, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
+import { drawPicture, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
 import { loadPage } from '../../model/load-page.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 
@@ -19,5 +19,5 @@ export async function pictureOf(editor: EditorController, page: QZ_Page): Promis
   const { width, height } = editor.pageSize;
   const layers = [page, ...editor.loadedPages.slice(1)].reverse().map((each) => each.formXML());
   const sheet = { layers, area: { x: 0, y: 0, width, height }, background: editor.canvas.pages.style.background || '#ffffff' };
-  return pictureFile(await drawHere(editor, sheet, Math.min(1, longestSide / width, longestSide / height)));
+  return pictureFile(await drawPicture(editor, sheet, Math.min(1, longestSide / width, longestSide / height)));
 }

@@ -5,7 +5,7 @@ import { tellProblem } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
 import { fetchFromService, uploadFile } from '../../../common/remote.ts';
-import { offerDownload } from '../../../common/utils/download.ts';
+import { downloadWithNotice } from '../../../common/utils/download.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { truncateMessage } from '../../../common/utils/text.ts';
@@ -89,7 +89,7 @@ export const postingOperations = {
 
   async openAttachmentHandler({ attachURL, attached }: QZ_Feedback): Promise<void> {
     const response = await fetchFromService(attachURL).catch(() => null);
-    if (response?.ok) offerDownload(await response.blob(), attached === 'suggest' ? 'suggested-design.png' : `attachment.${attached}`);
+    if (response?.ok) downloadWithNotice(await response.blob(), attached === 'suggest' ? 'suggested-design.png' : `attachment.${attached}`);
     else display_ActionIndicator('The attachment could not be fetched');
   },
 

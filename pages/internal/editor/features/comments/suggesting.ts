@@ -37,8 +37,6 @@ export const suggestingOperations = {
     editor.setSuggestMode();
     this.suggestion = { draft, copy };
     await showInPlace(editor, copy);
-    // The elements have opened at the left, over that part of the page.
-    editor.keepInView(editor.boxToFit, { x: editor.canvas.holder.getBoundingClientRect().left, y: 0 });
     if (getCookie(helpCookie) !== 'yes') await showSuggestHelp();
   },
 
@@ -98,7 +96,9 @@ export const suggestingOperations = {
 async function showInPlace(editor: EditorController, page: QZ_Page): Promise<void> {
   const { x, y, width, height } = editor.areaAround(0);
   await editor.viewPage(page);
+  await editor.whenSidesRest();
   centerOnPlace(editor, x + width / 2, y + height / 2);
+  editor.keepInView(editor.boxToFit, { x: editor.canvas.holder.getBoundingClientRect().left, y: 0 });
 }
 
 /** The video shows where the service has one. */

@@ -40,7 +40,7 @@ export const viewOperations = {
     editor.clearSelection();
     // The side that closes with the selection gives its room to the canvas first.
     editor.view?.renderNow();
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    await editor.whenSidesRest();
     editor.zoomTo(view.s);
     centerOnPlace(editor, view.cx, view.cy);
     return true;

@@ -70,7 +70,8 @@ export class DocsController extends withOperations(DocsState, toolOperations, li
     if (this.readOnly) return html`<p class="qz-quiet doc-start">Nobody has written anything yet.</p>`;
     const blank = () => {
       this.startsBlank = true;
-      this.text.commands.focus();
+      // The command would wait for the next frame, and miss the first key.
+      this.text.view.focus();
       this.editor.redraw();
     };
     const option = (label: string, id?: string) =>

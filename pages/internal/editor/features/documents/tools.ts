@@ -4,7 +4,7 @@ import { type IconName, icon } from '../../../common/icons.ts';
 import { pictureAddress } from '../../../common/picture-address.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { shell } from '../../../common/shell.ts';
-import { offerDownload } from '../../../common/utils/download.ts';
+import { downloadWithNotice } from '../../../common/utils/download.ts';
 import { sanitizeFilename } from '../../../common/utils/file-name.ts';
 import { searchField, slider, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
@@ -138,7 +138,7 @@ export const toolOperations = {
     try {
       await Promise.allSettled([...sheet.querySelectorAll('img')].map((image) => image.decode()));
       const file = new Blob([await shell.printToPdf()], { type: 'application/pdf' });
-      offerDownload(file, sanitizeFilename(`${this.document.title.slice(0, 200)}.pdf`, 'Document.pdf'));
+      downloadWithNotice(file, sanitizeFilename(`${this.document.title.slice(0, 200)}.pdf`, 'Document.pdf'));
     } finally {
       sheet.remove();
     }

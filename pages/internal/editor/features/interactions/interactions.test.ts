@@ -1,6 +1,7 @@
 import '../../../../styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
+import { applyChange } from '../../model/apply-change.ts';
 import { actionsOf, allActions, hasInteractions } from '../../model/interactions.ts';
 import { loadPage } from '../../model/load-page.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
@@ -8,7 +9,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
+import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { interactions } from './feature.ts';
 
 let canvas: Awaited<ReturnType<typeof canvasAtHand>>;
@@ -74,6 +75,17 @@ test('an address is stored trimmed, and only one of the web; the actions of a gr
   expect(canvas.sent).toEqual([{ type: 'updateGroup', groupId: 'g', interactJson: group.interactJson }]);
   QZ_ChangeManager.execUndo();
   expect(hasInteractions(group)).toBe(false);
+});
+
+test("the panel of a group follows a co-editor's actions", async () => {
+  note.GROUPID = 'g';
+  await select(canvas.page.groupManager.ensureGroup('g'));
+  for (const weburl of ['one.example', 'two.example']) {
+    await nextFrame();
+    const interactJson = JSON.stringify({ qz_event_mouseclick: [{ id: 'a', type: 'weblink', weburl }], allactions: ['a'] });
+    await applyChange(canvas.page, { type: 'updateGroup', groupId: 'g', interactJson });
+    await expect.element(screen.getByText(`Goto: ${weburl}`)).toBeInTheDocument();
+  }
 });
 
 test('effects are added once and edited; an action whose target is gone leaves allactions with the next save', async () => {

@@ -1,7 +1,8 @@
 import { html, type TemplateResult } from 'lit';
+import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { fetchFromService } from '../../../common/remote.ts';
 import { shell } from '../../../common/shell.ts';
-import { offerDownload } from '../../../common/utils/download.ts';
+import { downloadWithNotice } from '../../../common/utils/download.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';
@@ -33,9 +34,7 @@ export class QZ_ImageContentSpecs {
   }
 
   content(): TemplateResult {
-    const preview = () =>
-      openDialog({ title: 'Image', width: 880, body: () => html`<img class="specs-preview" src=${this.imageURL} alt="" />` });
-    return html`<button class="specs-image is-wide" aria-label="Preview" @click=${preview}>
+    return html`<button class="specs-image is-wide" aria-label="Preview" @click=${() => this.preview()}>
         <img src=${this.imageURL} alt="" @load=${() => this.readPalette().catch(reportError)} />
       </button>
       <button class="qz-btn is-wide" @click=${() => this.open()}>Open</button>
@@ -54,7 +53,7 @@ export class QZ_ImageContentSpecs {
       const isDrawing = isSVG && svgTxt && !qz_main.FILEMODE;
       const file = isDrawing ? new Blob([svgTxt], { type: 'image/svg+xml;charset=utf-8' }) : await this.fetchImage();
       const name = qz_main.FILEMODE ? getDefaultSaveFileName(this.imageURL, isSVG) : fileNameOf(file.type);
-      offerDownload(file, isDrawing ? 'image.svg' : name);
+      downloadWithNotice(file, isDrawing ? 'image.svg' : name);
     } catch (error) {
       console.error('Error downloading image:', error);
       display_ActionIndicator('The image could not be downloaded');
@@ -63,9 +62,17 @@ export class QZ_ImageContentSpecs {
     this.redraw();
   }
 
-  /** What no browser can reach is saved as a copy. */
+  private preview(): Promise<unknown> {
+    return openDialog({ title: 'Image', width: 880, body: () => html`<img class="specs-preview" src=${this.imageURL} alt="" />` });
+  }
+
+  /** The system's browser is not signed in, so a picture of the project shows here. That of a file is saved as a copy. */
   private open(): Promise<unknown> {
-    return qz_main.FILEMODE || !/^https?:/.test(this.imageURL) ? this.download() : shell.openInSystemBrowser(this.imageURL);
+    const { imageURL } = this;
+    if (qz_main.FILEMODE) return this.download();
+    return /^https?:/.test(imageURL) && !imageURL.startsWith(QZ_Global.getS3CdnURL())
+      ? shell.openInSystemBrowser(imageURL)
+      : this.preview();
   }
 
   private async fetchImage(): Promise<Blob> {

@@ -120,7 +120,7 @@ export class SpecController implements Follower {
         ${this.section('Image', 'ImageContentSpecs', image?.content())}
         ${this.section('Colours', 'ColorSpecs', colors.length > 0 && colorPart(colors))}
         ${this.section('Font', 'FontSpecs', font && fontPart(font))}
-        ${this.section('Text', 'TextContentSpecs', content !== undefined && textPart('text', content))}
+        ${this.section('Text', 'TextContentSpecs', content !== undefined && textPart('text', content, content.includes('\t') ? 'is-table' : ''))}
         ${this.section('CSS', 'CodeSpecs', textPart('CSS', getCSSCode(component), 'is-code'))}
       </div>`;
   }

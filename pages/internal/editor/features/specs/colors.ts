@@ -1,4 +1,5 @@
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { bodyCell, showsPicture } from './sheet.ts';
 
 export interface ColorEntry {
   /** The label. */
@@ -28,7 +29,9 @@ const pair =
 
 /** Hand-drawn kinds and devices have one colour for it. */
 const background: Rule = (values) =>
-  values.fillColors || values.fillType === 'none' ? pair('Background', 'fill')(values) : entry('Background', values.fillColor ?? values.bgColor);
+  values.fillColors || values.fillType === 'none'
+    ? pair('Background', 'fill')(values)
+    : entry('Background', values.fillColor ?? values.bgColor);
 const border: Rule = ({ borderType, borderColor, borderColors }) =>
   first(borderType) === 'none' ? [] : entry('Border', first(borderColors) ?? borderColor);
 const header = single('Header', 'headerColor');
@@ -46,8 +49,19 @@ const usual: readonly Rule[] = [
   ...[pair('Selected Button', 'button'), selected, progress, single('Line', 'arrowColor'), font],
   ...[single('Selected Font', 'selectedItemColor'), selectedFont, single('Week Font', 'weekFontColor'), headerFont],
   ...[button, pair('Button', 'buttonFill'), single('Shell', 'shellColor'), single('Button Bg', 'buttonBackground')],
-  ...[single('Line', 'lineColor'), single('Progress Bar', 'progressColor'), single('Button', 'btnColor'), single('Selected', 'selectedColor')],
-  ...[single('Thumb', 'thumbColor'), single('Thumb', 'scrollColor'), single('Pie', 'pieColor'), single('Axis', 'axisColor'), single('Grid', 'gridColor')],
+  ...[
+    single('Line', 'lineColor'),
+    single('Progress Bar', 'progressColor'),
+    single('Button', 'btnColor'),
+    single('Selected', 'selectedColor'),
+  ],
+  ...[
+    single('Thumb', 'thumbColor'),
+    single('Thumb', 'scrollColor'),
+    single('Pie', 'pieColor'),
+    single('Axis', 'axisColor'),
+    single('Grid', 'gridColor'),
+  ],
 ];
 
 /** The kinds whose lists are shorter, or in another order. */
@@ -63,7 +77,9 @@ const own: readonly (readonly [kinds: RegExp, rules: readonly Rule[]])[] = [
 ];
 
 /** The colours that a component uses. */
-export function colorsOf({ NAME, e2xml }: QZ_Component): ColorEntry[] {
+export function colorsOf(component: QZ_Component): ColorEntry[] {
+  const { NAME, e2xml } = component;
+  if (showsPicture(component)) return [];
   const [, rules = usual] = own.find(([kinds]) => kinds.test(NAME)) ?? [];
-  return rules.flatMap((rule) => rule(e2xml.settings.properties));
+  return rules.flatMap((rule) => rule({ ...e2xml.settings.properties, ...bodyCell(component) }));
 }

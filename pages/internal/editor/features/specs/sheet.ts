@@ -1,9 +1,10 @@
 import { fontFamilyOf } from '../../../common/local-fonts.ts';
+import { hexToRGB } from '../../../common/utils/colours.ts';
 import { htmlDecode } from '../../../common/utils/escaping.ts';
 import { lookOf } from '../../components/base/box.ts';
 import { customLook } from '../../components/base/custom-css.ts';
 import { getRefactoredText, writtenText } from '../../components/base/layers.ts';
-import type { Font } from '../../components/base/properties.ts';
+import { corners, type Font, shadow } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 /** What some kinds have that their sheets show. */
@@ -15,19 +16,29 @@ type Inspected = QZ_Component & {
   readonly layoutJSON?: { readonly gridLayout?: readonly (readonly { readonly text?: string }[])[] };
 };
 
+type Sketched = Partial<Record<'fillType' | 'fillColor' | 'borderColor', string> & Record<'fillAlpha' | 'borderWidth', number>> & {
+  readonly qzltcosketchmode?: boolean;
+};
+
 /** Shapes have no font and no text in their sheet while nothing is written in them, and indicators never. */
 const shapes = /^QZ_(Sketch)?(Section|Rectangle2?|Circle2?|Ellipse2?|Triangle2?|Rhombus)$/;
 const indicators = /^QZ_(ProgressBar2?|SlideshowNav)$/;
 
+/** Border and text belong to the crossed box that stands for a missing picture. */
+export const showsPicture = (component: QZ_Component): boolean =>
+  component.NAME === 'QZ_ImageComp' && Boolean(Reflect.get(component, 'imageID'));
+
 const isWordless = (component: QZ_Component) =>
-  indicators.test(component.NAME) || (shapes.test(component.NAME) && writtenText(component).trim() === '');
+  indicators.test(component.NAME) || showsPicture(component) || (shapes.test(component.NAME) && writtenText(component).trim() === '');
 
 export const fontOf = (component: QZ_Component): Font | undefined =>
   'fontType' in component && !isWordless(component) ? (styled(component) as unknown as Font) : undefined;
 
 /** The cells of a table may differ: the first of its last row stands for them. */
-function styled(component: Inspected): QZ_Component {
-  const cell = component.layoutJSON?.gridLayout?.at(-1)?.[0];
+export const bodyCell = ({ layoutJSON }: Inspected): object | undefined => layoutJSON?.gridLayout?.at(-1)?.[0];
+
+function styled(component: QZ_Component): QZ_Component {
+  const cell = bodyCell(component);
   return cell ? ({ ...component.e2xml.settings.properties, ...cell, borderShow: true } as never) : component;
 }
 
@@ -53,7 +64,7 @@ export function getCSSCode(component: QZ_Component): string {
   const { NAME, x, y, width, height, angle } = component;
   const isTable = NAME === 'QZ_AdvancedDataGrid';
   const pixels = (length: number) => `${Math.round(length) || 0}px`;
-  const drawn = Object.entries(Object.assign({}, ...lookOf(styled(component)))).map(([name, value]) => [kebab(name), value]);
+  const drawn = Object.entries(Object.assign({}, ...shownLook(component))).map(([name, value]) => [kebab(name), value]);
   const all: Record<string, unknown> = {
     ...{ left: pixels(x), top: pixels(y), width: pixels(width), height: pixels(height) },
     ...Object.fromEntries(drawn),
@@ -68,6 +79,16 @@ export function getCSSCode(component: QZ_Component): string {
     .flatMap((name) => (isValid(name, all[name]) ? `${name}: ${all[name]}` : []))
     .filter((line) => !needless.has(line));
   return `.${selectorOf(NAME)} {\n${lines.map((line) => `  ${line};\n`).join('')}}`;
+}
+
+function shownLook(component: QZ_Component): object[] {
+  if (showsPicture(component)) return lookOf(component, [shadow, corners]);
+  const { qzltcosketchmode, fillType, fillColor, fillAlpha = 1, borderWidth, borderColor } = component as QZ_Component & Sketched;
+  const usual = lookOf(styled(component));
+  if (!qzltcosketchmode) return usual;
+  // Hand-drawn strokes and hatching are told as what they stand for.
+  const background = fillColor && fillType !== 'none' ? hexToRGB(String(fillColor), fillAlpha) : undefined;
+  return [...usual, { border: borderWidth ? `${borderWidth}px solid ${borderColor}` : 'none', background }];
 }
 
 /** Generations and variants of a kind share their name. */

@@ -36,6 +36,12 @@ test('the CSS says what is drawn, the same for both generations of a kind', asyn
   expect(getCSSCode(await make('QZ_Button2', values))).toBe(code);
 });
 
+test('the CSS of a hand-drawn kind has its stroke and its fill; that of a picture has neither the frame nor the font of an empty one', async () => {
+  const sketched = getCSSCode(await make('QZ_SketchButton', { borderWidth: 2, borderColor: '#112233', fillColor: '#FF0000' }));
+  expect(sketched).toMatch(/border: 2px solid #112233;.*background: rgba\(255, ?0, ?0/s);
+  expect(getCSSCode(await make('QZ_ImageComp', { imageID: 'sun.png' }))).not.toMatch(/border:|font/);
+});
+
 test.each([
   ['QZ_Rectangle2', { fillType: 'radial' }, 'Background, Background 2, Border'],
   ['QZ_Circle2', { fillType: 'none', borderType: 'none' }, ''],
@@ -54,6 +60,8 @@ test.each([
   ['QZ_SketchDataGrid', { borderType: 'none' }, 'Header, Border, Row Color 1, Row Color 2, Font, Header Font'],
   ['QZ_SketchButton', {}, 'Background, Border, Font'],
   ['QZ_SketchButton', { fillType: 'none' }, 'Border, Font'],
+  ['QZ_AdvancedDataGrid', {}, 'Background, Border, Font'],
+  ['QZ_ImageComp', { imageID: 'sun.png' }, ''],
   ['QZ_HorizontalSlider2', {}, 'Line, Progress Bar, Button'],
   ['QZ_ProgressBar', { borderType: 'solid' }, 'Background, Border, Progress Bar'],
   ['QZ_ProgressBar2', { borderType: ['none'] }, 'Background, Progress Bar'],
