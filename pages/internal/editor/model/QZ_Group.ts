@@ -72,8 +72,6 @@ class GroupStore extends PropertyStore {
     super.setProperty(name, value);
     this.owner.manager.regroup();
     if (name === 'parent' || name === 'HIDE') for (const component of this.owner.components) component.render(name);
-    // A group draws nothing itself; the panels that show it follow its members.
-    else this.owner.components[0]?.render(name);
   }
 
   changeOf(name: string): Change {

@@ -15,10 +15,10 @@ export abstract class Panel<C extends QZ_Component> extends Settings<C> implemen
   members: readonly QZ_Component[] = [];
   abstract readonly parts: readonly AnyPart[];
 
-  /** A group is not drawn when it changes, but the window is. */
+  /** A group is not drawn when it changes, but its page or the window is. */
   get followed(): readonly Drawn[] {
-    const { view } = this.editor;
-    return view && this.items.some(isGroup) ? [...this.members, view] : this.members;
+    const { page, view } = this.editor;
+    return this.items.some(isGroup) ? [...this.members, page, view].filter((drawn) => drawn !== null) : this.members;
   }
 
   show(items: readonly Owner[]): void {
