@@ -7,6 +7,8 @@ export default defineConfig({
     outDir: 'out/node',
     emptyOutDir: true,
     target: 'node20',
-    rolldownOptions: { input: { boot: 'app/boot.ts', main: 'app/main.ts', service: 'service/main.ts' } },
+    rolldownOptions: {
+      input: { boot: 'app/boot.ts', main: 'app/main.ts', service: 'service/main.ts', 'write-library': 'service/write-library.ts' },
+    },
   },
 });

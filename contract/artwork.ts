@@ -40,6 +40,7 @@ export const artworkPacks = {
     { n: 'phosphor-bold', l: 'Phosphor bold', cover: 'house.svg', isPlain: true },
     { n: 'phosphor-fill', l: 'Phosphor filled', cover: 'house.svg', isPlain: true },
     { n: 'phosphor-duotone', l: 'Phosphor duotone', cover: 'house.svg', isPlain: true },
+    { n: 'bootstrap5', l: 'Bootstrap', cover: 'house.svg', isPlain: true },
     { n: 'flat-color', l: 'Flat colour', cover: 'home.svg' },
   ],
   illustrations: [
@@ -57,6 +58,9 @@ export const artworkFolders = { shapes: 'shapes', icons: 'svg', illustrations: '
 
 /** What components store of a picture. */
 export const assetPath = (kind: ArtworkKind, pack: string, file: string): string => `/${artworkFolders[kind]}/${pack}/${file}`;
+
+/** What an image that is added to a board shows until it gets a picture. */
+export const placeholderPicture = 'images/mindcove/components/imagecomp/placeholder.jpg';
 
 /** Whether the pack of a shape, named by its path or address, has its captions below the picture. */
 export function isShapeCaption(path: string): boolean {

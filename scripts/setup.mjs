@@ -18,7 +18,7 @@ export async function setUp() {
     for (const [index, { what, work }] of missing.entries()) await step(`${what} (${index + 1} of ${missing.length + 1})`, work);
     process.env.QZ_BROWSER = findBrowser();
     const build = findBuild();
-    if (build.isFinished) return build.folder;
+    if (build.isFinished) return await withLibrary(build.folder);
     const count = missing.length > 0 ? ` (${missing.length + 1} of ${missing.length + 1})` : '';
     const warnings = await step(`Building the application${count}`, () =>
       Promise.all([
@@ -29,11 +29,20 @@ export async function setUp() {
     process.stderr.write(warnings.join(''));
     arrange(build.workFolder);
     finishBuild(build);
-    return build.folder;
+    return await withLibrary(build.folder);
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);
     process.exit(1);
   }
+}
+
+/** Only the store build brings its icons, shapes and illustrations along. @param {string} folder */
+async function withLibrary(folder) {
+  const library = join(folder, 'images', 'library');
+  if ((process.env.QZ_ISMAS || process.env.VITE_ISMAS) && !existsSync(library)) {
+    await step('Writing the libraries', () => run(process.execPath, [join(folder, 'node', 'write-library.js'), library]));
+  }
+  return folder;
 }
 
 /** A build names its version, and keeps its images beside the pages: they are updated apart from the code. @param {string} folder */

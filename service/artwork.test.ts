@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
-import { type ArtworkKind, artworkPacks, assetPath } from '../contract/artwork.ts';
+import { type ArtworkKind, artworkPacks, assetPath, placeholderPicture } from '../contract/artwork.ts';
 import type { QZ_FontManager } from '../contract/managers/QZ_FontManager.ts';
 import type { QZ_ImageManager } from '../contract/managers/QZ_ImageManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
@@ -26,6 +26,11 @@ test.each(packs)('the %s of "%s" are listed and served', async (kind, pack, cove
   for (const file of [cover, entries.at(-1)?.n ?? '']) {
     expect(await (await get(`files/app/lattico${assetPath(kind, pack, file)}`)).text()).toMatch(/^<svg[^>]*viewBox[\s\S]*<(path|rect)/);
   }
+});
+
+test('the placeholder of a board is the picture that its name says', async () => {
+  const response = await get(`files/app/${placeholderPicture}`);
+  expect([...new Uint8Array(await response.arrayBuffer()).slice(0, 2)]).toEqual([0xff, 0xd8]);
 });
 
 test('a search of all packs gives the best of each, and says whose they are', async () => {

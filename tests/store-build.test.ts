@@ -1,6 +1,9 @@
+import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
+import { cp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { promisify } from 'node:util';
+import { expect, inject, onTestFinished, test } from 'vitest';
 import { startApplication } from './harness/start-application.ts';
 
 test.each([
@@ -28,4 +31,24 @@ test.each([
 
   await app.restart({ settings, files: [path] });
   await (await app.page(page)).locator('.qzWFCompCls').waitFor();
+});
+
+test('a store build brings its libraries along: they are listed, searched and placed without a service', async () => {
+  const build = `${inject('build')}-store-${process.pid}`;
+  onTestFinished(() => rm(build, { recursive: true }));
+  await cp(inject('build'), build, { recursive: true, filter: (path) => !path.endsWith('library') });
+  await promisify(execFile)(process.execPath, [join(build, 'node', 'write-library.js'), join(build, 'images', 'library')]);
+  const app = await startApplication({ build, settings: { QZ_ISMAS: '1', QZ_MODE: 'mindcove' } });
+  await (await app.page('files')).getByRole('button', { name: 'New Project' }).click();
+  const board = await app.page('mindcove-editorview');
+  await board.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await board.keyboard.press('Control+4');
+  await board.getByRole('button', { name: 'Decision', exact: true }).click({ timeout: 60_000 });
+  await board.locator('.qzImageCompWrapper > img[src^="data:"]').waitFor();
+  await board.keyboard.press('Control+4');
+  await board.getByRole('tab', { name: 'Vector Icons' }).click();
+  await board.getByLabel('Search all packs').click();
+  await board.getByLabel('Search icons').fill('rocket takeoff');
+  await board.getByRole('button', { name: 'Rocket takeoff', exact: true }).click();
+  await board.locator('.qzWFCompCls svg[width="16"] path').first().waitFor();
 });

@@ -1,12 +1,12 @@
 import { QZ_Global } from './QZ_Global.ts';
-import { assetURL, projectImageURL } from './records/asset-addresses.ts';
+import { artworkURL, projectImageURL } from './records/asset-addresses.ts';
 
 /** Where the picture lies that an `imageID` names; empty for none, and for an id that would lead out of its folder. */
 export function pictureAddress(imageID: unknown): string {
   if (typeof imageID !== 'string') return '';
   if (/^https?:\/\//.test(imageID)) return imageID;
   if (/(^|\/)\s*\.\.|[\\?#%\t\r\n]/.test(imageID)) return '';
-  if (/\/(svg|illustrations|shapes)\//.test(imageID)) return assetURL.cdn(imageID.replace(/^\//, ''));
+  if (/\/(svg|illustrations|shapes)\//.test(imageID)) return artworkURL(imageID.replace(/^\//, ''));
   if (/lattico\/store\/|components\/imagecomp\/placeholder\.jpg/.test(imageID)) return `${QZ_Global.getS3CdnURL()}app/${imageID}`;
   return isLibraryID(imageID) ? inLibrary(imageID) : '';
 }

@@ -1,9 +1,10 @@
-import { type ArtworkEntry, type ArtworkKind, artworkFolders, artworkPacks, searchArtwork } from '../../../contract/artwork.ts';
+import { type ArtworkKind, artworkFolders, artworkPacks, placeholderPicture, searchArtwork } from '../../../contract/artwork.ts';
 import { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
 import { text } from '../../../contract/shapes.ts';
 import { answer, anybody, form, type Manager } from '../../base/manager.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
+import { svg } from './Picture.ts';
 
 /** The libraries of shapes, icons and illustrations. They are open to all: a project file needs no account. */
 export default {
@@ -18,27 +19,33 @@ export default {
     }),
   },
 
-  paths: Object.fromEntries(
-    Object.entries(artworkFolders).map(([kind, folder]) => [
-      `GET /files/app/lattico/${folder}/:pack/:file`,
-      form(
-        { pack: text, file: text },
-        anybody(async (_service, { pack, file, reply }) => {
-          const picture = (await openPack(kind as ArtworkKind, pack))?.pictures.get(file);
-          return sendPublic(reply, 'image/svg+xml', await picture?.draw());
-        }),
-      ),
-    ]),
-  ),
+  paths: {
+    [`GET /files/app/${placeholderPicture}`]: form(
+      {},
+      anybody(async (_service, { reply }) => sendPublic(reply, 'image/jpeg', await drawPlaceholder(''))),
+    ),
+    ...Object.fromEntries(
+      Object.entries(artworkFolders).map(([kind, folder]) => [
+        `GET /files/app/lattico/${folder}/:pack/:file`,
+        form(
+          { pack: text, file: text },
+          anybody(async (_service, { pack, file, reply }) => {
+            const picture = (await openPack(kind as ArtworkKind, pack))?.pictures.get(file);
+            return sendPublic(reply, 'image/svg+xml', await picture?.draw());
+          }),
+        ),
+      ]),
+    ),
+  },
 } satisfies Manager;
 
-const openPack = (kind: ArtworkKind, pack: string) => (artworkPacks[kind].some(({ n }) => n === pack) ? readPack(pack) : undefined);
+const openPack = async (kind: ArtworkKind, pack: string) =>
+  artworkPacks[kind].some(({ n }) => n === pack) ? (await import('./sources.ts')).readPack(pack) : undefined;
 
-const readPack = once(async (setid) => {
-  const { sources } = await import('./sources.ts');
-  const pictures = new Map((await sources[setid as keyof typeof sources]()).map((picture) => [`${picture.name}.svg`, picture]));
-  const entries = Array.from(pictures, ([n, { name, label, category = '', tags = '' }]): ArtworkEntry => {
-    return { id: `${setid}/${name}`, n, l: label ?? name.replace(/[-_]/g, ' '), c: category, tags, setid };
-  });
-  return { pictures, entries };
+const drawPlaceholder = once(async () => {
+  const { default: sharp } = await import('sharp');
+  const hills = '<path d="M270 370l95-120l70 85l40-45l65 80z"/><circle cx="485" cy="235" r="24"/>';
+  return sharp(Buffer.from(svg(800, 600, `<rect width="800" height="600" fill="#eceef1"/><g fill="#b8bcc4">${hills}</g>`)))
+    .jpeg({ quality: 92 })
+    .toBuffer();
 });

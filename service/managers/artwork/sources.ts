@@ -1,13 +1,22 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type ArtworkKind, type artworkPacks, commonIcons } from '../../../contract/artwork.ts';
+import { type ArtworkEntry, type ArtworkKind, type artworkPacks, commonIcons } from '../../../contract/artwork.ts';
 import { once, packageFile, readJSON } from '../../base/packages.ts';
 import { mobileLayouts, webLayouts } from './layouts.ts';
 import { type Picture, svg } from './Picture.ts';
 import { generalShapes, umlShapes } from './shapes.ts';
 
+/** The pictures of a pack by their file names, and its list. */
+export const readPack = once(async (setid) => {
+  const pictures = new Map((await sources[setid as keyof typeof sources]()).map((picture) => [`${picture.name}.svg`, picture]));
+  const entries = Array.from(pictures, ([n, { name, label, category = '', tags = '' }]): ArtworkEntry => {
+    return { id: `${setid}/${name}`, n, l: label ?? name.replace(/[-_]/g, ' '), c: category, tags, setid };
+  });
+  return { pictures, entries };
+});
+
 /** Where the pictures of each pack come from. A new pack also gets its line in `contract/artwork.ts` and in `LICENSES.md`. */
-export const sources: Record<(typeof artworkPacks)[ArtworkKind][number]['n'], () => Picture[] | Promise<Picture[]>> = {
+const sources: Record<(typeof artworkPacks)[ArtworkKind][number]['n'], () => Picture[] | Promise<Picture[]>> = {
   general: () => generalShapes,
   'uml-general': () => umlShapes,
   weblayouts: () => webLayouts,
@@ -19,6 +28,7 @@ export const sources: Record<(typeof artworkPacks)[ArtworkKind][number]['n'], ()
   'phosphor-bold': () => phosphor('-bold'),
   'phosphor-fill': () => phosphor('-fill'),
   'phosphor-duotone': () => phosphor('-duotone'),
+  bootstrap5: () => iconSet('bi'),
   'flat-color': () => iconSet('flat-color-icons'),
   iradesign: people,
   emoji,
@@ -41,14 +51,14 @@ async function tabler(style: 'outline' | 'filled'): Promise<Picture[]> {
 }
 
 type IconSet = {
-  width: number;
-  height: number;
+  width?: number;
+  height?: number;
   icons: Record<string, { body: string; width?: number; height?: number; hidden?: boolean }>;
 };
 
 const iconSet = once(async (set): Promise<Picture[]> => {
   const { icons, ...usual } = await readJSON<IconSet>(packageFile(`@iconify-json/${set}/icons.json`));
-  return Object.entries(icons).flatMap(([name, { body, width = usual.width, height = usual.height, hidden }]) =>
+  return Object.entries(icons).flatMap(([name, { body, width = usual.width ?? 16, height = usual.height ?? 16, hidden }]) =>
     hidden ? [] : { name, draw: () => svg(width, height, body) },
   );
 });

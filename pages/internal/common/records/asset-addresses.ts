@@ -17,6 +17,10 @@ export const assetURL = {
   production: (path: string): string => at(productionBucket, path),
 };
 
+/** Of a path of the libraries, such as "svg/default/home.svg". The store build brings them along. */
+export const artworkURL = (path: string): string =>
+  globalThis.QZ_ISMAS ? `${location.origin}/images/library/${path}` : assetURL.cdn(path);
+
 interface ProjectImage {
   id: string | null;
   clientid: string | null;

@@ -1,3 +1,4 @@
+import { placeholderPicture } from '../../../../contract/artwork.ts';
 import { focusCanvas } from '../../common/widgets/canvas-focus.ts';
 import { closePopovers } from '../../common/widgets/popover.ts';
 import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
@@ -9,7 +10,7 @@ export const quickAddOperations = {
     this.makeWayForTool();
     const [list, component] = await Promise.all([this.use('componentList'), this.newComponent(type)]);
     if (!list || !component || !this.canAdd) return;
-    Object.assign(component, values);
+    Object.assign(component, type === 'QZ_ImageComp' && { imageID: placeholderPicture }, values);
     list.place({ components: [component], add: (x, y) => this.placeComponent(component, { x, y }) });
     callback?.(component);
   },

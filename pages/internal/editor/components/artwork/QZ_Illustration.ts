@@ -1,7 +1,7 @@
-import { colord } from 'colord';
 import type { ArtworkKind } from '../../../../../contract/artwork.ts';
-import { colorButton, html, withProperties } from '../base/kind.ts';
-import { type ColorMap, readColorMap, resetColorMap } from '../base/recolouring.ts';
+import { colorMapRows } from '../base/color-map-rows.ts';
+import { withProperties } from '../base/kind.ts';
+import { type ColorMap, readColorMap } from '../base/recolouring.ts';
 import type { SvgFile } from '../base/svg-file.ts';
 import { VectorPicture, VectorPictureSettings } from './VectorPicture.ts';
 
@@ -32,30 +32,7 @@ export class QZ_Illustration extends withProperties(VectorPicture, { currentColo
 
 export class QZ_IllustrationSettings extends VectorPictureSettings<QZ_Illustration> {
   protected override sections() {
-    const colors = Object.entries(Object.assign({}, ...this.components.map(({ currentColors }) => currentColors)) as ColorMap);
-    if (colors.length === 0) return [];
-    const reset = () => {
-      this.edit((picture) => {
-        picture.currentColors = resetColorMap(picture.currentColors);
-      });
-      this.editor.clearSelection();
-    };
-    return [
-      this.section('Colours', [
-        html`<div class="is-wide" style="display: flex; flex-wrap: wrap">${colors.map(([own, shown]) => this.colorOf(own, shown))}</div>`,
-        html`<button class="qz-btn is-wide" @click=${reset}>Reset colours</button>`,
-      ]),
-    ];
-  }
-
-  private colorOf(own: string, shown: string) {
-    const replace = (color: string) => (picture: QZ_Illustration) => {
-      if (own in picture.currentColors) picture.currentColors = { ...picture.currentColors, [own]: color.toLowerCase() };
-    };
-    return colorButton(`Replace ${own}`, {
-      value: colord(shown).isValid() ? colord(shown).toHex() : shown,
-      write: (color) => this.edit(replace(color)),
-      preview: (color) => this.preview(replace(color)),
-    });
+    const rows = colorMapRows(this);
+    return [rows ? this.section('Colours', rows) : ''];
   }
 }

@@ -55,6 +55,13 @@ export abstract class VectorPicture extends withProperties(QZ_Component, { opaci
     return undefined;
   }
 
+  /** A file that did not come is asked for again. */
+  retryMissing(): void {
+    if (!this.asked?.problem) return;
+    this.asked = undefined;
+    this.render();
+  }
+
   /** Of a picture in one colour. */
   override inkColor(): string | undefined {
     if (this.colorEnabled) return `rgb(${this.rgb})`;

@@ -66,6 +66,20 @@ test.each([
   expect(picture.element.querySelector('[title]')?.getAttribute('title')).toBe(sentence);
 });
 
+test.each([
+  ['QZ_SVGIcon', 'SVGUrl', '/svg/late/one.svg', 'svg path'],
+  ['QZ_ImageComp', 'imageID', '/shapes/late/two.svg', 'img[src^="data:"]'],
+])('a %s that did not come during an outage is fetched after it', async (type, name, path, drawn) => {
+  const served: Record<string, string> = {};
+  fakeService({}, served);
+  const { editor, add } = await canvasAtHand();
+  const picture = await add<QZ_Illustration>(type, { [name]: path });
+  await editor.whenLoaded();
+  served[path] = svg('<path id="late" d="M1 2z"/>');
+  picture.retryMissing();
+  await expect.poll(() => picture.element.querySelector(drawn)?.outerHTML).toMatch(/M1( |%20)2z/);
+});
+
 test('a font icon takes another glyph, by keyboard too, and one undo brings the old one back', async () => {
   const { editor, add } = await canvasAtHand();
   const icon = await add<QZ_Icon>('QZ_Icon_html', { x: 50, y: 50 });

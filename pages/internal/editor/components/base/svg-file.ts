@@ -1,4 +1,4 @@
-import { assetURL } from '../../../common/records/asset-addresses.ts';
+import { artworkURL } from '../../../common/records/asset-addresses.ts';
 import { fetchFromService } from '../../../common/remote.ts';
 import { sanitizeSvgData } from '../../../common/utils/sanitise.ts';
 import { type Paints, readPaints } from './recolouring.ts';
@@ -18,7 +18,7 @@ const requests = new Map<string, Promise<SvgFile>>();
 const files = new Map<string, SvgFile>();
 
 /** The address of a stored path of the libraries, such as "/svg/default/home.svg"; a whole address stays. */
-export const svgAddress = (path: string): string => (/^\/(?!\/)/.test(path) ? assetURL.cdn(path.slice(1)) : path);
+export const svgAddress = (path: string): string => (/^\/(?!\/)/.test(path) ? artworkURL(path.slice(1)) : path);
 
 /** Each file is fetched and examined once. Rejects with a sentence for the user, and then the next call tries again. */
 export function loadSvg(path: string): Promise<SvgFile> {

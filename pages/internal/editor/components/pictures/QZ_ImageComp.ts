@@ -1,6 +1,7 @@
 import './pictures.css';
 import { nothing } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
+import { placeholderPicture } from '../../../../../contract/artwork.ts';
 import { icon } from '../../../common/icons.ts';
 import { crossOriginOf, pictureAddress } from '../../../common/picture-address.ts';
 import { type Box, getCorner, type Point } from '../../../common/utils/geometry.ts';
@@ -67,7 +68,7 @@ export class QZ_ImageComp extends withProperties(
   static readonly fxFilter = fxFilter;
 
   override readonly kindTitle = 'Image';
-  override readonly hiddenControls = ['borderRadius'];
+  override readonly hiddenControls = ['borderRadius', 'icon'];
   readonly isCssColor = isCssColor;
   panning: Panning | null = null;
   img: HTMLImageElement | null = null;
@@ -95,9 +96,32 @@ export class QZ_ImageComp extends withProperties(
     return /^(?!http).*\/shapes\//.test(this.imageID);
   }
 
+  get shapepack(): string {
+    return (this.shape && this.imageID.split('/').at(-2)) || '';
+  }
+
+  /** A shape that fits itself to its box, and so has no proportions to keep. */
+  get specialShape(): boolean {
+    return this.shape && this.imageID.endsWith('_qzdynamic.svg');
+  }
+
+  /** An icon of the icon library. */
+  get icon(): boolean {
+    return /^(?!http).*\/svg\//.test(this.imageID);
+  }
+
+  /** It waits for its picture. */
+  get isBlank(): boolean {
+    return this.imageID === '' || this.imageID === placeholderPicture;
+  }
+
   /** The colours of an SVG picture, each with the one that is drawn in its place. */
   get currentColors(): ColorMap {
     return this.vector?.colorsBy(this.currentColorsData) ?? {};
+  }
+
+  set currentColors(map: ColorMap) {
+    if (this.isSVG) this.currentColorsData = JSON.stringify(map);
   }
 
   private get vector(): Vector | null {
@@ -131,7 +155,7 @@ export class QZ_ImageComp extends withProperties(
     const natural = { width, height };
     const hasSize = width > 0 && height > 0;
     Object.assign(this, { imageID: id, originalEsize: natural, currentColorsData: '' });
-    this.crop = hasSize && preserveSize ? cropOf(cover(natural, this), this) : '';
+    this.crop = hasSize && preserveSize && !this.shape ? cropOf(cover(natural, this), this) : '';
     if (hasSize && !preserveSize) this.esize = natural;
   }
 
@@ -189,8 +213,13 @@ export class QZ_ImageComp extends withProperties(
 
   override openEditor(editor: EditorController): unknown {
     if (this.showAltText) return false;
-    if (!this.imageID) return editor.use('imageController').then((library) => library?.pickFor(this));
+    if (this.isBlank) return editor.use('imageController').then((library) => library?.pickFor(this));
     return this.shape || this.colorEnabled || this.panning || this.toggleCropMode(editor);
+  }
+
+  /** A caption stands on what lies beneath. */
+  override inkColor(): string | undefined {
+    return this.showAltText && this.caption && this.text ? this.fontColor : undefined;
   }
 
   override hasInkAt(point: Point, reach: number): boolean {
@@ -239,7 +268,7 @@ export class QZ_ImageComp extends withProperties(
   /** A picture that did not come is asked for again. */
   retryMissing(): void {
     if (!this.missingID) return;
-    this.missingID = '';
+    Object.assign(this, { missingID: '', lastVector: null });
     this.render();
   }
 
@@ -290,7 +319,7 @@ export class QZ_ImageComp extends withProperties(
   }
 
   private drawEmpty(): unknown {
-    if (this.imageID)
+    if (!this.isBlank)
       return html`<div class="qzImageCompEmpty" role="img" aria-label="Missing picture">${icon('photo-off', 'large')}</div>`;
     return html`<svg class="qzImageCompEmpty" viewBox="0 0 1 1" preserveAspectRatio="none" style=${look({ stroke: this.borderColor })}><path d="M0 0L1 1M1 0L0 1" /></svg>`;
   }

@@ -1,13 +1,14 @@
-import { colord } from 'colord';
 import { html } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
 import { checkBox, colorBox, colorButton, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { colorMapRows } from '../base/color-map-rows.ts';
 import { PropertiesPanel } from '../base/PropertiesPanel.ts';
 import { QuickToolbar } from '../base/QuickToolbar.ts';
-import { inPercent, row } from '../base/rows.ts';
+import { asColor, inPercent, row } from '../base/rows.ts';
 import type { Settings } from '../base/Settings.ts';
 import type { AnyPart } from '../base/SettingsPart.ts';
-import { canZoomIn, canZoomOut } from './crop.ts';
+import { canZoomIn, canZoomOut, type Size } from './crop.ts';
 import type { Panning } from './Panning.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';
 
@@ -19,7 +20,9 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
     if (!image) return [];
     const { editor, eid } = this;
     const hasPicture = image.imageID !== '';
-    const isRaster = hasPicture && !image.isSVG;
+    const isRaster = !image.isBlank && !image.isSVG;
+    // A vector picture has a picker for each of its colours instead.
+    const hasFills = isRaster || (hasPicture && (image.colorEnabled || image.grayScale));
     const clear = () => change(this, (each) => Object.assign(each, { imageID: '', crop: '' }));
     const restore = () => change(this, (each) => Object.assign(each, { esize: each.naturalSize, crop: '' }));
     const openEditor = async () => {
@@ -28,24 +31,28 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
     };
     const fills = (colorEnabled: boolean) => change(this, (each) => Object.assign(each, { colorEnabled }, colorEnabled && { crop: '' }));
     return [
-      hasPicture && button('Replace', `qzReplaceImage_${eid}`, () => pick(this)),
+      hasPicture && button('Replace', `qzReplaceImage_${eid}`, (event) => pick(this, event)),
       hasPicture
         ? button('Clear', `qzToggleImage_${eid}`, clear)
-        : button('Pick Image', `qzToggleImage_${eid}`, () => pick(this), 'is-wide'),
+        : button('Pick Image', `qzToggleImage_${eid}`, (event) => pick(this, event), 'is-wide'),
       hasPicture &&
         html`<div class="qz-line is-wide">
-          ${framingButtons(this)}
+          ${image.shape && !image.isCropped() ? '' : framingButtons(this)}
           ${image.isCropped() ? tool('Reset crop', 'arrow-back-up', () => change(this, (each) => each.resetCrop())) : ''}
           ${isRaster ? [tool('Original size', 'arrows-maximize', restore), tool('Edit image', 'photo-edit', openEditor)] : ''}
-          ${toggleButton('Keep proportions', this.property('maintainSize'), 'aspect-ratio', { id: `aspectToggleBtn_${eid}` })}
+          ${image.specialShape ? '' : toggleButton('Keep proportions', this.property('maintainSize'), 'aspect-ratio', { id: `aspectToggleBtn_${eid}` })}
         </div>`,
       image.panning && html`<div class="qz-line is-wide">${panButtons(image, image.panning)}</div>`,
       !image.shape && numberBox('Corner radius', this.property('borderRadius'), { icon: 'border-radius', id: `qzBorderRadius_${eid}` }),
       numberBox('Opacity', inPercent(this.property('opacity')), { ...percent, id: `qzFillOpacity_${eid}` }),
-      hasPicture && checkBox('Grey scale', this.property('grayScale')),
-      hasPicture && checkBox('Colour fill', { value: this.value('colorEnabled'), write: fills }),
-      hasPicture && image.colorEnabled && colorBox('Fill colour', asColour(this.property('rgb')), { width: 'wide' }),
+      hasFills && checkBox('Grey scale', this.property('grayScale')),
+      hasFills && checkBox('Colour fill', { value: this.value('colorEnabled'), write: fills }),
+      hasPicture && image.colorEnabled && colorBox('Fill colour', asColor(this.property('rgb')), { width: 'wide' }),
     ];
+  }
+
+  protected override get title(): string {
+    return this.items.length === 1 && this.items[0] === this.components[0] && this.components[0]?.shape ? 'Shape' : super.title;
   }
 
   protected override sections() {
@@ -55,7 +62,9 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
       value: this.value(name),
       write: (isOn: boolean) => change(this, (each) => Reflect.set(each, name, isOn)),
     });
+    const colors = colorMapRows(this);
     return [
+      colors ? this.section('Colours', colors) : '',
       this.section('Alternative text', [
         checkBox('Show', switches('showAltText')),
         isShown && checkBox('As caption', switches('caption')),
@@ -78,13 +87,13 @@ export class QZ_ImageCompQuickSettings extends QuickToolbar<QZ_ImageComp> {
     const { eid } = this;
     const hasPicture = image.imageID !== '';
     const follow = (name: 'sticker' | 'maintainSize') => ({ ...this.property(name), value: image[name] });
-    // A caption is the alternative text, so asking for one shows that.
+    // A caption is the alternative text, so asking for one shows that. Without one, a shape has its text inside.
     const caption = {
       value: image.caption && image.showAltText,
-      write: (caption: boolean) => this.edit((each) => Object.assign(each, { caption, showAltText: caption })),
+      write: (caption: boolean) => this.edit((each) => Object.assign(each, { caption, showAltText: caption || each.shape })),
     };
     return [
-      tool(hasPicture ? 'Replace image' : 'Pick Image', 'photo', () => pick(this)),
+      tool(hasPicture ? 'Replace image' : 'Pick Image', 'photo', (event) => pick(this, event)),
       hasPicture && framingButtons(this),
       ['First colour', 'Second colour'].map((label, index) => colorOfVector(this, label, index)),
       toggleButton('Keep proportions', follow('maintainSize'), 'aspect-ratio', { id: `qzMaintainSize_${eid}` }),
@@ -115,9 +124,14 @@ function change(holder: Holder, assign: (image: QZ_ImageComp) => void): void {
   holder.edit(assign);
 }
 
-async function pick({ editor, components }: Holder): Promise<void> {
+/** A shape is replaced from its own library. */
+async function pick({ editor, components }: Holder, { currentTarget }: Event): Promise<void> {
+  const [first] = components;
   editor.disableCropMode();
-  await (await editor.use('imageController'))?.pickFor(...components);
+  const artwork = first?.shape && !qz_main.OFFLINE && (await editor.use('artworkController'));
+  if (!artwork) return (await editor.use('imageController'))?.pickFor(...components);
+  const take = (id: string, file: Size) => QZ_ChangeManager.edit(components, (each) => each.setPicture({ ...file, id }, true));
+  artwork.pick(currentTarget as HTMLElement, 'shapes', take, first.imageID);
 }
 
 function framingButtons({ editor, components: [image, other], eid }: Holder): unknown {
@@ -139,7 +153,7 @@ function colorOfVector(holder: Holder, label: string, index: number): unknown {
   const assign = (color: string) => (image: QZ_ImageComp) => {
     const colors = image.currentColors;
     const key = Object.keys(colors)[index];
-    if (key) image.currentColorsData = JSON.stringify({ ...colors, [key]: color.toLowerCase() });
+    if (key) image.currentColors = { ...colors, [key]: color.toLowerCase() };
   };
   const write = (color: string) => holder.edit(assign(color));
   return value ? colorButton(label, { value, write, preview: (color) => holder.preview(assign(color)) }) : '';
@@ -160,18 +174,8 @@ const wrapSizes = { 0: 'No wrapping', 1: '1 × width', 2: '2 × width', 3: '3 ×
 const wrapSize = ({ value, write }: Property<number>, id: string) =>
   dropDown<string>('Caption width', { value: value?.toString(), write: (size) => write(Number(size)) }, wrapSizes, { id });
 
-/** "red,green,blue" as a colour. */
-function asColour({ value, write, preview }: Property<string>): Property<string> {
-  const channels = (colour: string) => Object.values(colord(colour).toRgb()).slice(0, 3).join();
-  return {
-    value: value && colord(`rgb(${value})`).toHex(),
-    write: (colour) => write(channels(colour)),
-    preview: (colour) => preview?.(channels(colour)),
-  };
-}
-
-const button = (label: string, id: string, press: () => unknown, width = '') =>
+const button = (label: string, id: string, press: (event: Event) => unknown, width = '') =>
   html`<button type="button" class="qz-btn ${width}" id=${id} @click=${press}>${label}</button>`;
 
-const tool = (label: string, name: IconName, press: () => unknown, disabled = false) =>
+const tool = (label: string, name: IconName, press: (event: Event) => unknown, disabled = false) =>
   html`<button type="button" class="qz-tool" aria-label=${label} ?disabled=${disabled} @click=${press}>${icon(name)}</button>`;

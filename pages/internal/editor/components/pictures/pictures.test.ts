@@ -61,6 +61,21 @@ test('panning keeps the box covered, zooms up to the natural size, and is one st
   expect(image.crop).toBe('');
 });
 
+test('a generated picture is sent on but is no step, and without a size it keeps the box', async () => {
+  const { page, add, sent } = await canvasAtHand();
+  const image = await add<QZ_ImageComp>('QZ_ImageComp', photo);
+  image.sendGenText({ data: { imageID: 'first', width: 64, height: 32 } });
+  image.sendGenText({ data: { imageID: 'second' } });
+  image.sendGenText({ data: { width: 1, height: 1 } });
+  expect([image.imageID, image.esize, page.undo]).toEqual(['second', { width: 64, height: 32 }, []]);
+  expect(JSON.stringify(sent)).toContain('second');
+  expect(image.getPrototypeAssets()).toEqual([{ id: 'second', url: pictureAddress('second') }]);
+  expect([' ', 'x'].map((prompt) => image.getConvertPrompt(prompt, 'QZ_Table', 'Table').prompt)).toEqual([
+    'Convert this image to Table ',
+    "Convert this image to Table  use this prompt while converting: 'x' ",
+  ]);
+});
+
 test('an SVG picture is met at its visible edge, and takes another colour in one step', async () => {
   const { editor, add } = await canvasAtHand();
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2 2"><circle cx="1" cy="1" r="1" fill="red"/></svg>';

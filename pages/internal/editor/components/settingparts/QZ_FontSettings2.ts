@@ -46,7 +46,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
     const open = async ({ currentTarget }: Event) => {
       const fonts = await this.editor.use('fontController');
       const isQuick = this.settingsHolder === (this.editor.lastQuickSetting as unknown);
-      fonts?.[isQuick ? 'openMenu' : 'openPanel'](currentTarget as HTMLElement, this.written);
+      fonts?.[isQuick ? 'openMenu' : 'openUsed'](currentTarget as HTMLElement, this.written);
     };
     return html`<button class="qz-field is-wide" id="qzFontFamily_${this.eid}" aria-label="Font family: ${family}" aria-haspopup="dialog" @click=${open}>
       <span class="qz-grow qz-clip">${family}</span>${icon('chevron-right')}

@@ -7,13 +7,16 @@ import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';
 import { loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
+import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import { openIconPicker } from '../../components/settingparts/icon-box.ts';
 import { parseMarkup, writeAttributes } from '../../model/markup.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { Library } from './Library.ts';
 import { Packs, refineCaptionName } from './Packs.ts';
 
-const kinds = { shapes: 'QZ_SVGShape', icons: 'QZ_SVGIcon', illustrations: 'QZ_Illustration' };
+type Picture = VectorPicture | QZ_ImageComp;
+
+const kinds = { shapes: 'QZ_ImageComp', icons: 'QZ_SVGIcon', illustrations: 'QZ_Illustration' };
 
 /** The elements of the project XML that name the pack last shown. */
 const sections: Partial<Record<ArtworkKind, string>> = { shapes: 'svgShapePackSettings', illustrations: 'svgIllustrationPackSettings' };
@@ -58,21 +61,21 @@ export class ArtworkController {
   }
 
   /** Adds a picture by its stored path, where the user sees it; null when it cannot be had, which the user is told. */
-  async add(kind: ArtworkKind, path: string, title = ''): Promise<VectorPicture | null> {
+  async add(kind: ArtworkKind, path: string, title = ''): Promise<Picture | null> {
     const { editor } = this;
     const { page } = editor;
     const [file, component, palette] = await Promise.all([
       loadSvg(path).catch(tellProblem),
-      editor.newComponent(kinds[kind]) as Promise<VectorPicture | null>,
+      editor.newComponent(kinds[kind]) as Promise<Picture | null>,
       editor.use('componentList'),
     ]);
     if (!file || !component || editor.page !== page || !editor.canAdd) return null;
-    if (kind === 'shapes') {
-      const hasCaption = isShapeCaption(path);
-      const text = hasCaption ? refineCaptionName(title) : '';
-      Object.assign(component, { text, maintainSize: hasCaption, esize: { width: file.width, height: file.height } });
+    if ('showPicture' in component) component.showPicture(path, file);
+    else {
+      const caption = isShapeCaption(path);
+      component.setPicture({ ...file, id: path }, false);
+      Object.assign(component, { text: caption ? refineCaptionName(title) : '', showAltText: true, caption, maintainSize: caption });
     }
-    component.showPicture(path, file);
     const add = (x: number, y: number) => editor.placeComponent(component, { x, y });
     if (palette) palette.place({ components: [component], add });
     else this.placeNearCorner(component);

@@ -16,14 +16,16 @@ export class Packs {
     return list;
   }
 
-  searchAll(kind: ArtworkKind, text: string): Promise<ArtworkEntry[]> {
-    return QZ_ImageManager.listArtwork(text, kind, true, mostFound);
+  async searchAll(kind: ArtworkKind, text: string): Promise<ArtworkEntry[]> {
+    return (await source()).listArtwork(text, kind, true, mostFound);
   }
 }
 
+const source = async () => (globalThis.QZ_ISMAS ? await import('./local-library.ts') : { listArtwork: QZ_ImageManager.listArtwork });
+
 /** Only the answer to a search has to name the packs. */
 async function fetchPack(kind: ArtworkKind, pack: string): Promise<ArtworkEntry[]> {
-  const entries = await QZ_ImageManager.listArtwork(pack, kind);
+  const entries = await (await source()).listArtwork(pack, kind);
   for (const entry of entries) entry.setid = pack;
   return entries;
 }

@@ -48,8 +48,9 @@ test('a click places a shape in one step, in its own size and with its caption',
   await button('Sign in').click();
   await expect.poll(() => page.undo).toHaveLength(1);
   const [shape] = page.childComponents.data;
+  expect(shape).toMatchObject({ NAME: 'QZ_ImageComp', shape: true, shapepack: 'weblayouts' });
   expect(shape?.e2xml.settings.properties).toMatchObject({
-    ...{ SVGUrl: '/shapes/weblayouts/sign_in.svg', text: 'Sign in', currentColorsData: '{"#000000":"#000000"}' },
+    ...{ imageID: '/shapes/weblayouts/sign_in.svg', text: 'Sign in', showAltText: true, caption: true },
     esize: { width: 160, height: 120 },
   });
 });

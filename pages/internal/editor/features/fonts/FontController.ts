@@ -61,13 +61,18 @@ export class FontController {
   }
 
   /** Lets the user choose the font of these components. */
-  openPanel(anchor: HTMLElement, targets: readonly QZ_Component[], chosen?: () => void): void {
+  openPanel(anchor: HTMLElement, targets: readonly QZ_Component[], chosen?: () => void, tab?: FontTab): void {
     const [current, other] = new Set(targets.map((target) => (target as FontChoice).fontType));
     this.panel = new FontPanel(this, other ? undefined : current, (font) => {
       this.applyFont(font, targets);
       chosen?.();
     });
-    this.panel.open(anchor);
+    this.panel.open(anchor, tab);
+  }
+
+  /** The family of a properties panel opens on the fonts in use, once there is a choice among them. */
+  openUsed(anchor: HTMLElement, targets: readonly QZ_Component[]): void {
+    this.openPanel(anchor, targets, undefined, this.used.length > 1 ? 'Used' : undefined);
   }
 
   /** The short way of the quick toolbar. */

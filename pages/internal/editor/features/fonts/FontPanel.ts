@@ -39,14 +39,14 @@ export class FontPanel {
     private readonly take: (font: Font) => void,
   ) {}
 
-  open(anchor: HTMLElement): void {
+  open(anchor: HTMLElement, tab?: FontTab): void {
     const lifetime = openPopover(anchor, this.element);
     if (!lifetime) return;
     this.anchor = anchor;
     this.list = new LongList({ label: 'Fonts', item: (font) => this.row(font), key: (font) => JSON.stringify(font) }, lifetime);
     // A panel that was left on the fonts in use opens on the web.
-    this.showTab(this.fonts.currentFontType === 'BuiltIn' ? 'BuiltIn' : 'Google');
-    this.element.querySelector('input')?.focus();
+    this.showTab(tab ?? (this.fonts.currentFontType === 'BuiltIn' ? 'BuiltIn' : 'Google'));
+    (this.element.querySelector('input') ?? this.element.querySelector<HTMLElement>('[aria-selected=true]'))?.focus();
   }
 
   renderNow(): void {

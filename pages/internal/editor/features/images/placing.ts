@@ -64,7 +64,7 @@ export const placingOperations = {
   },
 
   fillEmptyBox(target: QZ_Component | null, image: QZ_Image): boolean {
-    if (!isImage(target) || target.imageID || target.transformLock || target.onPage !== this.editor.page) return false;
+    if (!isImage(target) || !target.isBlank || target.transformLock || target.onPage !== this.editor.page) return false;
     this.selectImageExec(image, [target]);
     return true;
   },

@@ -104,7 +104,9 @@ export const viewOperations = {
     const drop = (event: DragEvent) => {
       if (!event.dataTransfer?.types.includes('Files') || event.dataTransfer.types.includes(draggedPicture)) return;
       event.preventDefault();
-      if (event.type === 'drop' && this.editor.EDITOR) this.addFiles([...event.dataTransfer.files]);
+      if (event.type !== 'drop' || !this.editor.EDITOR) return;
+      if (!isPicker && !this.waiting) this.editor.clearSelection();
+      this.addFiles([...event.dataTransfer.files]);
     };
     return html`<div class="qz-side-tools">${searchField('Search images', { value: this.search, write: find })}</div>
       <div class="qz-scroll images-library" @dragover=${drop} @drop=${drop}>${this.entries(choose, isPicker)}</div>`;

@@ -40,10 +40,12 @@ export function colorsOf({ e2xml }: QZ_Component): { name: string; shown: string
 function shownOf(name: string, values: Values): unknown[] {
   const all = [values[name]].flat();
   const type = values[name.replace(/Colors?$/, 'Type')];
-  if (type === 'none' || (name.startsWith('border') && values.borderShow === false) || (name === 'fontColor' && values.text === ''))
-    return [];
+  const hasNoBorder = values.borderShow === false || Boolean(values.imageID);
+  if (type === 'none' || (name.startsWith('border') && hasNoBorder) || (name === 'fontColor' && showsNoText(values))) return [];
   return type === 'solid' ? all.slice(0, 1) : all;
 }
+
+const showsNoText = ({ text, showAltText }: Values) => text === '' || showAltText === false;
 
 /** Nothing for a colour that is see-through or not written in hexadecimal. */
 export function toGuideColor(value: unknown): string | undefined {
@@ -54,8 +56,8 @@ export function toGuideColor(value: unknown): string | undefined {
 
 /** Empty for a component that shows no letters. */
 export function fontOf(component: QZ_Component): string {
-  const { fontType = '', isGoogleFontUsed, text } = component as FontChoice & { text?: string };
-  if (text === '') return '';
+  const { fontType = '', isGoogleFontUsed } = component as FontChoice;
+  if (showsNoText(component.e2xml.settings.properties)) return '';
   return isGoogleFontUsed ? fontType : builtInFontId(fontType);
 }
 

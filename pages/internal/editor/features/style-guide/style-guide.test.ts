@@ -22,6 +22,8 @@ test('a colour, a font and an icon are each replaced everywhere in one step', as
   const one = await add<QZ_Rectangle2>('QZ_Rectangle2', { text: 'One', fillColors: ['#abc', '#123456'] });
   const two = await add<QZ_Rectangle2>('QZ_Rectangle2', { text: 'Two', fontColor: '#AABBCC' });
   const pictures = await Promise.all([1, 2].map(() => add<QZ_SVGIcon>('QZ_SVGIcon', { SVGUrl: '/svg/default/moon.svg' })));
+  // Neither its hidden text nor the border of its empty box counts.
+  await add('QZ_ImageComp', { imageID: '/illustrations/test/hills.svg' });
   await button('Spec').click();
   await button('Replace #AABBCC everywhere').click();
   // The second colour of a solid fill is not seen.

@@ -10,9 +10,9 @@ const controller = new Lazy('topbarController', async () => (await import('./Top
 const toggle = (menu: TopMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
 const button = (menu: TopMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
 
-/** The libraries come from the service; without it there are only the board's own pictures. */
+/** The libraries come from the service, or with the store build; else there are only the board's own pictures. */
 const toggleAssets = controller.run((topbar) =>
-  qz_main.FILEMODE || qz_main.OFFLINE ? topbar.openLibraryType('images') : topbar.toggleMenu('qzAssetsBtn'),
+  !globalThis.QZ_ISMAS && (qz_main.FILEMODE || qz_main.OFFLINE) ? topbar.openLibraryType('images') : topbar.toggleMenu('qzAssetsBtn'),
 );
 
 /** The menus of the tool pill, from which components are added. */

@@ -2,6 +2,8 @@ type Colour = { red: number; green: number; blue: number };
 
 /** Textures are squares of this side, laid like tiles. */
 const tile = 256;
+/** So far one tile fades into the next. */
+const overlap = 24;
 
 /** Turns the picture on a canvas into a pencil drawing. It takes long: `sketch-worker.ts` runs it beside the window. */
 export class Sketcher {
@@ -58,9 +60,9 @@ export class Sketcher {
       if (!needed.has(level)) return new Uint8ClampedArray();
       const density = -Math.log(Math.max(0.15, level / (this.levelSteps - 1)));
       // Near its edge a canvas gets fewer strokes, which would show as seams.
-      const side = tile + 2 * length;
+      const side = tile + overlap + 2 * length;
       const strokes = directionalStrokes(side, side, -Math.PI / 4 + level * 0.12, 0.3, 1, length, density, '#000', this.strokeAlpha);
-      return contextOf(strokes).getImageData(length, length, tile, tile).data;
+      return seamless(contextOf(strokes).getImageData(length, length, tile + overlap, tile + overlap).data);
     });
   }
 
@@ -99,7 +101,7 @@ export class Sketcher {
   }
 
   private getPixel(index: number, red: number, green: number, blue: number): Colour {
-    const at = ((Math.floor(index / this.width) % tile) * tile + ((index % this.width) % tile)) * 4;
+    const at = (Math.floor(index / this.width) % tile) * tile + ((index % this.width) % tile);
     return { red: this.textured(red, at), green: this.textured(green, at), blue: this.textured(blue, at) };
   }
 
@@ -110,6 +112,15 @@ export class Sketcher {
     const [dark = 255, light = 255] = [this.textures[lower]?.[at], this.textures[lower + 1]?.[at]];
     return dark + (light - dark) * (exact - lower);
   }
+}
+
+/** One value for each pixel of a tile; what was drawn beyond its ends fades out over its beginnings. */
+function seamless(pixels: Uint8ClampedArray): Uint8ClampedArray {
+  const fade = (at: number, read: (at: number) => number) =>
+    at < overlap ? read(at + tile) + ((read(at) - read(at + tile)) * at) / overlap : read(at);
+  return new Uint8ClampedArray(tile * tile).map((_, index) =>
+    fade(Math.floor(index / tile), (row) => fade(index % tile, (column) => pixels[(row * (tile + overlap) + column) * 4] ?? 255)),
+  );
 }
 
 /** White paper with strokes that run nearly side by side. Angles are in radians. */
