@@ -64,6 +64,7 @@ test('panning keeps the box covered, zooms up to the natural size, and is one st
 test('a generated picture is sent on but is no step, and without a size it keeps the box', async () => {
   const { page, add, sent } = await canvasAtHand();
   const image = await add<QZ_ImageComp>('QZ_ImageComp', photo);
+  Object.assign(qz_main.rtc ?? {}, { imageSync: () => {} });
   image.sendGenText({ data: { imageID: 'first', width: 64, height: 32 } });
   image.sendGenText({ data: { imageID: 'second' } });
   image.sendGenText({ data: { width: 1, height: 1 } });

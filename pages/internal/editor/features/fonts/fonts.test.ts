@@ -29,6 +29,8 @@ test('choosing a web font is one step, and the project keeps the fonts of pages 
   const text = await add<QZ_Text>('QZ_Text');
   editor.selectItems([text]);
   await screen.getByLabelText('Font family').click();
+  await expect.element(screen.getByRole('tab', { name: 'Used' })).toHaveFocus();
+  await screen.getByRole('tab', { name: 'Web' }).click();
   await expect
     .poll(() => Array.from(document.querySelectorAll('.fonts-row'), (row) => row.textContent.trim()))
     .toEqual(['Open Sans', 'Oswald']);
