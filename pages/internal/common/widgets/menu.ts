@@ -10,6 +10,8 @@ export interface MenuAction {
   icon?: IconName;
   /** Shown, not listened to: "Ctrl D". */
   shortcut?: string;
+  /** A second, quieter line. */
+  hint?: string;
   /** Given, the action has a tick that is on or off. */
   checked?: boolean;
   disabled?: boolean;
@@ -52,7 +54,10 @@ function openList(place: HTMLElement, items: MenuItem[], head?: TemplateResult):
   return { list, lifetime };
 }
 
-function row({ label, run, icon: name, shortcut, checked, disabled, danger, font, items }: MenuAction, hasIcons: boolean): TemplateResult {
+function row(
+  { label, hint, run, icon: name, shortcut, checked, disabled, danger, font, items }: MenuAction,
+  hasIcons: boolean,
+): TemplateResult {
   const choose = ({ currentTarget, detail }: MouseEvent) => {
     const element = currentTarget as HTMLElement;
     if (disabled) return;
@@ -85,7 +90,7 @@ function row({ label, run, icon: name, shortcut, checked, disabled, danger, font
     @click=${choose}
     @pointerenter=${hover}
   >
-    ${shownIcon ? icon(shownIcon) : hasIcons ? html`<i class="qz-icon"></i>` : nothing}<span class="qz-clip" style=${styleMap({ fontFamily: font && `"${font}"` })}>${label}</span>
+    ${shownIcon ? icon(shownIcon) : hasIcons ? html`<i class="qz-icon"></i>` : nothing}<span class="qz-clip" style=${styleMap({ fontFamily: font && `"${font}"` })}>${label}${hint ? html`<small class="qz-menu-hint">${hint}</small>` : nothing}</span>
     ${shortcut ? html`<span class="qz-key">${shortcut}</span>` : nothing}${items ? icon('chevron-right') : nothing}
   </button>`;
 }

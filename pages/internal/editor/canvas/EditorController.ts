@@ -24,6 +24,7 @@ import { symbolOperations } from './project/symbols.ts';
 import { titleOperations } from './project/title.ts';
 import { groupEditingOperations } from './selection/group-editing.ts';
 import { guideOperations } from './selection/guiding.ts';
+import { holdingOperations } from './selection/holding.ts';
 import { movingOperations } from './selection/moving.ts';
 import { QZ_SelectorResize } from './selection/QZ_SelectorResize.ts';
 import { resizingOperations } from './selection/resizing.ts';
@@ -60,6 +61,7 @@ export class EditorController extends withOperations(
   selectionOperations,
   pointerOperations,
   movingOperations,
+  holdingOperations,
   drawingOperations,
   guideOperations,
   resizingOperations,

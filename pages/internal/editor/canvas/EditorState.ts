@@ -83,6 +83,7 @@ export class EditorState {
   grid: Grid | null = null;
   /** What a new connector starts with. */
   lastConnectionProperties: Record<string, unknown> = {};
+  sectionStyleClipboard: Readonly<Record<string, unknown>> | null = null;
   /** The masters of changed symbols that this window has fetched, by the id of the symbol. */
   readonly UPDATESYMBOLS_DATA = new Map<string, string>();
   /** The open page, followed by the master pages that are drawn beneath it. */
@@ -117,6 +118,9 @@ export class EditorState {
   // Modes that change what the pointer does
   /** One who may edit tries the page out as a viewer. */
   PLAYMODE = false;
+  /** On a board, the component that fills the window. */
+  focusComp: QZ_Component | null = null;
+  focusEnd: AbortController | null = null;
   SPECMODE = false;
   SELECTMODE = false;
   SELECTMODE_TYPE: PickKind | '' = '';
@@ -148,6 +152,8 @@ export class EditorState {
   componentSelect: QZ_Selector[] = [];
   /** The frame around several selected components. */
   globalselect: QZ_Selector | null = null;
+  /** What was selected when a tool of the board put the selection away; a frame then takes what the tool adds. */
+  frameBeforeTool: QZ_Component | null = null;
   /** The group whose members are edited one by one. */
   currentGroupEdit: string | null = null;
   allGroupSelectorsDisabled = false;

@@ -55,6 +55,8 @@ export interface Mode<Editor = EditorController> {
   readonly count?: (editor: Editor) => number;
   /** The key that a menu names for it: "Ctrl+P". */
   readonly shortcut?: string;
+  /** What a menu says of it in a few words. */
+  readonly hint?: string;
   readonly isOn: (editor: Editor) => boolean;
   readonly enter: (editor: Editor) => unknown;
   readonly leave: (editor: Editor) => unknown;

@@ -1,4 +1,5 @@
 import type { ReplayAction } from '../../../../contract/rooms/changes.ts';
+import { followEdit, restackAfter } from './follow-edit.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_MetaUndo } from './QZ_MetaUndo.ts';
 import type { QZ_Page } from './QZ_Page.ts';
@@ -20,10 +21,11 @@ export const QZ_ChangeManager = {
     const work = () => {
       for (const item of items) change(item);
     };
-    gather(work, (entries) => {
+    const finish = (entries: QZ_UndoDAO[]) => {
       if (share) shareStep(entries);
       if (entries.length > 0) QZ_ChangeManager.addUndo(asOne(entries, reselect));
-    });
+    };
+    gather(work, finish, [followEdit, restackAfter]);
   },
 
   /**

@@ -110,6 +110,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** It is there to be clicked in a prototype, and shows nothing else. */
   declare readonly SHOW_SELECTOR_ONPREVIEW?: boolean;
 
+  /** It holds what lies on it: a kind that extends `Frame`. */
+  declare readonly SECTION?: boolean;
+
   /** It is not left out, however far it is from the view. */
   declare readonly isAlwaysDrawn?: boolean;
 
@@ -117,6 +120,15 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   getLayerLabel?(): string;
   /** The user is about to place it: it takes what depends on who does so. */
   prepare?(): void;
+  /** It has come to a page, however that happened. */
+  cameTo?(page: QZ_Page): void;
+  /** An edit has assigned these properties: it changes what follows from them, in the same step. */
+  followEdit?(changed: ReadonlySet<string>): void;
+  /** How high the strip at its top is that carries its title. */
+  getFrameLabelOffset?(): number;
+  /** It can fill the window of a board, and lays itself out for that. */
+  startFocusMode?(): void;
+  stopFocusMode?(): void;
   /** It is a copy: what has ids within it takes new ones. */
   renewOwnIds?(): void;
   /** Of a table: the items that an item lies in, which have actions too, and its link of the older form. */
@@ -163,6 +175,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   isDrawn = true;
   /** Its place in the stack, 1 for the bottom. */
   private level = 0;
+  /** What its frame leaves of it. */
+  private clipPath = '';
   /** The size that the content was last drawn for; empty when it is out of date. */
   private drawnSize = '';
 
@@ -277,6 +291,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     element.style.position = 'absolute';
     if (this.POINTSELECT) element.style.pointerEvents = 'none';
     if (this.level) element.style.zIndex = String(this.level);
+    if (this.clipPath) element.style.clipPath = this.clipPath;
     this.canvasElement = element;
     if (this.isDrawn) renderGuarded(this);
     else element.style.display = 'none';
@@ -308,6 +323,12 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     if (this.canvasElement) this.canvasElement.style.zIndex = String(level);
   }
 
+  clipTo(clipPath: string): void {
+    if (clipPath === this.clipPath) return;
+    this.clipPath = clipPath;
+    if (this.canvasElement) this.canvasElement.style.clipPath = clipPath;
+  }
+
   /** Redraws at once near the view. Far from it, the element is taken out of layout and painting. */
   renderIfNear(): void {
     if (this.isNear) renderGuarded(this);
@@ -325,6 +346,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     if (!this.canvasElement && !this.onPage?.layer) return;
     if (this.TRANSFORM || (changed !== 'ecoordinates' && changed !== 'eangle')) this.drawnSize = '';
     renderSoon(this);
+    this.onPage?.frames?.clip.mark(this);
   }
 
   /** Until it is released, the component moves without the page being laid out and painted anew. */

@@ -1,5 +1,6 @@
 import { assetURL } from '../../common/records/asset-addresses.ts';
 import type { Box } from '../../common/utils/geometry.ts';
+import type { PageFrames } from '../components/sections/PageFrames.ts';
 import { Connections } from './Connections.ts';
 import { OrderedList } from './OrderedList.ts';
 import { writePage } from './page-element.ts';
@@ -60,6 +61,8 @@ export class QZ_Page {
   layerLevel = -1;
   groupManager = new QZ_GroupManager(this);
   readonly connections = new Connections(this);
+  /** There from the first frame on. */
+  frames: PageFrames | null = null;
   readonly undo: QZ_UndoDAO[] = [];
   readonly redo: QZ_UndoDAO[] = [];
   /** What the stored page held that the model does not understand. It is written back as it came. */
@@ -137,6 +140,7 @@ export class QZ_Page {
     this.layer = Object.assign(document.createElement('div'), { id: `qzPage${this.eid}` });
     this.renderNow();
     for (const component of this.childComponents) component.enter(this.layer);
+    this.frames?.clip.renderNow();
     return this.layer;
   }
 
@@ -150,6 +154,7 @@ export class QZ_Page {
   /** The views that follow the page hear of it with the next frame. */
   redraw(): void {
     if (this.layer) renderSoon(this);
+    this.frames?.clip.markAll();
   }
 
   /** Lays the elements above each other. Moving them within the layer would load the frames in them anew. */
@@ -168,6 +173,7 @@ export class QZ_Page {
     this.byCid.clear();
     this.connections.reset();
     this.groupManager = new QZ_GroupManager(this);
+    this.frames = null;
     this.unread = nothingUnread();
     this.layer?.remove();
     this.layer = null;
@@ -210,6 +216,7 @@ export class QZ_Page {
 
   private take(component: QZ_Component): void {
     component.onPage = this;
+    component.cameTo?.(this);
     this.byEid.set(component.eid, component);
     this.byCid.set(component.cid, component);
     if (this.layer) component.enter(this.layer);
@@ -217,6 +224,7 @@ export class QZ_Page {
 
   private release(component: QZ_Component): void {
     component.onPage = null;
+    component.clipTo('');
     this.byEid.delete(component.eid);
     this.byCid.delete(component.cid);
     if (this.layer) component.leaveLayer();

@@ -1,6 +1,6 @@
 import type { CopiedItem } from '../../../../contract/rooms/changes.ts';
 import { frameMargin, writeCopied } from './copy-offset.ts';
-import { isGroup } from './PropertyStore.ts';
+import { isGroup, type Owner } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
@@ -42,8 +42,9 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
   }
 }
 
-/** Tells co-editors where the frame of a group lies after a move, or with `isReset` that a change of theirs has ended it. */
-export function shareGroupMove({ GROUPID: gid, box }: QZ_Group, isReset: boolean): void {
+/** Tells co-editors where the frame of a group or a section lies after a move, or with `isReset` that a change of theirs has ended it. */
+export function shareGroupMove(moved: Owner, isReset: boolean): void {
+  const [gid, box] = [moved.GROUPID, isGroup(moved) ? moved.box : moved];
   const page = openPage();
   const transform = {
     x: box.x - frameMargin,

@@ -1,3 +1,4 @@
+import { followEdit } from './follow-edit.ts';
 import { isMerged } from './merge.ts';
 import type { Owner, PropertyStore } from './PropertyStore.ts';
 import { QZ_PropUndo } from './QZ_PropUndo.ts';
@@ -10,13 +11,16 @@ class Step {
   readonly noted = new Map<PropertyStore, Set<string>>();
 }
 
+/** Adds to a step what follows from its entries so far. */
+type Follow = (entries: readonly QZ_UndoDAO[]) => void;
+
 let step: Step | null = null;
 
 /** Properties with the values they had before a preview. */
 let previewed: QZ_PropUndo[] = [];
 
 /** Runs `work` and hands the entries that undo it to `finish`, also when it fails half-way. Work inside other work joins it. */
-export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void): void {
+export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void, followers: readonly Follow[] = []): void {
   if (step) {
     work();
     return;
@@ -26,6 +30,7 @@ export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void
   step = own;
   try {
     work();
+    for (const follow of followers) follow(own.entries);
   } finally {
     step = null;
     finish(own.entries.filter(hasChanged).map(withWritten));
@@ -34,9 +39,10 @@ export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void
 
 /** Shows what `work` assigns until the next step or preview begins; only then do the components have their own values again. */
 export function preview(work: () => void): void {
-  gather(work, (entries) => {
+  const keep = (entries: QZ_UndoDAO[]) => {
     previewed = entries.filter((entry) => entry instanceof QZ_PropUndo);
-  });
+  };
+  gather(work, keep, [followEdit]);
 }
 
 export function endPreview(): void {

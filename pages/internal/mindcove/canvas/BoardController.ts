@@ -3,17 +3,25 @@ import type { MenuItem } from '../../common/widgets/menu.ts';
 import { withOperations } from '../../common/with-operations.ts';
 import { EditorController } from '../../editor/canvas/EditorController.ts';
 import type { KeyTables } from '../../editor/canvas/input/keyboard.ts';
+import type { Gesture, ScreenPoint } from '../../editor/canvas/input/run-gesture.ts';
 import { contentBox } from '../../editor/canvas/view/canvas.ts';
 import type { Owner } from '../../editor/model/PropertyStore.ts';
 import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
 import { flyingOperations } from './flying.ts';
 import { InkOnDark } from './InkOnDark.ts';
+import { type HeldId, playingOperations } from './playing.ts';
 import { quickAddOperations } from './quick-add.ts';
 import { boardTools, toolbarOperations, wasPinned } from './toolbar.ts';
 import { ViewportState } from './ViewportState.ts';
 
 /** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
-export class BoardController extends withOperations(EditorController, toolbarOperations, flyingOperations, quickAddOperations) {
+export class BoardController extends withOperations(
+  EditorController,
+  toolbarOperations,
+  flyingOperations,
+  quickAddOperations,
+  playingOperations,
+) {
   override readonly drawingKeys = { n: 'QZ_Note2', t: 'QZ_Text', r: 'QZ_Rectangle2', o: 'QZ_Circle2', a: 'QZ_Arrowa' };
   override readonly compShortcutNames = {
     ...{ QZ_Note2: 'Note', QZ_Text: 'Text', QZ_Rectangle2: 'Rectangle', QZ_Circle2: 'Circle', QZ_Ellipse2: 'Ellipse' },
@@ -33,6 +41,8 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
   };
 
   pinQuickToolBar = wasPinned();
+  /** What was selected when play mode began; co-editors may change or delete it meanwhile. */
+  playModeSelectedIds: readonly HeldId[] = [];
   readonly viewportStateController = new ViewportState(this);
   readonly inkOnDark = new InkOnDark(this);
 
@@ -57,6 +67,7 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
     const { page, canvas } = this;
     const color = (page?.overrideBackground ? page.backgroundColor : qz_main.gridController?.backgroundColor) ?? '#ffffff';
     const isPaper = ['transparent', '#ffffff'].includes(color.toLowerCase()) || !CSS.supports('color', color);
+    page?.frames?.followBackground(color);
     canvas.holder.classList.toggle('is-transparent', color === 'transparent');
     document.documentElement.style.setProperty('--qz-board-canvas-bg', isPaper ? 'var(--qz-board)' : color);
   }
@@ -92,6 +103,33 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
     else this.loadNewComponent(component, place.x + component.width / 2, place.y + component.height / 2);
   }
 
+  get focusMode(): boolean {
+    return this.focusComp !== null;
+  }
+
+  /** In play mode the board follows a drag on its background. */
+  override isPanning(event: PointerEvent): boolean {
+    const isOnBackground = !(event.target as Element).closest('.qzWFCompCls, .editor-sketch, button');
+    return super.isPanning(event) || (this.isViewing && event.button === 0 && isOnBackground && !qz_main.drawController?.DRAWMODE);
+  }
+
+  // In focus mode the view stands still, and so does what is in focus.
+  override startPanning(from: ScreenPoint): Gesture {
+    return this.focusMode ? still : super.startPanning(from);
+  }
+
+  override startMoving(from: ScreenPoint): Gesture {
+    return this.focusComp && this.selectedItems.includes(this.focusComp) ? still : super.startMoving(from);
+  }
+
+  override zoomTo(scale: number, at?: ScreenPoint): void {
+    if (!this.focusMode) super.zoomTo(scale, at);
+  }
+
+  override zoomFit(): void {
+    if (!this.focusMode) super.zoomFit();
+  }
+
   /** No panel comes back by itself: the board has the whole window. */
   override showNavBar(): void {
     this.disableSelectMode();
@@ -123,3 +161,5 @@ export class BoardController extends withOperations(EditorController, toolbarOpe
     return { ...others, viewing: {}, always: { ...always, 'Ctrl+e': () => this.switchMode() } };
   }
 }
+
+const still: Gesture = { cursor: 'default', move: () => {}, end: () => {}, cancel: () => {} };

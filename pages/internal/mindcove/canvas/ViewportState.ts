@@ -27,7 +27,7 @@ export class ViewportState {
 
   save(): void {
     const { page, editCompPage, SCALE, canvas } = this.editor;
-    if (page !== this.shown || page === editCompPage || !canvas.holder.isConnected) return;
+    if (this.editor.focusMode || page !== this.shown || page === editCompPage || !canvas.holder.isConnected) return;
     const { x, y } = this.editor.areaAround(0);
     localStorage.setItem(this.key, JSON.stringify([SCALE, x, y] satisfies View));
   }

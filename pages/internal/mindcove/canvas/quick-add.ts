@@ -22,6 +22,7 @@ export const quickAddOperations = {
     this.closeCompMode();
     this.disableSelectMode();
     this.stopEditingText();
+    this.frameBeforeTool = this.selectorResize.selector?.component?.SECTION ? this.selectorResize.selector.component : this.frameBeforeTool;
     this.clearSelection();
     focusCanvas(this.canvas.holder);
   },

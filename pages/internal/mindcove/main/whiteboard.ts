@@ -16,6 +16,7 @@ import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
 import { appearance } from '../features/appearance/feature.ts';
 import { library } from '../features/library/feature.ts';
+import { focus, links, play } from '../features/presenting/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { boardPencil } from '../features/tools/pencil.ts';
 import { BoardWindow } from '../window/BoardWindow.ts';
@@ -45,5 +46,8 @@ export const whiteboard = defineEditor({
     notices,
     cursors,
     minimap,
+    play,
+    links,
+    focus,
   ],
 });

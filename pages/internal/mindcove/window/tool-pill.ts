@@ -49,11 +49,12 @@ function modePicker(editor: BoardController): unknown {
   const isPointing = !compMode && !qz_main.drawController?.DRAWMODE;
   if (modes.length === 0) return pillButton('qzModeBtn', 'Select and arrange', 'pointer', () => editor.makeWayForTool(), isPointing);
   const current = modes.find((mode) => mode.isOn(editor));
+  const edit = () => (current ? void editor.switchMode() : editor.makeWayForTool());
   const menu = ({ currentTarget }: Event) =>
     openMenu(currentTarget as HTMLElement, [
-      { label: 'Edit mode', shortcut: keyChip('Ctrl+E'), checked: !current, run: () => void editor.switchMode() },
+      { label: 'Edit mode', hint: 'Select and arrange', shortcut: keyChip('Ctrl+E'), checked: !current, run: edit },
       ...modes.map((mode) => ({
-        ...{ label: `${mode.title} mode`, shortcut: mode.shortcut && keyChip(mode.shortcut), checked: mode === current },
+        ...{ label: `${mode.title} mode`, hint: mode.hint, shortcut: mode.shortcut && keyChip(mode.shortcut), checked: mode === current },
         run: () => void editor.switchMode(mode),
       })),
     ]);

@@ -44,14 +44,15 @@ export const aligningOperations = {
     const middle = (box: Box) => box[axis] + box[sizes[axis]] / 2;
     const items = this.selected
       .filter((item) => !isLocked(item) && !('CONNECTOR' in item))
-      .map((item) => ({ item, box: outerBox(item) }))
+      .map((item) => ({ moved: this.editor.withContents([item]), box: outerBox(item) }))
+      .filter(({ moved: [item] }, _, all) => !this.page?.frames || !all.some(({ moved }) => moved.indexOf(item as Owner) > 0))
       .sort((one, other) => middle(one.box) - middle(other.box));
     if (items.length < 2) return;
     const boxes = items.map(({ box }) => box);
     const places = place(boxes, boxAround(boxes));
-    const move = ({ item, box }: { item: Owner; box: Box }, index: number) => {
+    const move = ({ moved, box }: { moved: Owner[]; box: Box }, index: number) => {
       const distance = (places[index] as number) - box[axis];
-      for (const component of this.page?.groupManager.componentsOf([item]) ?? []) component[axis] += distance;
+      for (const component of this.page?.groupManager.componentsOf(moved) ?? []) component[axis] += distance;
     };
     QZ_ChangeManager.edit([...items.entries()], ([index, entry]) => move(entry, index), { reselect: true });
   },

@@ -14,7 +14,7 @@ export const copyingOperations = {
   /** Copies the selection to the clipboard of the window and of the system. */
   copyComponent(): void {
     if (!this.page || this.selected.length === 0) return;
-    this.copied = writeCopy(this.selected, this.page, this.editor.copyRoot);
+    this.copied = writeCopy(this.editor.withContents(this.selected), this.page, this.editor.copyRoot);
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     copyToClipBoard4(this.copied).catch(() => {});
   },
@@ -49,9 +49,9 @@ export const copyingOperations = {
     return items;
   },
 
-  /** Deletes the selection, or these items, with all that lies in the groups among them. */
+  /** Deletes the selection, or these items, with all that lies in the groups and frames among them. */
   deleteComponent(items?: readonly Owner[]): void {
-    const components = this.page?.groupManager.componentsOf(items ?? this.selected) ?? [];
+    const components = this.page?.groupManager.componentsOf(this.editor.withContents(items ?? this.selected)) ?? [];
     this.editor.selectItems([]);
     QZ_ChangeManager.edit(components, (component) => this.editor.removeComponent(component), { reselect: true });
   },

@@ -12,7 +12,7 @@ export function boardPasteOffset(editor: EditorController, copy: Copy): Offset |
   const copies = copy.isOfBoard || editor.copyRoot === 'mindcovecopy' ? copy.createComponents() : [];
   if (copies.length === 0) return undefined;
   const [frame, other] = editor.getSelectedComponents();
-  const isForFrame = frame && !other && 'SECTION' in frame && pasteFitsInFrame(copies, frame);
+  const isForFrame = frame?.SECTION && !other && pasteFitsInFrame(copies, frame);
   const [box, target] = [boxAround(copies), isForFrame ? frame : editor.areaAround(0)];
   if (areOverlapping(box, target)) return undefined;
   const { x, y } = editor.keepOnPage({ x: target.x + (target.width - box.width) / 2, y: target.y + (target.height - box.height) / 2 });

@@ -32,7 +32,7 @@ export const repeatingOperations = {
 
   /** Copies the items once for each offset, and leaves the clipboard as it is. */
   async repeat(items: readonly Owner[], offsets: readonly Offset[]): Promise<void> {
-    const copy = this.page && (await readCopy(writeCopy(items, this.page)));
+    const copy = this.page && (await readCopy(writeCopy(this.editor.withContents(items), this.page)));
     if (copy) this.addCopies(copy, offsets);
   },
 } satisfies ThisType<EditManager>;

@@ -6,20 +6,25 @@ import type { EditManager } from './EditManager.ts';
 export const stackingOperations = {
   sendFront(): void {
     let place = this.page?.childComponents.size() ?? 0;
-    this.restack(this.editor.getSelectedComponents().toReversed(), () => --place);
+    this.restack(this.restacked.toReversed(), () => --place);
   },
 
   sendBack(): void {
     let place = 0;
-    this.restack(this.editor.getSelectedComponents(), () => place++);
+    this.restack(this.restacked, () => place++);
   },
 
   sendForward(): void {
-    this.restack(this.editor.getSelectedComponents().toReversed(), (place) => place + 1);
+    this.restack(this.restacked.toReversed(), (place) => place + 1);
   },
 
   sendBackward(): void {
-    this.restack(this.editor.getSelectedComponents(), (place) => place - 1);
+    this.restack(this.restacked, (place) => place - 1);
+  },
+
+  /** A frame stays beneath what it holds. */
+  get restacked(): QZ_Component[] {
+    return this.page?.groupManager.componentsOf(this.editor.withContents(this.selected)) ?? [];
   },
 
   /** Gives each component the place that `next` makes of its own. None takes the place of another one of them. */

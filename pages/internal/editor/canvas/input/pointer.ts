@@ -22,10 +22,11 @@ export const pointerOperations = {
     const press = (event: PointerEvent) => {
       if (event.target instanceof HTMLElement && event.target.isContentEditable) return;
       hover(null);
+      this.frameBeforeTool = null;
       this.foldFloatingSide();
       this.stopEditingText();
       if (this.isHandlingPointer) this.press(event);
-      else if (event.button === 1) runGesture(event, this.lifetime, (from) => this.startPanning(from));
+      else if (this.isPanning(event)) runGesture(event, this.lifetime, (from) => this.startPanning(from));
     };
     holder.addEventListener('pointerdown', press, options);
     holder.addEventListener('pointermove', (event) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event)), options);
@@ -34,6 +35,11 @@ export const pointerOperations = {
     holder.addEventListener('click', (event) => (event.target as Element).closest('a[href]') && event.preventDefault(), options);
     holder.addEventListener('pointerleave', () => hover(null), options);
     holder.addEventListener('dblclick', (event) => this.isHandlingPointer && this.doubleClick(event), options);
+  },
+
+  /** Whether a press drags the view while nothing is edited. */
+  isPanning({ button }: PointerEvent): boolean {
+    return button === 1;
   },
 
   /** False while the pointer does something else on the canvas. */
@@ -72,7 +78,8 @@ export const pointerOperations = {
     const item = this.itemAt(event);
     const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
     const isHeld = !isAdding && this.isSelectionHeld(place, item);
-    if (item && !isAdding && !isHeld) this.frameItems([item]);
+    const isTaken = item && !isAdding && !isHeld && !this.isFrameGround(item, event);
+    if (isTaken) this.frameItems([item]);
     const click = () => {
       if (item) this.holdSideBack(item);
       if (item && isAdding) this.toggleSelected(item);
@@ -81,7 +88,7 @@ export const pointerOperations = {
       const locked = item || isAdding ? null : this.itemAt(event, true);
       if (locked) this.openSetting([locked]);
     };
-    run((from) => (isHeld || (item && !isAdding) ? this.startMoving(from) : this.startBand(from, isAdding)), click);
+    run((from) => (isHeld || isTaken ? this.startMoving(from) : this.startBand(from, isAdding)), click);
   },
 
   /** Whether a press takes the selection as it is: also in a gap within it, and where something larger covers it. */

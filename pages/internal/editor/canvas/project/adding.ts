@@ -19,6 +19,7 @@ export const addingOperations = {
     const add = () => {
       if (undo !== 'changesync') component.GROUPID ||= this.currentGroupEdit ?? '';
       page.addComponent(component);
+      if (undo === true && component.SECTION && page.frames) page.place(component, page.frames.levelFor(component));
     };
     if (undo === true) QZ_ChangeManager.edit([component], add);
     else add();

@@ -18,7 +18,7 @@ export const guideOperations = {
 
   /** The boxes of all in sight that is not selected. A group stands for what lies in it. */
   get guidelineReferences(): Reference[] {
-    const selected = new Set(this.selectedItems);
+    const selected = new Set([...this.selectedItems, ...this.draggedComponents.flatMap((component) => this.itemOf(component) ?? [])]);
     const seen = this.areaAround(0);
     return this.shownItems
       .filter((item) => !selected.has(item) && !('CONNECTOR' in item))

@@ -26,7 +26,7 @@ export const movingOperations = {
     const rest = only && !other ? only : box;
     const toWhole = { x: Math.round(rest.x) - rest.x, y: Math.round(rest.y) - rest.y };
     const start = this.canvas.toPage(from, this.SCALE);
-    const gesture = this.startChanging('move', components, (event, guides) => {
+    const gesture = this.startChanging('move', this.carriedComponents, (event, guides) => {
       const { x, y } = this.canvas.toPage(event, this.SCALE);
       let [dx, dy] = [x - start.x, y - start.y];
       const isAlong = !event.shiftKey || Math.abs(dx) >= Math.abs(dy);
@@ -51,10 +51,11 @@ export const movingOperations = {
     return { ...gesture, end };
   },
 
-  /** Of a single group that was moved, co-editors also hear where its frame lies. */
+  /** Of a single group or section that was moved, co-editors also hear where its frame lies. */
   shareMove(isReset = false): void {
     const [only, other] = this.selectedItems;
-    if (only && !other && isGroup(only) && !only.locked) shareGroupMove(only, isReset);
+    if (!only || other || isLocked(only)) return;
+    if (isGroup(only) || only.SECTION) shareGroupMove(only, isReset && isGroup(only));
   },
 
   /** What of the selection may be moved. */
@@ -65,7 +66,7 @@ export const movingOperations = {
 
   /** Moves the selection by keys. All that comes before `endNudge` is one step. */
   nudge(dx: number, dy: number): void {
-    const components = nudged?.components ?? this.movableComponents;
+    const components = nudged?.components ?? this.carriedComponents;
     nudged = { components, dx: (nudged?.dx ?? 0) + dx, dy: (nudged?.dy ?? 0) + dy };
     QZ_ChangeManager.preview(components, (component) => component.moveBy(nudged?.dx ?? 0, nudged?.dy ?? 0));
   },

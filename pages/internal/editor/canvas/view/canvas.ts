@@ -68,6 +68,7 @@ export const canvasOperations = {
   changeBackgroundColor(): void {
     const { page } = this;
     this.canvas.pages.style.background = page?.overrideBackground ? page.backgroundColor : (qz_main.gridController?.backgroundColor ?? '');
+    page?.frames?.followBackground(this.canvas.pages.style.background);
   },
 
   /** Lays the components above each other in the order that the page keeps. */

@@ -29,6 +29,13 @@ export function convertPrompt(prompt: string, toCompName: string, what: string, 
   return `Convert it to ${toCompName} ${own} from this existing ${what} data (extract the data from this json) : '${data}' `;
 }
 
+/** Stands in a toolbar in the place of its buttons. */
+export function promptRow(placeholder: string, send: () => void, cancel: () => void): unknown {
+  const press = ({ key }: KeyboardEvent) => (key === 'Enter' ? send() : key === 'Escape' && cancel());
+  return html`<span class="qz-field editor-prompt"><input aria-label="Prompt" placeholder=${placeholder} @keydown=${press} /></span>
+    ${toolButton('Send', 'sparkles', send)}${toolButton('Cancel', 'x', cancel)}`;
+}
+
 type Mode = { readonly type: 'createai' | 'modifyai' } | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
 
 /** A quick toolbar that gives way to a prompt for the first selected component, and then waits for the answer. */
@@ -57,9 +64,11 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const noun = this.components[0]?.generating?.noun;
     const hint = `Prompt to ${mode.type === 'createai' ? 'generate new' : 'modify current'} ${noun}`;
     const placeholder = mode.type === 'convertai' ? `(Optional) give additional prompt to convert to ${mode.name}` : hint;
-    const press = ({ key }: KeyboardEvent) => (key === 'Enter' ? this.genTextExec() : key === 'Escape' && this.ask(null));
-    return html`<span class="qz-field editor-prompt"><input aria-label="Prompt" placeholder=${placeholder} @keydown=${press} /></span>
-      ${toolButton('Send', 'sparkles', () => this.genTextExec())}${toolButton('Cancel', 'x', () => this.ask(null))}`;
+    return promptRow(
+      placeholder,
+      () => this.genTextExec(),
+      () => this.ask(null),
+    );
   }
 
   override get content(): unknown[] {

@@ -60,6 +60,7 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
       let before: Readonly<Box> | undefined;
       let fit: ReturnType<typeof fitterOf> | undefined;
       return (component: QZ_Component) => {
+        if (!before && (name === 'x' || name === 'y')) this.moveContents(name, value - this.box()[name]);
         before ??= this.box();
         fit ??= fitterOf(this.settingsHolder.items);
         const isInProportion = this.single && Reflect.get(this.single, 'maintainSize') && (name === 'width' || name === 'height');
@@ -68,6 +69,12 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
       };
     };
     return { value: shown[name], write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
+  }
+
+  /** What lies in the selected frames goes along. */
+  private moveContents(axis: 'x' | 'y', distance: number): void {
+    const own = new Set(this.components);
+    for (const component of this.editor.carriedComponents) if (!own.has(component)) component[axis] += distance;
   }
 
   private box(): Readonly<Box> {

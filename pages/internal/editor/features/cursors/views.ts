@@ -37,6 +37,7 @@ export const viewOperations = {
       return false;
     }
     if (view.pageId && view.pageId !== editor.page?.eid && !(await this.openPage(view.pageId))) return false;
+    editor.exitFocusMode();
     editor.clearSelection();
     // The side that closes with the selection gives its room to the canvas first.
     editor.view?.renderNow();

@@ -16,16 +16,41 @@ const step = 20;
 /** Between a block and what stands left of it, in page units. */
 const rowGap = 150;
 
+const titleBar = 44;
+const dropOffsets = new WeakMap<QZ_Component, number>();
+
 export const placementOperations = {
   /** Puts new components as near to the middle of what the user sees as they cover nothing; without such a place, in the middle. */
   place({ components, add }: Placeable): void {
     const { width, height } = boxAround(components);
     const { offsetXPos, offsetYPos } = this.getViewportCenterOffsets();
     const middle = { offsetXPos: Math.round(offsetXPos - width / 2), offsetYPos: Math.round(offsetYPos - height / 2) };
-    const place = this.findAvailableViewportSpace(middle, width, height) ?? middle;
+    const inFrame = components.some(({ SECTION }) => SECTION) ? null : this.getShapeFramePlacement(width, height);
+    const place = inFrame
+      ? { offsetXPos: Math.round(inFrame.x), offsetYPos: Math.round(inFrame.y) }
+      : (this.findAvailableViewportSpace(middle, width, height) ?? middle);
     // The keys move it from here, also when it was chosen by keyboard.
     focusCanvas(this.editor.canvas.holder);
     add(place.offsetXPos, place.offsetYPos);
+  },
+
+  /** The frame that takes what is picked: the one that is selected, while it is in sight. */
+  get activeShapeFrame(): QZ_Component | null {
+    const frame = this.editor.selectorResize.selector?.component ?? this.editor.frameBeforeTool;
+    return frame?.SECTION && frame.onPage && areOverlapping(frame, this.visiblePart) ? frame : null;
+  },
+
+  /** Near the middle of the active frame, each shape a little further than the one before. */
+  getShapeFramePlacement(width = 0, height = 0): Point | null {
+    const frame = this.activeShapeFrame;
+    if (!frame) return null;
+    const offset = ((dropOffsets.get(frame) ?? 0) + 20) % 120;
+    dropOffsets.set(frame, offset);
+    const along = (free: number, first: number, least: number) => {
+      const place = Math.max(first, free / 2) + offset;
+      return place > free - 5 ? Math.max(least, free - 5) : place;
+    };
+    return { x: frame.x + along(frame.width - width, 10, 5), y: frame.y + along(frame.height - height, titleBar, titleBar) };
   },
 
   /** A little way into what the user sees of the page. */

@@ -1,10 +1,10 @@
 import './preview.css';
 import { html, nothing } from 'lit';
-import { webAddress } from '../../../common/utils/addresses.ts';
 import type { Box } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { checkBox } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { openAddress } from '../../canvas/view/open-address.ts';
 import { hasItems, itemsOf } from '../../components/base/items.ts';
 import { playedBy } from '../../components/base/played.ts';
 import { type Action, type EventId, effectsOf, type Source, targetOf } from '../../model/interactions.ts';
@@ -219,13 +219,6 @@ export class PreviewController {
     this.editor.canvas.pages.append(mark);
     return mark;
   }
-}
-
-/** A stored address may come from anybody: only one of the web is opened, and the user sees it first. */
-function openAddress(stored: string): void {
-  const address = webAddress(stored);
-  if (address) void qz_main.openURL?.(address, true);
-  else display_ActionIndicator('Only http and https addresses can be opened');
 }
 
 declare global {

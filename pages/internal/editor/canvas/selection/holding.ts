@@ -1,0 +1,33 @@
+import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** Frames, such as sections, hold what lies on them. The work is done by `page.frames`, which comes with the first of them. */
+export const holdingOperations = {
+  /** These items, and what lies in the frames among them. */
+  withContents(items: readonly Owner[]): Owner[] {
+    return this.page?.frames?.withContents(items) ?? [...items];
+  },
+
+  /** What goes along when the selection moves. */
+  get carriedComponents(): QZ_Component[] {
+    const { page } = this;
+    const own = this.selectedItems.filter((item) => !isLocked(item));
+    const all = this.withContents(own);
+    if (!page || all.length === own.length) return this.movableComponents;
+    const components = page.groupManager.componentsOf(all);
+    return page.connections.movableOf([...new Set([...components, ...page.connections.between(components)])]);
+  },
+
+  /** Whether a pointer event falls on the strip at the top of a component that carries its title. */
+  onFrameTitleStrip(component: QZ_Component, event: MouseEvent): boolean {
+    const strip = component.getFrameLabelOffset?.() ?? 0;
+    if (strip <= 0 || !component.element.contains(event.target as Node)) return false;
+    return (event.target as Element).closest('.frame-chip') !== null || this.canvas.toPage(event, this.SCALE).y - component.y < strip;
+  },
+
+  /** Between the things in a frame, a drag selects them as it does on the page. */
+  isFrameGround(item: Owner, event: MouseEvent): boolean {
+    return !isGroup(item) && item.SECTION === true && !this.onFrameTitleStrip(item, event) && this.withContents([item]).length > 1;
+  },
+} satisfies ThisType<EditorController>;

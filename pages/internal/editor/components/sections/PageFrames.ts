@@ -1,0 +1,97 @@
+import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { outerBox } from '../../model/box-around.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { Frame } from './Frame.ts';
+import { FrameClip } from './FrameClip.ts';
+import { areaOf, isFrame, Order, ownerFinder, rootGroupOf } from './holding.ts';
+
+type Children = Map<QZ_Component, QZ_Component[]>;
+
+/** What lies in the frames of a page, `page.frames`. Nothing of it is stored: it follows from places and levels. */
+export class PageFrames {
+  readonly clip: FrameClip;
+  private background = '';
+
+  constructor(private readonly page: QZ_Page) {
+    this.clip = new FrameClip(page);
+  }
+
+  /** The colours of a frame are chosen against that of the page. */
+  followBackground(color: string): void {
+    if (color === this.background) return;
+    this.background = color;
+    for (const frame of this.page.childComponents.data.filter(isFrame)) frame.render();
+  }
+
+  /** What lies directly in each frame, bottom first. */
+  childrenByFrame(): Children {
+    const all = this.page.childComponents.data;
+    const order = new Order(all);
+    const ownerOf = ownerFinder(order);
+    const children: Children = new Map(order.frames.map((frame) => [frame, []]));
+    for (const component of all) children.get(ownerOf(component) as Frame)?.push(component);
+    return children;
+  }
+
+  ownerOf(component: QZ_Component): Frame | undefined {
+    return ownerFinder(new Order(this.page.childComponents.data))(component);
+  }
+
+  /** These items, and what lies in the frames among them, to any depth. */
+  withContents(items: readonly Owner[], children?: Children): Owner[] {
+    const all = new Set(items);
+    const given = new Set(this.page.groupManager.componentsOf(items));
+    let known = children;
+    for (const item of all) {
+      for (const frame of (isGroup(item) ? item.components : [item]).filter(isFrame)) {
+        known ??= this.childrenByFrame();
+        for (const child of known.get(frame) ?? []) if (!given.has(child)) all.add(itemIn(frame, child));
+      }
+    }
+    return [...all];
+  }
+
+  /** A new frame goes beneath what it could hold, also what is moved into it later. */
+  levelFor(frame: QZ_Component): number {
+    const isGround = (other: QZ_Component) => areaOf(other) >= areaOf(frame) && (isFrame(other) || areOverlapping(other, frame));
+    return this.page.childComponents.data.findLastIndex((other) => other !== frame && !other.CONNECTOR && isGround(other)) + 1;
+  }
+
+  /** Stacks the frames anew that reach into one of these boxes. */
+  restackAt(boxes: readonly Readonly<Box>[]): void {
+    const stacking = this.page.childComponents.data.filter(isFrame).filter(({ stackType }) => stackType !== 'none');
+    const touched = stacking.filter((frame) => boxes.some((box) => areOverlapping(box, frame)));
+    const children = touched.length > 0 && this.childrenByFrame();
+    if (children) for (const frame of touched) this.reStackSection(frame, children);
+  }
+
+  /** Lines up the children in the order in which they lie, and those of nested frames. The frame grows to hold them. */
+  reStackSection(frame: Frame, children = this.childrenByFrame()): void {
+    const own = children.get(frame) ?? [];
+    // They may grow, so they come first.
+    for (const child of own.filter(isFrame)) this.reStackSection(child, children);
+    const { stackType, stackDistance, bufferSpace, headingHeight } = frame;
+    if (stackType !== 'vertical' && stackType !== 'horizontal') return;
+    const [axis, size] = stackType === 'vertical' ? (['y', 'height'] as const) : (['x', 'width'] as const);
+    const middle = (box: Box) => box[axis] + box[size] / 2;
+    const items = [...new Set(own.filter(({ isShown }) => isShown).map((child) => itemIn(frame, child)))];
+    const next = { x: frame.x + bufferSpace, y: frame.y + headingHeight + bufferSpace };
+    for (const item of items.sort((one, other) => middle(outerBox(one)) - middle(outerBox(other)))) {
+      const box = outerBox(item);
+      for (const component of this.page.groupManager.componentsOf(this.withContents([item], children))) {
+        component.moveBy(next.x - box.x, next.y - box.y);
+      }
+      frame.width = Math.max(frame.width, next.x + box.width + bufferSpace - frame.x);
+      frame.height = Math.max(frame.height, next.y + box.height + bufferSpace - frame.y);
+      next[axis] += box[size] + stackDistance;
+    }
+  }
+}
+
+/** A group lies in a frame as a whole, unless the frame is one of its members. */
+function itemIn(frame: Frame, child: QZ_Component): Owner {
+  const group = rootGroupOf(child);
+  return group && group !== rootGroupOf(frame) ? group : child;
+}

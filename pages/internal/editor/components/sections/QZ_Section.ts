@@ -1,0 +1,46 @@
+import type { Box } from '../../../common/utils/geometry.ts';
+import { customLook, fill, font, html, look, shadow, sideBorder, withProperties } from '../base/kind.ts';
+import { Themed } from './Themed.ts';
+import { blendColor, getSimpleLuminance } from './themes.ts';
+
+export { QZ_SectionQuickSettings, QZ_SectionSettings } from './section-settings.ts';
+
+const justified = { left: 'start', center: 'center', right: 'end', justify: 'start' };
+
+/** A titled frame in the colours of a theme. */
+export class QZ_Section extends withProperties(Themed, { titleIcon: '', esize: { width: 640, height: 420 } }) {
+  get headingHeight(): number {
+    return Math.round(this.fontSize * 1.3) + (this.isTitleAbove ? 15 : 23);
+  }
+
+  override getGuidelineObject(): Box {
+    const { x, y, width, height } = this.isTitleAbove ? this.getClipRect() : this;
+    return { x, y, width, height };
+  }
+
+  private get isTitleAbove(): boolean {
+    return this.layoutType === 'minimal' || this.layoutType === 'tab';
+  }
+
+  protected draw() {
+    const layout = ['minimal', 'tab', 'appear'].includes(this.layoutType) ? this.layoutType : 'card';
+    const shown = { ...(this.e2xml.settings.properties as unknown as QZ_Section), ...this.derived() };
+    const body = look(fill.css(shown), sideBorder.css(shown), shadow.css(shown), customLook(this));
+    const band = layout === 'card' && (this.getThemeSkin()?.band ?? this.ownBand);
+    const chip = { ...font.css(shown), background: layout === 'tab' ? this.getTitleBackdropColor() : undefined };
+    const isDarkOnPage = layout === 'minimal' && getSimpleLuminance(shown.fontColor) < 0.5;
+    return html`<div class="section is-${layout}" style="--heading: ${this.headingHeight}px">
+      <div class="section-body" style=${body}>${band ? html`<div class="section-band" style=${look({ background: band })}></div>` : ''}</div>
+      <div class="section-heading" style=${look({ justifyContent: justified[this.textAlign] })}>
+        ${this.renderFrameLabel(this, this.titleIcon, chip, isDarkOnPage ? 'is-dark-on-page' : '')}
+      </div>
+    </div>`;
+  }
+
+  /** Without a theme, the band is a shade of the fill. */
+  private get ownBand(): string {
+    const [color] = this.fillColors;
+    if (!this.isFilled() || this.fillType !== 'solid') return '';
+    return blendColor(color, getSimpleLuminance(color) > 0.5 ? '#000000' : '#ffffff', 0.05);
+  }
+}

@@ -1,0 +1,27 @@
+import { type Box, getCorner } from '../../../common/utils/geometry.ts';
+import { type TurnedBox, uprightBox } from '../../model/box-around.ts';
+
+/** The CSS that shows of a component what lies in the region; empty when all of it does. A line draws beyond its box. */
+export function clipPathOf(box: TurnedBox, region: Readonly<Box>, isLine = false): string {
+  const over = (shape: Readonly<Box>) => [
+    region.y - shape.y,
+    shape.x + shape.width - region.x - region.width,
+    shape.y + shape.height - region.y - region.height,
+    region.x - shape.x,
+  ];
+  if (over(uprightBox(box)).every((length) => length <= 0)) return '';
+  if (region.width <= 0 || region.height <= 0) return 'inset(100%)';
+  if (!box.angle && !isLine)
+    return `inset(${over(box)
+      .map((length) => pixels(Math.max(0, length)))
+      .join(' ')})`;
+  const [left, top] = [region.x - box.x - box.width / 2, region.y - box.y - box.height / 2];
+  const [right, bottom] = [left + region.width, top + region.height];
+  const corner = (x: number, y: number) => {
+    const turned = getCorner(0, 0, x, y, (-box.angle * Math.PI) / 180);
+    return `${pixels(turned.x + box.width / 2)} ${pixels(turned.y + box.height / 2)}`;
+  };
+  return `polygon(${[corner(left, top), corner(right, top), corner(right, bottom), corner(left, bottom)].join(', ')})`;
+}
+
+const pixels = (length: number) => `${length.toFixed(2)}px`;

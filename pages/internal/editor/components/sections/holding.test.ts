@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import { palette } from '../../features/palette/feature.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
+import type { QZ_Section } from './QZ_Section.ts';
+
+/** Two sections side by side, whose headings are 44 high, and a box in the first. */
+async function open() {
+  await screen.viewport(1500, 900);
+  const hand = await canvasAtHand(palette);
+  const put = <Kind extends QZ_Component>(type: string, x: number, y: number, width: number, height: number) =>
+    hand.add<Kind>(type, { x, y, esize: { width, height } } as never);
+  const left = await put<QZ_Section>('QZ_Section', 0, 0, 300, 300);
+  const right = await put<QZ_Section>('QZ_Section', 320, 0, 300, 300);
+  const box = await put('QZ_Rectangle2', 50, 100, 100, 60);
+  return { ...hand, put, left, right, box };
+}
+const placeOf = ({ x, y }: QZ_Component) => [x, y];
+
+test('what lies in a section moves along in one step, nested and locked things too, and what lies beneath stays', async () => {
+  const { page, put, drag, sent, left, right, box } = await open();
+  const inner = await put('QZ_Section', 20, 170, 200, 120);
+  const [deep, beneath] = [await put('QZ_Rectangle2', 40, 230, 30, 30), await put('QZ_Rectangle2', 200, 60, 30, 30)];
+  page.place(beneath, 0);
+  deep.transformLock = true;
+  await drag({ x: 40, y: 20 }, { x: 40, y: 100 }, { x: 40, y: 223 });
+  expect([left, box, inner, deep, beneath, right].map(({ y }) => y)).toEqual([200, 300, 370, 430, 60, 0]);
+  expect(sent.at(-1)).toMatchObject({ type: 'moveGroup', gid: '' });
+  QZ_ChangeManager.execUndo();
+  expect([left.y, deep.y, page.undo.length]).toEqual([0, 230, 0]);
+});
+
+test('a drag between the children selects them; the chip renames', async () => {
+  const { editor, drag, doubleClick, left, box } = await open();
+  await drag({ x: 20, y: 70 }, { x: 200, y: 200 });
+  expect([editor.selectedItems.map(({ GROUPID }) => GROUPID), editor.selectedItems[0] === box, left.x]).toEqual([[''], true, 0]);
+  await doubleClick({ x: 40, y: 20 });
+  await userEvent.keyboard('Plan{Escape}');
+  expect(left.text).toBe('Plan');
+});
+
+test.each([
+  [{ x: 50 }, ''],
+  [{ x: 240 }, 'inset(0px 40px 0px 0px)'],
+  [{ x: 280 }, 'inset(0px 0px 0px 40px)'],
+  [{ x: 260 }, 'inset(0px 0px 0px 60px)'],
+  [{ y: 24 }, 'inset(20px 0px 0px)'],
+  [{ y: 400 }, ''],
+  [{ y: 240, angle: 90 }, 'polygon(-176px 130px, -176px -170px, 80px -170px, 80px 130px)'],
+])('at %j a child is cut to "%s", while it is dragged', async (values, clip) => {
+  const { box } = await open();
+  await nextFrame();
+  QZ_ChangeManager.preview([box], () => Object.assign(box, values));
+  await nextFrame();
+  expect(box.element.style.clipPath).toBe(clip);
+  QZ_ChangeManager.endPreview();
+});
+
+test('a group is cut as one, and whole again when its frame has gone elsewhere or away', async () => {
+  const { editor, page, put, left, box } = await open();
+  const far = await put('QZ_Rectangle2', 50, 400, 40, 40);
+  editor.selectItems([box, far]);
+  editor.editManager.groupComponents();
+  for (const [change, clip] of [
+    [() => {}, 'inset(0px 0px 140px)'],
+    [() => left.moveBy(-400, 0), ''],
+    [() => left.moveBy(400, 0), 'inset(0px 0px 140px)'],
+    [() => page.removeComponent(left.eid), ''],
+  ] as const) {
+    change();
+    await nextFrame();
+    expect(far.element.style.clipPath).toBe(clip);
+  }
+});
+
+test('children stack, nested ones too, in the step of the edit; the frame grows, and a gap closes', async () => {
+  const { editor, put, left, box } = await open();
+  const inner = Object.assign(await put<QZ_Section>('QZ_Section', 60, 170, 200, 120), { stackType: 'horizontal' });
+  const deep = await put('QZ_Rectangle2', 150, 230, 30, 70);
+  QZ_ChangeManager.edit([left], () => Object.assign(left, { stackType: 'vertical', stackDistance: 30 }));
+  expect([...[box, inner, deep].flatMap(placeOf), left.height]).toEqual([20, 64, 20, 154, 40, 218, 328]);
+  editor.editManager.deleteComponent([box]);
+  expect([inner.y, deep.y]).toEqual([64, 128]);
+  QZ_ChangeManager.execUndo();
+  QZ_ChangeManager.execUndo();
+  expect([...[box, deep].flatMap(placeOf), left.height]).toEqual([50, 100, 150, 230, 300]);
+});
+
+test('children are copied, raised, aligned and deleted with their section', async () => {
+  const { editor, page, left, right, box } = await open();
+  const edit = editor.editManager;
+  const levels = () => [left, right, box].map((each) => page.childComponents.getItemIndex(each));
+  right.y = -50;
+  editor.selectItems([left, right]);
+  edit.align('top');
+  expect(box.y).toBe(50);
+  editor.selectItems([left]);
+  edit.sendFront();
+  expect(levels()).toEqual([1, 0, 2]);
+  edit.copyComponent();
+  edit.deleteComponent();
+  expect(levels()).toEqual([-1, 0, -1]);
+  await edit.pasteComponent(true);
+  expect(page.childComponents.data.map(({ NAME }) => NAME)).toEqual(['QZ_Section', 'QZ_Section', 'QZ_Rectangle2']);
+});
+
+test('a new section goes beneath what it holds, and shapes cascade into the selected one', async () => {
+  const { editor, left, right } = await open();
+  const around = await editor.invokeComponent('QZ_Section', 'new', -20, -80, { values: { width: 700 } });
+  expect((around as QZ_Section).children.map(({ eid }) => eid)).toEqual([left.eid, right.eid]);
+  editor.selectItems([right]);
+  const list = await editor.use('componentList');
+  const xs = Array.from({ length: 7 }, () => list?.getShapeFramePlacement(100, 100)?.x);
+  expect(xs).toEqual([440, 460, 480, 500, 515, 420, 440]);
+  expect(list?.getShapeFramePlacement(400, 400)).toEqual({ x: 325, y: 44 });
+});

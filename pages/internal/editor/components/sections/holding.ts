@@ -1,0 +1,70 @@
+import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { boxAround, uprightBox } from '../../model/box-around.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Group } from '../../model/QZ_Group.ts';
+import type { Frame } from './Frame.ts';
+
+export const isFrame = (component: QZ_Component): component is Frame => component.SECTION === true;
+
+export const areaOf = ({ width, height }: Readonly<Box>): number => width * height;
+
+export const rootGroupOf = ({ GROUPID, onPage }: QZ_Component): QZ_Group | undefined =>
+  GROUPID ? onPage?.groupManager.withParents(GROUPID).at(-1) : undefined;
+
+/** How the components of a page lie above each other, and which of them are frames. */
+export class Order {
+  readonly levels: ReadonlyMap<QZ_Component, number>;
+  readonly frames: readonly Frame[];
+
+  constructor(components: readonly QZ_Component[]) {
+    this.levels = new Map(components.map((component, level) => [component, level]));
+    this.frames = components.filter(isFrame);
+  }
+}
+
+/** What lies in a frame as one. */
+interface Piece {
+  readonly box: Box;
+  readonly level: number;
+  readonly hasFrame: boolean;
+}
+
+/** Answers which frame holds a component, as long as nothing moves: of those beneath it, the one that shows the most of it. */
+export function ownerFinder({ levels, frames }: Order): (component: QZ_Component) => Frame | undefined {
+  const shown = frames.filter(({ isShown }) => isShown).map((frame) => ({ frame, clip: frame.getClipRect(), group: rootGroupOf(frame) }));
+  const pieces = new Map<QZ_Group, Piece>();
+  const pieceOf = (members: readonly QZ_Component[]): Piece => ({
+    box: boxAround(members.map(uprightBox)),
+    level: members.reduce((lowest, member) => Math.min(lowest, levels.get(member) ?? -1), levels.size),
+    hasFrame: members.some(isFrame),
+  });
+  return (component) => {
+    // A connector follows its ends, also from one frame to another.
+    if (component.CONNECTOR) return undefined;
+    const group = rootGroupOf(component);
+    if (group && !pieces.has(group)) pieces.set(group, pieceOf(group.components));
+    const alone = pieceOf([component]);
+    let owner: Frame | undefined;
+    let most = -1;
+    for (const { frame, clip, group: ofFrame } of shown) {
+      const piece = (group && group !== ofFrame && pieces.get(group)) || alone;
+      if (piece.level <= (levels.get(frame) ?? 0) || !liesIn(piece, frame, clip)) continue;
+      const share = overlapOf(piece.box, clip);
+      if (share >= most) [owner, most] = [frame, share];
+    }
+    return owner;
+  };
+}
+
+/** Frames that only overlap are neighbours: one lies in another when it is smaller, and its middle does. */
+function liesIn({ box, hasFrame }: Piece, frame: Frame, clip: Box): boolean {
+  if (!hasFrame) return areOverlapping(box, clip.height > 0 ? clip : frame);
+  return areaOf(box) < areaOf(frame) && areOverlapping({ x: box.x + box.width / 2, y: box.y + box.height / 2, width: 0, height: 0 }, clip);
+}
+
+/** A straight line counts by its length. */
+function overlapOf(box: Box, clip: Box): number {
+  const shared = (start: 'x' | 'y', size: 'width' | 'height') =>
+    Math.max(0, Math.min(box[start] + (box[size] || 1), clip[start] + clip[size]) - Math.max(box[start], clip[start]));
+  return shared('x', 'width') * shared('y', 'height');
+}

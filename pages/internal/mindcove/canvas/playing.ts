@@ -1,0 +1,65 @@
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { addressPart, writeAddress } from '../../editor/canvas/view/address.ts';
+import { isGroup, isPresent, type Owner } from '../../editor/model/PropertyStore.ts';
+import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import type { BoardController } from './BoardController.ts';
+
+export type HeldId = { readonly group: string } | { readonly cid: string };
+
+/** The ways into play mode and focus mode, and out again. */
+export const playingOperations = {
+  enterPlayMode(): void {
+    if (!this.isEditing || qz_main.SUGGESTMODE || this.EDITCOMPMODE) return;
+    if (!this.projectObj) {
+      display_ActionIndicator('Project is loading, Please wait');
+      return;
+    }
+    this.playModeSelectedIds = this.selectedItems.map((item) => (isGroup(item) ? { group: item.GROUPID } : { cid: item.cid }));
+    qz_main.drawController?.hideDrawMode();
+    this.closeAllSettings();
+    this.showPreview();
+    this.syncPlayModeURL();
+  },
+
+  /** What was selected before and still exists is selected again, unless `noselect`. */
+  exitPlayMode(noselect = false): void {
+    if (!this.PLAYMODE) return;
+    this.showEditor();
+    this.syncPlayModeURL();
+    const held = noselect ? [] : this.playModeSelectedIds;
+    this.playModeSelectedIds = [];
+    const items = held.flatMap((id) => ('group' in id ? this.getLoadedGroupByID(id.group) : this.getComponentByCId(id.cid)) ?? []);
+    if (this.isEditing) this.selectItems(items.filter(isPresent));
+  },
+
+  /** Older links have the mode in their query. */
+  syncPlayModeURL(): void {
+    const address = new URL(location.href);
+    if (address.searchParams.has('mode')) {
+      address.searchParams.delete('mode');
+      history.replaceState(null, '', address);
+    }
+    writeAddress({ mode: this.PLAYMODE ? 'play' : null });
+  },
+
+  applyPlayModeFromURL(): void {
+    if (addressPart('mode') === 'play' || new URLSearchParams(location.search).get('mode') === 'play') this.enterPlayMode();
+  },
+
+  async enterFocusMode(component: QZ_Component): Promise<void> {
+    (await this.use('focusController'))?.enter(component);
+  },
+
+  /** The component in focus has changed. */
+  resizeFocusMode(): void {
+    qz_main.focusController?.layOut();
+  },
+
+  /** In pixels, while something is in focus. */
+  getFocusModeCompHeight(): number {
+    return qz_main.focusController?.room.height ?? 0;
+  },
+} satisfies ThisType<BoardController>;
+
+/** Whether focus mode is offered for it. */
+export const canFocus = (item: Owner): item is QZ_Component => !isGroup(item) && (item.SECTION === true || 'startFocusMode' in item);

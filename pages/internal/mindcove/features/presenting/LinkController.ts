@@ -1,0 +1,141 @@
+import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { openAddress } from '../../../editor/canvas/view/open-address.ts';
+import { outerBox } from '../../../editor/model/box-around.ts';
+import { type Action, actionsOf, type EventId } from '../../../editor/model/interactions.ts';
+import { isGroup, type Owner } from '../../../editor/model/PropertyStore.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+import { findLinked, getRelativeDirection, isWatching, linkIdOf, linkOf, type Side } from './board-links.ts';
+import { HoverBar } from './HoverBar.ts';
+
+const longestHistory = 50;
+/** A slide is not shown larger than this. */
+const largestSlide = 2;
+
+/** Follows the links of a board, `qz_main.linkController`. */
+export class LinkController {
+  /** Where internal links were followed from, oldest first. */
+  readonly linkHistory: string[] = [];
+  readonly hover: HoverBar;
+  /** Where the last link has led, until the user goes elsewhere. */
+  private slide: Owner | null = null;
+
+  constructor(private readonly editor: BoardController) {
+    this.hover = new HoverBar(editor, this);
+    for (const type of ['wheel', 'pointerdown']) {
+      editor.canvas.holder.addEventListener(type, () => this.leaveSlide(), { signal: editor.lifetime, passive: true });
+    }
+  }
+
+  click(event: MouseEvent): void {
+    const linked = this.linkedAt(event);
+    const anchor = (event.target as Element).closest('.qzWFCompCls a[href]');
+    if (anchor && !isWatching()) openAddress(anchor.getAttribute('href') ?? '');
+    else if (linked) this.openLink(linked);
+  }
+
+  /** The component under the pointer, or a group around it, if it has a link. */
+  linkedAt(event: MouseEvent): Owner | undefined {
+    const component = this.editor.loadedComponentAt(event);
+    return component ? [component, ...(component.onPage?.groupManager.withParents(component.GROUPID) ?? [])].find(linkOf) : undefined;
+  }
+
+  openLink(owner: Owner, event: EventId = 'qz_event_mouseclick'): void {
+    if (isWatching()) return;
+    for (const action of actionsOf({ owner }, event)) {
+      if (action.type === 'weblink') openAddress(String(action.weburl ?? ''));
+      if (action.type === 'complink') this.execCompLink(owner, action);
+    }
+  }
+
+  /** An arrow key follows the link that leads that way. Without one, right and down go on, and left and up go back. */
+  step(side: Side): void {
+    if (isWatching()) return;
+    const sources = this.slideLinks;
+    const leads = (source: Owner) => {
+      const target = findLinked(this.editor, linkOf(source)?.compid);
+      return target !== null && getRelativeDirection(outerBox(source), outerBox(target))[side];
+    };
+    const isOnward = side === 'isRight' || side === 'isBottom';
+    const source = sources.find(leads) ?? (isOnward ? sources[0] : undefined);
+    if (source) this.openLink(source);
+    else if (!isOnward) this.goBackInHistory();
+  }
+
+  addToLinkHistory(cid: string): void {
+    const { linkHistory } = this;
+    if (!findLinked(this.editor, cid) || linkHistory.at(-1) === cid) return;
+    if (linkHistory.push(cid) > longestHistory) linkHistory.shift();
+  }
+
+  /** False when nothing is left to go back to. */
+  goBackInHistory(): boolean {
+    while (this.linkHistory.length > 0) {
+      const target = findLinked(this.editor, this.linkHistory.pop());
+      if (!target) continue;
+      this.show(target);
+      return true;
+    }
+    return false;
+  }
+
+  /** What is in sight, if only with its edge, and has an internal link. */
+  filterComponentsInViewport(): Owner[] {
+    const seen = this.editor.areaAround(0.5);
+    return this.internalLinks.filter((owner) => areOverlapping(outerBox(owner), seen));
+  }
+
+  private get internalLinks(): Owner[] {
+    const { page } = this.editor;
+    const all = page ? [...page.childComponents.data.filter(({ isShown }) => isShown), ...page.groupManager.groups] : [];
+    return all.filter((owner) => linkOf(owner)?.type === 'complink');
+  }
+
+  /** Those of the slide on show, also while the view is still on its way there; without one, those in sight from the middle out. */
+  private get slideLinks(): Owner[] {
+    const { editor } = this;
+    const slide = editor.focusComp ?? (this.slide && findLinked(editor, linkIdOf(this.slide)));
+    if (slide) {
+      const own = new Set(editor.withContents([slide]));
+      return this.internalLinks.filter((owner) => own.has(owner));
+    }
+    const { x, y } = editor.viewCenter;
+    const distance = (box: Box) => Math.hypot(box.x + box.width / 2 - x, box.y + box.height / 2 - y);
+    return this.filterComponentsInViewport().sort((one, other) => distance(outerBox(one)) - distance(outerBox(other)));
+  }
+
+  /** Going back from a button leads to the frame that it lies in. */
+  private execCompLink(source: Owner, { compid }: Action): void {
+    const target = findLinked(this.editor, compid);
+    if (!target) {
+      display_ActionIndicator('The linked component no longer exists');
+      return;
+    }
+    const frame = isGroup(source) || source.SECTION ? undefined : source.onPage?.frames?.ownerOf(source);
+    this.addToLinkHistory(linkIdOf(frame ?? source));
+    this.show(target);
+  }
+
+  private show(target: Owner): void {
+    const { editor } = this;
+    this.hover.close();
+    this.slide = target;
+    if (editor.focusMode && !isGroup(target)) return void editor.enterFocusMode(target);
+    editor.exitFocusMode();
+    const box = outerBox(target);
+    const { width, height } = editor.areaAround(-editor.pageAreaPadding * 0.75);
+    const fit = Math.min(largestSlide, editor.SCALE * Math.min(width / box.width, height / box.height));
+    if (!isGroup(target) && target.SECTION) editor.zoomTo(Math.floor(fit * 100) / 100);
+    editor.flyToBox(box, matchMedia('(prefers-reduced-motion)').matches ? 'instant' : 'smooth');
+  }
+
+  private leaveSlide(): void {
+    this.slide = null;
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    linkController?: LinkController;
+  }
+}

@@ -1,0 +1,39 @@
+import type { Box } from '../../../common/utils/geometry.ts';
+import type { EditorController } from '../../../editor/canvas/EditorController.ts';
+import { nameOf } from '../../../editor/components/base/layers.ts';
+import { type Action, actionsOf } from '../../../editor/model/interactions.ts';
+import { isGroup, isPresent, type Owner } from '../../../editor/model/PropertyStore.ts';
+
+/** What a click on it does. */
+export const linkOf = (owner: Owner): Action | undefined =>
+  actionsOf({ owner }, 'qz_event_mouseclick').find(({ type }) => type === 'weblink' || type === 'complink');
+
+/** By this an internal link names it. */
+export const linkIdOf = (owner: Owner): string => (isGroup(owner) ? owner.GROUPID : owner.cid);
+
+export function findLinked(editor: EditorController, id = ''): Owner | null {
+  const found = editor.getComponentByLid(id) ?? editor.getLoadedGroupByID(id);
+  return found && isPresent(found) ? found : null;
+}
+
+/** On which sides of one box another one lies. */
+export function getRelativeDirection(source: Readonly<Box>, target: Readonly<Box>) {
+  return {
+    isRight: target.x >= source.x + source.width,
+    isLeft: target.x + target.width <= source.x,
+    isBottom: target.y >= source.y + source.height,
+    isTop: target.y + target.height <= source.y,
+  };
+}
+
+export type Side = keyof ReturnType<typeof getRelativeDirection>;
+
+/** Who follows a presentation only watches. */
+export const isWatching = (): boolean => Boolean(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);
+
+/** Where it leads, in words. */
+export function linkName(editor: EditorController, { type, weburl, compid }: Action): string {
+  if (type === 'weblink') return String(weburl);
+  const target = findLinked(editor, compid);
+  return target ? nameOf(target) : 'Not Found';
+}

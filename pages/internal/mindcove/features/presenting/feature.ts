@@ -1,0 +1,73 @@
+import { nothing } from 'lit';
+import { addressPart, writeAddress } from '../../../editor/canvas/view/address.ts';
+import type { Feature } from '../../../editor/features/Feature.ts';
+import { Lazy } from '../../../editor/features/Lazy.ts';
+import { hasInteractions } from '../../../editor/model/interactions.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+import type { BoardInteractController } from './BoardInteractController.ts';
+
+/** One who may edit pans the board and follows its links, as a viewer does. */
+export const play: Feature<BoardController> = {
+  notInSuggestMode: true,
+  mode: {
+    ...{ id: 'qzPlayModePlayChip', title: 'Play', hint: 'Interact and pan', icon: 'hand-stop', shortcut: 'Ctrl+P' },
+    isOffered: (editor) => editor.EDITOR,
+    isOn: (editor) => editor.PLAYMODE,
+    enter: (editor) => editor.enterPlayMode(),
+    leave: (editor) => editor.exitPlayMode(),
+  },
+  keys: { always: { 'Ctrl+p': (editor) => editor.enterPlayMode() } },
+  start: (editor) => editor.applyPlayModeFromURL(),
+};
+
+const interact = new Lazy('interactController', async () => (await import('./BoardInteractController.ts')).BoardInteractController);
+const slides = new Lazy('linkController', async () => (await import('./LinkController.ts')).LinkController);
+const step = (side: 'isLeft' | 'isRight' | 'isTop' | 'isBottom') => slides.run((links) => links.step(side));
+
+/** A component's one link, and the slide show that internal links make of a board. */
+export const links: Feature<BoardController> = {
+  controller: interact,
+  isPublic: true,
+  menus: {
+    selection: ({ selectedItems: [owner, other] }) => {
+      if (!owner || other || 'CONNECTOR' in owner) return [];
+      const run = (name: 'addWebLink' | 'addScroll2Comp' | 'removeWebLink') =>
+        interact.run((controller) => (controller as BoardInteractController)[name](owner));
+      return [
+        { label: 'Add Web Link', run: run('addWebLink') },
+        { label: 'Add Internal Link', run: run('addScroll2Comp') },
+        hasInteractions(owner) && { label: 'Remove Link', run: run('removeWebLink') },
+      ];
+    },
+  },
+  keys: { viewing: { ArrowRight: step('isRight'), ArrowLeft: step('isLeft'), ArrowDown: step('isBottom'), ArrowUp: step('isTop') } },
+  viewerClick: slides.run((links, _component, event) => links.click(event)),
+  viewChanged: () => qz_main.linkController?.hover.close(),
+  selectionChanged: () => qz_main.linkController?.hover.close(),
+  start(editor) {
+    const wake = (event: PointerEvent) => {
+      if (qz_main.linkController || !(event.target as Element).closest('.qzWFCompCls')) return;
+      const component = editor.loadedComponentAt(event);
+      if (component && (editor.isViewing || component.GROUPID || hasInteractions(component))) void slides.load();
+    };
+    editor.canvas.holder.addEventListener('pointerover', wake, { signal: editor.lifetime });
+  },
+};
+
+/** One component fills the window. */
+export const focus: Feature<BoardController> = {
+  controller: new Lazy('focusController', async () => (await import('./FocusController.ts')).FocusController),
+  isPublic: true,
+  parts: { overCanvas: () => qz_main.focusController?.bar() ?? nothing },
+  keys: { editing: { Escape: leaveFocus }, viewing: { Escape: leaveFocus } },
+  start(editor) {
+    const cid = addressPart('focus');
+    const component = cid && editor.getComponentByCId(cid);
+    if (component) void editor.enterFocusMode(component);
+    else if (cid) writeAddress({ focus: null });
+  },
+};
+
+function leaveFocus(editor: BoardController): unknown {
+  return editor.focusMode && editor.exitFocusMode();
+}

@@ -1,0 +1,126 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import { deleteCookie } from '../../../common/utils/cookies.ts';
+import { nextFrame } from '../../../editor/testing/canvas-at-hand.ts';
+import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
+
+const linking = (action: object) => JSON.stringify({ qz_event_mouseclick: [{ id: 'one', ...action }], allactions: ['one'] });
+const section = (id: string, x: number, next = '') =>
+  `<component type="QZ_Section" eid="${id}" cid="${id}" x="${x}" y="0" w="600" h="400"><settings><property name="interactJson" type="String">${next && linking({ type: 'complink', compid: next })}</property></settings></component>`;
+
+async function open(role?: 'Reviewer') {
+  const { editor, page } = await openTestBoard(section('a', 0, 'b') + section('b', 2000, 'c') + section('c', 4000) + storedNote('n', 60, 90), '', role);
+  const [a, b, c, note] = page.childComponents.data as [QZ_Component, QZ_Component, QZ_Component, QZ_Component];
+  editor.zoomTo(1);
+  editor.centerOn({ x: 300, y: 200 });
+  await nextFrame();
+  return { editor, page, a, b, c, note, middle: () => Math.round(editor.viewCenter.x / 10) * 10 };
+}
+const press = (name: string, role = 'button') => screen.getByRole(role, { name, exact: true }).click();
+
+beforeEach(async () => {
+  history.replaceState(null, '', '#');
+  await screen.viewport(1200, 800);
+});
+
+test('play mode holds the selection, stands in the address, and pans by the background only', async () => {
+  const { editor, page, b, note, middle } = await open();
+  editor.selectItems([b, note]);
+  await userEvent.keyboard('{Control>}p{/Control}');
+  expect([editor.PLAYMODE, editor.selectedItems.length, location.hash.includes('/mode/play')]).toEqual([true, 0, true]);
+  for (const target of [note.element, editor.canvas.holder]) {
+    for (const [type, clientX] of [['pointerdown', 100], ['pointermove', 203], ['pointerup', 203]] as const) {
+      target.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }));
+    }
+  }
+  expect(middle()).toBe(200);
+  page.removeComponent(b.eid);
+  await userEvent.keyboard('{Control>}e{/Control}');
+  expect([editor.selectedItems.map((item) => item === note), location.hash.includes('mode')]).toEqual([[true], false]);
+});
+
+test('an address opens in play and focus mode; a viewer has no play mode', async () => {
+  history.replaceState(null, '', '#/mode/play/focus/b');
+  const { editor } = await open();
+  await expect.poll(() => [editor.PLAYMODE, editor.focusComp?.cid]).toEqual([true, 'b']);
+  expect((await open('Reviewer')).editor.PLAYMODE).toBe(false);
+});
+
+test('arrow keys step between linked sections and back, past one that is gone', async () => {
+  const { editor, page, b, middle } = await open();
+  editor.enterPlayMode();
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowRight}');
+  await expect.poll(middle, { timeout: 5000 }).toBe(4300);
+  page.removeComponent(b.eid);
+  await userEvent.keyboard('{ArrowLeft}');
+  await expect.poll(middle, { timeout: 5000 }).toBe(300);
+  expect(qz_main.linkController?.goBackInHistory()).toBe(false);
+});
+
+test('a link takes the place of the one before, runs in play mode, and is deleted in one step', async () => {
+  deleteCookie('inapphelp_complink');
+  const { editor, page, a, note } = await open();
+  const openURL = vi.fn();
+  Object.assign(qz_main, { openURL });
+  await userEvent.click(note.element, { button: 'right' });
+  await press('Add Web Link', 'menuitem');
+  await screen.getByLabelText('Web URL').fill('example.org');
+  await press('Save');
+  await expect.poll(() => note.interactJson).toContain('weblink');
+  editor.enterPlayMode();
+  await userEvent.click(note.element);
+  await expect.poll(() => openURL.mock.calls).toEqual([['https://example.org/', true]]);
+  editor.exitPlayMode();
+  await press('Link');
+  await press('Add Internal Link');
+  await press('Pick the target');
+  await expect.poll(() => editor.SELECTMODE).toBe(true);
+  await userEvent.click(a.element);
+  await expect.poll(() => JSON.parse(note.interactJson).qz_event_mouseclick).toMatchObject([{ type: 'complink', compid: 'a' }]);
+  await press('Link');
+  await press('Delete action');
+  await press('Yes');
+  await expect.poll(() => note.interactJson).toBe('{"qz_event_mouseclick":[],"allactions":[]}');
+  expect(page.undo).toHaveLength(3);
+});
+
+test('the bar of a hovered link follows it, but never pushes the toolbar of a selection aside', async () => {
+  const { editor, a, note, middle } = await open();
+  const bar = screen.getByRole('toolbar', { name: 'Link and focus' });
+  await userEvent.hover(a.element);
+  await expect.poll(() => qz_main.linkController).toBeDefined();
+  editor.selectItems([note]);
+  await userEvent.hover(a.element, { position: { x: 400, y: 300 } });
+  expect(bar.query()).toBeNull();
+  editor.clearSelection();
+  await userEvent.hover(a.element, { position: { x: 300, y: 10 } });
+  await bar.getByRole('button').first().click();
+  await expect.poll(middle, { timeout: 5000 }).toBe(2300);
+});
+
+test('focus mode shows a section alone, holds the zoom, copies its link and brings the view back', async () => {
+  const { editor, a, b, note, middle } = await open();
+  b.x = 620;
+  editor.selectItems([a]);
+  await press('Focus mode');
+  await expect.poll(() => editor.SCALE).toBeGreaterThan(1.4);
+  editor.zoomTo(0.5);
+  expect([editor.SCALE > 1.4, note.element.checkVisibility(), b.element.checkVisibility()]).toEqual([true, true, false]);
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  await press('Copy link');
+  await press('OK');
+  expect(write.mock.lastCall?.[0]).toMatch(/#\/focus\/a$/);
+  await screen.getByRole('button', { name: 'Exit focus' }).click();
+  expect([editor.SCALE, middle(), b.element.checkVisibility(), location.hash.includes('focus')]).toEqual([1, 300, true, false]);
+});
+
+test('a kind with a focus mode of its own has the whole room, until it is deleted', async () => {
+  const { editor, page, note } = await open();
+  const hooks = { startFocusMode: vi.fn(), stopFocusMode: vi.fn() };
+  await editor.enterFocusMode(Object.assign(note, hooks));
+  expect([note.element.offsetHeight, note.height]).toEqual([editor.getFocusModeCompHeight(), 180]);
+  page.removeComponent(note.eid);
+  await expect.poll(() => editor.focusMode).toBe(false);
+  for (const hook of Object.values(hooks)) expect(hook).toHaveBeenCalledOnce();
+});
