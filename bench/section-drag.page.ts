@@ -11,7 +11,9 @@ if (!section || editor.withContents([section]).length !== 201) throw new Error('
 export default { limit: 1.3, pairs: 5, ours: () => dragInEditor(editor, 1), bare: dragContainer } satisfies Benchmark;
 
 async function dragContainer(): Promise<number> {
-  const container = Object.assign(document.createElement('div'), { style: 'position: absolute; width: 1480px; height: 340px; overflow: clip' });
+  const container = Object.assign(document.createElement('div'), {
+    style: 'position: absolute; width: 1480px; height: 340px; overflow: clip',
+  });
   const layer = editor.page?.element as HTMLElement;
   container.append(...[section, ...children].flatMap((component) => component?.element.cloneNode(true) ?? []));
   layer.before(container);

@@ -48,7 +48,6 @@ export abstract class Frame extends withProperties(QZ_Component, { stackType: 'n
   }
 }
 
-
 const keep = (event: Event) => event.stopPropagation();
 
 function showTips({ currentTarget }: Event): void {

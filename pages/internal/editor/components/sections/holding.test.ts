@@ -37,7 +37,8 @@ test('a drag between the children selects them; the chip renames', async () => {
   await drag({ x: 20, y: 70 }, { x: 200, y: 200 });
   expect([editor.selectedItems.map(({ GROUPID }) => GROUPID), editor.selectedItems[0] === box, left.x]).toEqual([[''], true, 0]);
   await doubleClick({ x: 40, y: 20 });
-  await userEvent.keyboard('Plan{Escape}');
+  await userEvent.fill(screen.getByRole('textbox', { name: 'Text', exact: true }), 'Plan');
+  editor.stopEditingText();
   expect(left.text).toBe('Plan');
 });
 
@@ -78,14 +79,14 @@ test('a group is cut as one, and whole again when its frame has gone elsewhere o
 test('children stack, nested ones too, in the step of the edit; the frame grows, and a gap closes', async () => {
   const { editor, put, left, box } = await open();
   const inner = Object.assign(await put<QZ_Section>('QZ_Section', 60, 170, 200, 120), { stackType: 'horizontal' });
-  const deep = await put('QZ_Rectangle2', 150, 230, 30, 70);
+  const deep = await put('QZ_Rectangle2', 150, 220, 30, 70);
   QZ_ChangeManager.edit([left], () => Object.assign(left, { stackType: 'vertical', stackDistance: 30 }));
   expect([...[box, inner, deep].flatMap(placeOf), left.height]).toEqual([20, 64, 20, 154, 40, 218, 328]);
   editor.editManager.deleteComponent([box]);
   expect([inner.y, deep.y]).toEqual([64, 128]);
   QZ_ChangeManager.execUndo();
   QZ_ChangeManager.execUndo();
-  expect([...[box, deep].flatMap(placeOf), left.height]).toEqual([50, 100, 150, 230, 300]);
+  expect([...[box, deep].flatMap(placeOf), left.height]).toEqual([50, 100, 150, 220, 300]);
 });
 
 test('children are copied, raised, aligned and deleted with their section', async () => {

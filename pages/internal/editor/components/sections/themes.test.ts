@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { changeSync, control, openPanels, panel, select, shown, stored, toolbar, editor, type } from '../../testing/panels-at-hand.ts';
+import { changeSync, control, editor, openPanels, panel, select, shown, stored, toolbar, type } from '../../testing/panels-at-hand.ts';
 import type { QZ_Section } from './QZ_Section.ts';
 import { accentInk, blendColor, getSimpleLuminance, THEMES } from './themes.ts';
 
@@ -48,7 +48,10 @@ test.each([
   [{ borderWidth: [0, 0, 0, 0, 0] }, { theme: 'mint', borderWidth: [1, 1, 1, 1, 1] }],
   [{ borderWidth: [3, 3, 3, 3, 3] }, { theme: 'mint', borderWidth: [3, 3, 3, 3, 3] }],
   [{ theme: 'ink', layoutType: 'appear' }, { borderShow: false }],
-  [{ layoutType: 'tab', themeAccent: '#FFFF00' }, { theme: 'mint', fontColor: '#16181d' }],
+  [
+    { layoutType: 'tab', themeAccent: '#FFFF00' },
+    { theme: 'mint', fontColor: '#16181d' },
+  ],
 ])('%j on a themed section gives %j', async (values, result) => {
   const [section] = await open({});
   edit(section, { theme: 'mint' });

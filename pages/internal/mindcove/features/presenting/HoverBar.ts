@@ -53,9 +53,9 @@ export class HoverBar {
   private follow(event?: PointerEvent): void {
     const { editor } = this;
     if (event && this.element.contains(event.target as Node)) {
-this.keep();
-return;
-}
+      this.keep();
+      return;
+    }
     const linked = event && !event.buttons ? this.links.linkedAt(event) : undefined;
     if (this.linked && this.linked !== linked && editor.isViewing) this.links.openLink(this.linked, 'qz_event_mouseout');
     this.linked = linked;

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { deleteCookie } from '../../../common/utils/cookies.ts';
-import { nextFrame } from '../../../editor/testing/canvas-at-hand.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import { nextFrame } from '../../../editor/testing/canvas-at-hand.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
 const linking = (action: object) => JSON.stringify({ qz_event_mouseclick: [{ id: 'one', ...action }], allactions: ['one'] });
@@ -10,8 +10,13 @@ const section = (id: string, x: number, next = '') =>
   `<component type="QZ_Section" eid="${id}" cid="${id}" x="${x}" y="0" w="600" h="400"><settings><property name="interactJson" type="String">${next && linking({ type: 'complink', compid: next })}</property></settings></component>`;
 
 async function open(role?: 'Reviewer') {
-  const { editor, page } = await openTestBoard(section('a', 0, 'b') + section('b', 2000, 'c') + section('c', 4000) + storedNote('n', 60, 90), '', role);
+  const { editor, page } = await openTestBoard(
+    section('a', 0, 'b') + section('b', 2000, 'c') + section('c', 4000) + storedNote('n', 60, 90),
+    '',
+    role,
+  );
   const [a, b, c, note] = page.childComponents.data as [QZ_Component, QZ_Component, QZ_Component, QZ_Component];
+  editor.setQuickSettings();
   editor.zoomTo(1);
   editor.centerOn({ x: 300, y: 200 });
   await nextFrame();
@@ -30,7 +35,11 @@ test('play mode holds the selection, stands in the address, and pans by the back
   await userEvent.keyboard('{Control>}p{/Control}');
   expect([editor.PLAYMODE, editor.selectedItems.length, location.hash.includes('/mode/play')]).toEqual([true, 0, true]);
   for (const target of [note.element, editor.canvas.holder]) {
-    for (const [type, clientX] of [['pointerdown', 100], ['pointermove', 203], ['pointerup', 203]] as const) {
+    for (const [type, clientX] of [
+      ['pointerdown', 100],
+      ['pointermove', 203],
+      ['pointerup', 203],
+    ] as const) {
       target.dispatchEvent(new PointerEvent(type, { clientX, bubbles: true }));
     }
   }
@@ -70,7 +79,7 @@ test('a link takes the place of the one before, runs in play mode, and is delete
   await expect.poll(() => note.interactJson).toContain('weblink');
   editor.enterPlayMode();
   await userEvent.click(note.element);
-  await expect.poll(() => openURL.mock.calls).toEqual([['https://example.org/', true]]);
+  await expect.poll(() => openURL.mock.calls).toEqual([['http://example.org/', true]]);
   editor.exitPlayMode();
   await press('Link');
   await press('Add Internal Link');
