@@ -5,8 +5,10 @@ import { startChunks } from './scripts/start-chunks.mjs';
 
 const folder = join(import.meta.dirname, 'pages');
 const pages = readdirSync(folder).flatMap((name) => (name.endsWith('.html') ? join(folder, name) : []));
+const powerUps = join(folder, 'modules', 'components');
+const frames = readdirSync(powerUps).map((name) => join(powerUps, name, 'editor.html'));
 
-/** Builds every page of `pages/`. */
+/** Builds every page of `pages/`, and that of every power-up. */
 export default defineConfig({
   root: 'pages',
   base: './',
@@ -25,11 +27,11 @@ export default defineConfig({
   build: {
     target: 'chrome140',
     rolldownOptions: {
-      input: pages,
+      input: [...pages, ...frames],
       output: {
         // Saved pages hold the class names of components.
         keepNames: true,
-        codeSplitting: { groups: [{ name: startChunks(pages), includeDependenciesRecursively: false }] },
+        codeSplitting: { groups: [{ name: startChunks(pages, frames), includeDependenciesRecursively: false }] },
       },
       checks: { bundlerTimings: false },
     },

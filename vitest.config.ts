@@ -9,7 +9,16 @@ export default defineConfig({
       { test: { name: 'node', testTimeout: 30_000, hookTimeout: 30_000, include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
       {
         // Found only while the tests run, it would reload those under way.
-        optimizeDeps: { include: ['socket.io-client', 'lit/directives/ref.js', 'lit/directives/join.js'] },
+        optimizeDeps: {
+          include: [
+            'socket.io-client',
+            'lit/directives/ref.js',
+            'lit/directives/join.js',
+            'lit/directives/guard.js',
+            'lit/async-directive.js',
+            'marked',
+          ],
+        },
         test: {
           name: 'pages',
           testTimeout: 30_000,

@@ -112,6 +112,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** It holds what lies on it: a kind that extends `Frame`. */
   declare readonly SECTION?: boolean;
+  /** Its content takes the pointer once the user has entered it. */
+  declare readonly USERINTERACT?: boolean;
 
   /** It is not left out, however far it is from the view. */
   declare readonly isAlwaysDrawn?: boolean;
@@ -185,6 +187,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Opens an editor of the kind's own, where a double click would edit the text. With `false` it is the text after all. */
   openEditor?(editor: EditorController): unknown;
+
+  /** Shows it alone, as large as the window. */
+  openFocusMode?(): void;
 
   /** In crop mode the handles give it this box, while what it shows stays where it is. */
   cropTo?(box: Readonly<Area>): void;

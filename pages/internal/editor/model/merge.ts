@@ -44,13 +44,16 @@ export function valueAfterCrossing(change: PropertyChange, own: readonly Propert
 /** The last texts with their values, which nobody may change: a large document is not parsed again for each small edit. */
 const recent: { readonly text: string; readonly value: unknown }[] = [];
 
+/** Power-ups keep their documents URI-encoded. */
+const isEncoded = (text: string) => text.startsWith('%');
+
 /** Nothing for what is no JSON. */
 export function readJSON(text: unknown): unknown {
   if (typeof text !== 'string') return undefined;
   const known = recent.find((each) => each.text === text);
   if (known) return known.value;
   try {
-    const value: unknown = JSON.parse(text);
+    const value: unknown = JSON.parse(isEncoded(text) ? decodeURIComponent(text) : text);
     writeJSON(value, text);
     return value;
   } catch {
@@ -76,7 +79,7 @@ function patchedText(text: unknown, patch: string | undefined, whole: string): s
   if (value === undefined || patch === undefined) return whole;
   try {
     const next = applyPatch(value, JSON.parse(patch));
-    const written = writeJSON(next);
+    const written = isEncoded(whole) ? writeJSON(next, encodeURIComponent(JSON.stringify(next))) : writeJSON(next);
     // Where nothing has crossed, all windows keep the very same text.
     return written === whole || isSame(next, readJSON(whole)) ? whole : written;
   } catch {

@@ -12,11 +12,13 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   override readonly needs = 'fontSize';
 
   override controls() {
+    // A power-up has only a family and a size.
+    const isStyled = this.components.some((component) => !component.USERINTERACT);
     return [
       this.familyButton(),
-      dropDown('Weight', this.weight, weights, { id: `qzFontWeightType_${this.eid}` }),
+      isStyled && dropDown('Weight', this.weight, weights, { id: `qzFontWeightType_${this.eid}` }),
       numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px', id: `qzFontSize_${this.eid}` }),
-      colorBox('Font colour', this.property('fontColor')),
+      isStyled && colorBox('Font colour', this.property('fontColor')),
       this.has('fontStyle') &&
         html`<div class="qz-line">
         ${this.toggle('Italic', this.property('fontStyle'), 'italic', 'normal', 'italic')}

@@ -1,0 +1,104 @@
+import type { FrameNames, Member, NoFields } from './frame.ts';
+import { type CoverType, giveIds, isRecord, type PlannedItem, recordsOf, tidyItem, tidyTexts } from './planning.ts';
+
+export const kanbanNames: FrameNames = { suffix: 'kanban', id: 'qz_kanban', initCommand: 'initkanban' };
+
+export interface Card extends PlannedItem {
+  createdAt?: string;
+}
+
+export interface Column {
+  id: string;
+  title?: string;
+  /** The accent. */
+  color?: string;
+  fontColor?: string;
+  cards: Card[];
+}
+
+export interface BoardSettings {
+  boardTitle?: string;
+  bgColor?: string;
+  fontColor?: string;
+  listColor?: string;
+  listFontColor?: string;
+}
+
+export interface Board {
+  columns: Column[];
+  settings: BoardSettings;
+}
+
+export type KanbanTheme = 'light' | 'dark';
+
+export const defaultAccent = '#e91e63';
+
+/** What shows until the user chooses other colours. */
+export const themeColors: Readonly<Record<KanbanTheme, Required<Omit<BoardSettings, 'boardTitle'>>>> = {
+  light: { bgColor: '#ffffff', fontColor: '#172b4d', listColor: '#f4f5f7', listFontColor: '#172b4d' },
+  dark: { bgColor: '#1f2221', fontColor: '#e6ebe9', listColor: '#2b2f2e', listFontColor: '#e6ebe9' },
+};
+
+export interface CardPlace {
+  cardId: string;
+  columnId: string;
+}
+
+type Color = { color: string };
+
+export interface KanbanProtocol {
+  init: { kanbanTheme: KanbanTheme };
+  down: {
+    settheme: { kanbanTheme: KanbanTheme };
+    setcomponentbgcolor: Color;
+    setcomponentfontcolor: Color;
+    setlistcolor: Color;
+    setlistfontcolor: Color;
+    setcolumncolor: Color & { columnId: string };
+    setcolumnfontcolor: Color & { columnId: string };
+    setcardcover: CardPlace & { coverType: CoverType; coverFileID: string };
+    removecardcover: CardPlace;
+    /** Only the fields that the user has changed. */
+    updatecard: CardPlace & { card: Partial<Card> };
+    deletecard: CardPlace;
+    adjacentcard: CardPlace & { dir: number };
+  };
+  up: {
+    opencardmodal: CardPlace & {
+      columnName: string;
+      card: Card;
+      hasPrev: boolean;
+      hasNext: boolean;
+      collaborators: readonly Member[];
+      fullname: string;
+      readonly: boolean;
+    };
+    columnselected: { columnId: string; columnColor: string; columnFontColor: string };
+    columndeselected: NoFields;
+  };
+}
+
+/** Throws when the value is no board. What this version does not know stays in it. */
+export function readBoard(value: unknown): Board {
+  if (!isRecord(value)) throw new TypeError('This is no board');
+  const columns = recordsOf(value.columns);
+  const cards = columns.flatMap((column) => {
+    tidyTexts(column, 'title');
+    column.cards ??= [];
+    return recordsOf(column.cards);
+  });
+  giveIds(columns, 'list');
+  giveIds(cards, 'card');
+  for (const card of cards) tidyItem(card);
+  return { ...value, columns, settings: isRecord(value.settings) ? value.settings : {} } as unknown as Board;
+}
+
+/** Every card with its list, from left to right and from top to bottom. */
+export const cardOrder = ({ columns }: Board): { card: Card; column: Column }[] =>
+  columns.flatMap((column) => column.cards.map((card) => ({ card, column })));
+
+/** Wherever it is by now: a co-editor may have moved it. */
+export const findCard = (board: Board, cardId: string): { card: Card; column: Column } | undefined =>
+  cardOrder(board).find(({ card }) => card.id === cardId);
+
+export const boardWidth = (lists: number): number => Math.max(350, lists * 280 + Math.max(0, lists - 1) * 12 + 60);

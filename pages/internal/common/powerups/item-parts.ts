@@ -1,0 +1,80 @@
+import './item-parts.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import type { Folders, Member } from '../../../../contract/powerups/frame.ts';
+import type { Assignee, Covered, Label } from '../../../../contract/powerups/planning.ts';
+import { icon } from '../icons.ts';
+import { peerColor } from '../widgets/avatar.ts';
+import { coverPictures, getCoverMediaUrl } from './covers.ts';
+import { formatDay } from './days.ts';
+
+/** A colour of a document, which may hold anything. */
+export const colorOr = (color: unknown, otherwise: string): string =>
+  typeof color === 'string' && /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(color) ? color : otherwise;
+
+export function dueTag(dueDate: string | null | undefined): unknown {
+  const text = formatDay(dueDate, 'MMM d, yy');
+  return text ? html`<span class="qz-tag">${icon('clock')}${text}</span>` : nothing;
+}
+
+export function priorityTag(priority: string | undefined): unknown {
+  if (!priority) return nothing;
+  return html`<span class="qz-tag item-priority" data-priority=${priority.toLowerCase()}>${icon('flag')}${priority.replace(/^./, (first) => first.toUpperCase())}</span>`;
+}
+
+export const labelMark = ({ color, text }: Label): TemplateResult =>
+  html`<span class="item-label" style="--color: ${colorOr(color, '#0079bf')}">${text}</span>`;
+
+export const keyOf = ({ id, email }: Assignee): string => (id || email || '').toLowerCase();
+
+export const findMemberByEmail = (members: readonly Member[], key: string): Member | undefined =>
+  members.find(({ email }) => email.toLowerCase() === key);
+
+/** The picture of the member, over the initials. */
+export function assigneeAvatar(assignee: Assignee, members: readonly Member[]): TemplateResult {
+  const name = assignee.name?.trim() ?? '';
+  const initials = name.split(/\s+/, 2).map(([first = '?']) => first.toUpperCase());
+  const picture = findMemberByEmail(members, keyOf(assignee))?.profileImage;
+  const hide = ({ currentTarget }: Event) => Object.assign(currentTarget as HTMLElement, { hidden: true });
+  return html`<span class="qz-avatar" role="img" aria-label=${name || keyOf(assignee)} title=${name} style="--peer: ${peerColor(keyOf(assignee) || name)}"
+    >${initials}${picture ? keyed(picture, html`<img src=${picture} alt="" draggable="false" @error=${hide} />`) : nothing}</span
+  >`;
+}
+
+/** The thumbnail of a cover. One that cannot be had leaves its place empty. */
+export function coverPicture(folders: Folders, item: Covered): unknown {
+  const addresses = coverPictures(folders, item);
+  const tryNext = ({ currentTarget }: Event) => {
+    const picture = currentTarget as HTMLImageElement;
+    const next = addresses[addresses.indexOf(picture.getAttribute('src') ?? '') + 1];
+    Object.assign(picture, next ? { src: next } : { hidden: true });
+  };
+  const [first] = addresses;
+  return first ? keyed(first, html`<img src=${first} alt="" draggable="false" @error=${tryNext} />`) : nothing;
+}
+
+/** Plays at once and without controls; a click pauses it and lets it go on. */
+export function coverVideo(folders: Folders, fileID: string): unknown {
+  const url = getCoverMediaUrl(folders, fileID);
+  const toggle = (event: Event) => {
+    event.stopPropagation();
+    const video = event.currentTarget as HTMLVideoElement;
+    if (video.paused) video.play().catch(() => {});
+    else video.pause();
+  };
+  const sources = ['video/mp4', 'video/webm'].map((type) => html`<source src=${url} type=${type} />`);
+  return keyed(url, html`<video autoplay playsinline @click=${toggle}>${sources}</video>`);
+}
+
+/** A cover in its box: a picture, or a video behind its play mark. */
+export function cover(folders: Folders, item: Covered, { isPlaying = false, play = () => {} } = {}): unknown {
+  if (!item.coverType || !item.coverFileID) return nothing;
+  const isVideo = item.coverType === 'video';
+  if (isVideo && isPlaying) return html`<div class="item-cover">${coverVideo(folders, item.coverFileID)}</div>`;
+  const start = (event: Event) => {
+    event.stopPropagation();
+    play();
+  };
+  const mark = html`<button class="item-play" aria-label="Play video" @click=${start}>${icon('player-play-filled')}</button>`;
+  return html`<div class="item-cover">${coverPicture(folders, item)}${isVideo ? mark : nothing}</div>`;
+}

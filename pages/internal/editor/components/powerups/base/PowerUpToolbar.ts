@@ -1,0 +1,73 @@
+import { html, type TemplateResult } from 'lit';
+import { type IconName, icon } from '../../../../common/icons.ts';
+import { offerDownload } from '../../../../common/utils/download.ts';
+import { openColorPicker } from '../../../../common/widgets/color-picker.ts';
+import { type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
+import { openMenu } from '../../../../common/widgets/menu.ts';
+import { type Generated, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
+import { PropertiesPanel } from '../../base/PropertiesPanel.ts';
+import type { PowerUp } from './PowerUp.ts';
+
+/** What the controls need of any power-up. */
+type Controlled = Generated &
+  Pick<PowerUp, 'presence' | 'kindTitle'> & {
+    /** What the export menu offers: each label with what it does. */
+    readonly exports?: Readonly<Record<string, () => unknown>>;
+  };
+
+/** The quick toolbar of a power-up: after the kind's `controls()` come automatic size, export, entering and focus mode. */
+export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
+  override get content(): unknown[] {
+    const [first, other] = this.components;
+    const autoSize = first && autoSizeOf(first, (assign) => this.edit(assign));
+    const presence = other ? undefined : first?.presence;
+    const all = [
+      autoSize && toggleButton('Auto size', autoSize, 'arrows-vertical'),
+      presence && first?.exports && toolButton('Export', 'download', (event) => showExports(event, first)),
+      presence && !presence.isInUse && toolButton(`Work in the ${first?.kindTitle}`, 'pencil', () => presence.enter()),
+      presence && !presence.isFocused && toolButton('Focus mode', 'arrows-maximize', () => presence.enterFocusMode()),
+    ];
+    return [...super.content, ...all.map((control) => control || '')];
+  }
+}
+
+/** The full panel has the same. */
+export class PowerUpPanel<C extends Controlled> extends PropertiesPanel<C> {
+  override get content(): unknown[] {
+    const [first, other] = this.components;
+    const autoSize = first && autoSizeOf(first, (assign) => this.edit(assign));
+    const buttons = (powerUp: C) => [
+      html`<button class="qz-btn" @click=${() => powerUp.presence.enterFocusMode()}>${icon('arrows-maximize')}Focus mode</button>`,
+      powerUp.exports
+        ? html`<button class="qz-btn" aria-haspopup="menu" @click=${(event: Event) => showExports(event, powerUp)}>${icon('download')}Export</button>`
+        : '',
+    ];
+    return [...super.content, autoSize ? switchBox('Auto size', autoSize, { width: 'wide' }) : '', first && !other ? buttons(first) : ''];
+  }
+}
+
+/** All take the opposite of what the first one has. */
+function autoSizeOf(first: object, edit: (assign: (component: object) => void) => void): Property<boolean> | undefined {
+  if (!('autoSize' in first)) return undefined;
+  return { value: first.autoSize === true, write: (autoSize) => edit((component) => Object.assign(component, { autoSize })) };
+}
+
+function showExports({ currentTarget }: Event, { exports = {} }: Controlled): void {
+  openMenu(
+    currentTarget as HTMLElement,
+    Object.entries(exports).map(([label, run]) => ({ label, run })),
+  );
+}
+
+/** One of several colours in a toolbar, which its icon tells apart. */
+export function colorTool(label: string, name: IconName, property: Property<string>): TemplateResult {
+  const pick = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, label, property);
+  return html`<button class="qz-tool powerup-color" aria-label=${label} aria-haspopup="dialog" style="--color: ${property.value}" @click=${pick}>
+    ${icon(name)}<i></i>
+  </button>`;
+}
+
+export function downloadText(text: string, name: string): void {
+  const type = { json: 'application/json', csv: 'text/csv', ics: 'text/calendar' }[name.slice(name.lastIndexOf('.') + 1)] ?? 'text/plain';
+  offerDownload(new Blob([text], { type: `${type};charset=utf-8` }), name);
+}

@@ -1,0 +1,39 @@
+import { html, nothing } from 'lit';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
+import type { Comment } from '../../../../../../contract/powerups/planning.ts';
+import { icon } from '../../../../common/icons.ts';
+import { formatDay } from '../../../../common/powerups/days.ts';
+import { assigneeAvatar } from '../../../../common/powerups/item-parts.ts';
+import { autoLinkUrls } from '../../../../common/powerups/links.ts';
+import { guidGenerator } from '../../../../common/utils/ids.ts';
+import { projectMembers, signedInMember } from '../base/host-fields.ts';
+
+/** The comments of an item. With `write` the user adds some, and deletes their own. */
+export function itemComments(comments: readonly Comment[], write?: (comments: Comment[]) => void): unknown {
+  if (!write && comments.length === 0) return nothing;
+  const user = signedInMember();
+  const members = projectMembers();
+  const entry = (comment: Comment) => {
+    const { author = 'User', authorEmail, text, createdAt } = comment;
+    const remove = () => write?.(comments.filter((other) => other !== comment));
+    const removal = html`<button class="qz-tool is-small" aria-label="Delete comment" @click=${remove}>${icon('trash')}</button>`;
+    return html`<li>
+      ${assigneeAvatar({ name: author, email: authorEmail }, members)}
+      <div class="qz-grow"><b>${author}</b> <small class="qz-quiet">${formatDay(createdAt, 'MMM d, p')}</small>
+        <p>${unsafeHTML(autoLinkUrls(text))}</p></div>
+      ${write && authorEmail === user.email ? removal : nothing}
+    </li>`;
+  };
+  const add = (event: Event) => {
+    event.preventDefault();
+    const field = (event.currentTarget as HTMLElement).querySelector('input') as HTMLInputElement;
+    const text = field.value.trim();
+    const signed = { author: user.name || 'User', authorEmail: user.email, createdAt: new Date().toISOString() };
+    if (text) write?.([...comments, { id: guidGenerator(), text, ...signed }]);
+    field.value = '';
+  };
+  const form = html`<form class="qz-line" @submit=${add}>
+    <span class="qz-field qz-grow"><input aria-label="Comment" placeholder="Write a comment" /></span><button class="qz-btn">Add</button>
+  </form>`;
+  return html`<section class="item-comments"><h3 class="qz-heading">Comments</h3><ul>${comments.map(entry)}</ul>${write ? form : nothing}</section>`;
+}

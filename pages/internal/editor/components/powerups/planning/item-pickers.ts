@@ -1,0 +1,55 @@
+import { html, nothing } from 'lit';
+import type { Member } from '../../../../../../contract/powerups/frame.ts';
+import type { Assignee, Label } from '../../../../../../contract/powerups/planning.ts';
+import { icon } from '../../../../common/icons.ts';
+import { assigneeAvatar, keyOf } from '../../../../common/powerups/item-parts.ts';
+import type { MenuItem } from '../../../../common/widgets/menu.ts';
+
+/** By the names that other boards know them by. */
+export const labelColors: Readonly<Record<string, string>> = {
+  green: '#61bd4f',
+  yellow: '#f2d600',
+  orange: '#ff9f1a',
+  red: '#eb5a46',
+  purple: '#c377e0',
+  blue: '#0079bf',
+  sky: '#00c2e0',
+  lime: '#51e898',
+  pink: '#ff78cb',
+  black: '#344563',
+};
+
+const priorities = { urgent: 'Urgent', high: 'High', medium: 'Medium', low: 'Low', '': 'No priority' };
+
+export const priorityItems = (present: string | undefined, write: (priority: string) => void): MenuItem[] =>
+  Object.entries(priorities).map(([priority, label]) => ({
+    label,
+    checked: priority === (present ?? '').toLowerCase(),
+    run: () => write(priority),
+  }));
+
+/** A press gives the item a label of that colour, or takes those away. */
+export function labelPicker(labels: readonly Label[], write: (labels: Label[]) => void): unknown {
+  const swatch = ([name, color]: [string, string]) => {
+    const others = labels.filter((label) => label.color?.toLowerCase() !== color);
+    const isOn = others.length < labels.length;
+    const toggle = () => write(isOn ? others : [...labels, { color, text: '' }]);
+    return html`<button class="item-label" aria-label=${name} aria-pressed=${isOn} style="--color: ${color}" @click=${toggle}>${isOn ? icon('check') : nothing}</button>`;
+  };
+  return html`<div class="item-swatches">${Object.entries(labelColors).map(swatch)}</div>`;
+}
+
+/** Lists also those who are assigned but no members, so that they can be taken off. */
+export function memberPicker(assignees: readonly Assignee[], members: readonly Member[], write: (assignees: Assignee[]) => void): unknown {
+  const known = members.map(({ name, email }) => ({ name: name || email, email, id: email }));
+  const strangers = assignees.filter((each) => !known.some((member) => keyOf(member) === keyOf(each)));
+  const row = (person: Assignee) => {
+    const others = assignees.filter((each) => each !== person && (!keyOf(each) || keyOf(each) !== keyOf(person)));
+    const isOn = others.length < assignees.length;
+    return html`<button class="qz-row" role="checkbox" aria-checked=${isOn} aria-label=${person.name || keyOf(person)}
+      @click=${() => write(isOn ? others : [...assignees, person])}>
+      ${assigneeAvatar(person, members)}<span class="qz-grow qz-clip">${person.name || keyOf(person)}</span>${isOn ? icon('check') : nothing}
+    </button>`;
+  };
+  return html`<div class="item-members qz-scroll">${[...known, ...strangers].map(row)}</div>`;
+}

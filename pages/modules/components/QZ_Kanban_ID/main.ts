@@ -1,0 +1,3 @@
+import { KanbanBoard } from './KanbanBoard.ts';
+
+new KanbanBoard().connect();
