@@ -102,7 +102,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly POINTSELECT?: boolean;
   /** Properties that hold a JSON text in which the changes of several people are merged; undo takes back one's own alone. */
   declare readonly mergedTexts?: readonly string[];
-  /** Keys within these whose lists of texts, such as the names of voters, are merged too. */
+  /** Keys within these whose lists of texts, such as the names of voters, are merged too; and one that is `movable`. */
   declare readonly mergedSets?: readonly string[];
   /** It is a path through way points; one that joins two components. */
   declare readonly LINE_PATH?: boolean;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { mergeTexts, valueAfter } from './merge.ts';
+import { movable } from './moving-items.ts';
 
 const list = (ids: string, texts: Record<string, string> = {}) => [...ids].map((id) => ({ id, text: texts[id] ?? '' }));
 const rows = (ids: string, texts?: Record<string, string>) => ids.split(' ').map((row) => list(row, texts));
@@ -27,4 +28,18 @@ test.each<[string, base: unknown, earlier: unknown, later: unknown, merged: unkn
 test.each(['broken', '{"keys":7}', 'null'])('with the patch %s the whole text holds', (patch) => {
   const change = { type: 'propSingle', eid: '', cid: '', propName: 'data', propValue: '{"a":2}', patch } as const;
   expect(valueAfter(change, '{"a":1}')).toBe('{"a":2}');
+});
+
+const board = (lists: string, texts?: Record<string, string>) => lists.split('|').map((ids, id) => ({ id, cards: list(ids, texts) }));
+
+test.each<[string, earlier: unknown, later: unknown, merged: unknown]>([
+  ['an edit, then a move', board('ab|c|', { a: 'A' }), board('b|ca|'), board('b|ca|', { a: 'A' })],
+  ['a move, then an edit', board('b|ca|'), board('ab|c|', { a: 'A' }), board('b|ca|', { a: 'A' })],
+  ['two moves of one item', board('b|c|a'), board('b|ac|'), board('b|ac|')],
+  ['a deletion, then a move', board('b|c|'), board('b|c|a'), board('b|c|')],
+  ['a move, then a deletion', board('b|c|a'), board('b|c|'), board('b|c|')],
+])('in an encoded text whose items move between lists, merges %s', (_, ...values) => {
+  const texts = [board('ab|c|'), ...values].map((value) => encodeURIComponent(JSON.stringify(value)));
+  const [base, earlier, later, merged] = texts as [string, string, string, string];
+  expect(mergeTexts(base, later, earlier, [movable('cards')])).toBe(merged);
 });

@@ -1,4 +1,5 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
+import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
 import type { Owner } from './PropertyStore.ts';
 import { applyPatch, patchBetween } from './patch.ts';
 import { isSame } from './values.ts';
@@ -71,14 +72,17 @@ export function writeJSON(value: unknown, text = JSON.stringify(value)): string 
 function patchText(before: unknown, after: unknown, sets?: readonly string[]): string | undefined {
   const [old, now] = [readJSON(before), readJSON(after)];
   if (old === undefined || now === undefined) return undefined;
-  return JSON.stringify(patchBetween(old, now, sets) ?? { keys: [] });
+  const moving = movableKey(sets);
+  const patch = moving ? patchBetween(takeItemsOut(old, moving), takeItemsOut(now, moving), sets) : patchBetween(old, now, sets);
+  return JSON.stringify({ ...(patch ?? { keys: [] }), moving });
 }
 
 function patchedText(text: unknown, patch: string | undefined, whole: string): string {
   const value = readJSON(text);
   if (value === undefined || patch === undefined) return whole;
   try {
-    const next = applyPatch(value, JSON.parse(patch));
+    const { moving, ...change } = JSON.parse(patch);
+    const next = moving ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving) : applyPatch(value, change);
     const written = isEncoded(whole) ? writeJSON(next, encodeURIComponent(JSON.stringify(next))) : writeJSON(next);
     // Where nothing has crossed, all windows keep the very same text.
     return written === whole || isSame(next, readJSON(whole)) ? whole : written;

@@ -23,11 +23,13 @@ let timer = 0;
 /** Runs after the window was drawn: the zoom, the mode, the user's role or the selection may be another. */
 const tending: Follower = {
   get followed() {
-    const editor = qz_main.editorController;
+    const editor = globalThis.qz_main?.editorController;
     return editor ? [editor.selectorResize, editor.view ?? this] : [];
   },
 
   renderNow(): void {
+    // Without an editor around it, a power-up shows its card.
+    if (!globalThis.qz_main?.editorController) tended.clear();
     const now = performance.now();
     const missing: Frame[] = [];
     for (const [powerUp, lastWanted] of tended) {

@@ -17,6 +17,7 @@ import {
 import type { CoverType } from '../../../../../../contract/powerups/planning.ts';
 import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
+import { movable } from '../../../model/moving-items.ts';
 import { choice, colorRow, type Property, toggleButton, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { colorTool, downloadText, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
@@ -43,6 +44,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board>
   readonly icon = 'layout-kanban';
   readonly frameNames = kanbanNames;
   readonly mergedTexts = ['kanbanData'] as const;
+  override readonly mergedSets = [movable('cards')];
   readonly generating = { noun: 'Kanban Board', subject: 'kanban', aitype: 'genkanban', mainList: 'columns' };
   selectedColumnId = '';
   private cardDialog: ItemDialog<Card> | undefined;

@@ -1,0 +1,38 @@
+import { isRecord } from '../../../../contract/powerups/planning.ts';
+
+/**
+ * For `mergedSets`: the items of all lists under this key may move from one of them to another, as cards do. What is changed in
+ * one meanwhile goes along, and two who move the same one do not double it.
+ */
+export const movable = (key: string): string => `*${key}`;
+
+export const movableKey = (sets: readonly string[] = []): string | undefined => sets.find((each) => each.startsWith('*'))?.slice(1);
+
+/** The value with only ids in those lists, and the items beside it: so where an item lies and what it holds are merged apart. */
+export function takeItemsOut(value: unknown, key: string): unknown {
+  const items = new Map<unknown, unknown>();
+  const places = withLists(value, key, (item) => {
+    if (!isRecord(item) || typeof item.id !== 'string' || items.has(item.id)) return [item];
+    items.set(item.id, item);
+    return [{ id: item.id, isPlace: true }];
+  });
+  return { places, items: Object.fromEntries(items) };
+}
+
+export function putItemsBack(apart: unknown, key: string): unknown {
+  const { places, items } = apart as { places: unknown; items: object };
+  const left = new Map<unknown, unknown>(Object.entries(items));
+  return withLists(places, key, (place) => {
+    if (!isRecord(place) || !place.isPlace) return [place];
+    const item = left.get(place.id);
+    return left.delete(place.id) ? [item] : [];
+  });
+}
+
+function withLists(value: unknown, key: string, replace: (item: unknown) => unknown[]): unknown {
+  if (Array.isArray(value)) return value.map((each) => withLists(each, key, replace));
+  if (!isRecord(value)) return value;
+  const inner = (name: string, each: unknown) =>
+    name === key && Array.isArray(each) ? each.flatMap(replace) : withLists(each, key, replace);
+  return Object.fromEntries(Object.entries(value).map(([name, each]) => [name, inner(name, each)]));
+}
