@@ -141,9 +141,6 @@ export class EditorState {
   SYMBOLADD: boolean | null = null;
   UPDATESYMBOLMODE = false;
   CONNECTOR_MODE = false;
-  /** One component fills the window. */
-  focusMode = false;
-  focusComp: QZ_Component | null = null;
   /** The kind of the component that waits to be drawn with the pointer. */
   compMode: string | null = null;
   fidelityType: 'wire' | 'sketch' = 'wire';

@@ -188,9 +188,6 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Opens an editor of the kind's own, where a double click would edit the text. With `false` it is the text after all. */
   openEditor?(editor: EditorController): unknown;
 
-  /** Shows it alone, as large as the window. */
-  openFocusMode?(): void;
-
   /** In crop mode the handles give it this box, while what it shows stays where it is. */
   cropTo?(box: Readonly<Area>): void;
 

@@ -60,7 +60,7 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
   override readonly USERINTERACT = true;
   override readonly CANNOT_ROTATE = true;
   readonly frame: Frame = new Frame(this);
-  readonly presence: Presence = new Presence(this);
+  readonly presence: Presence = new Presence(this as PowerUp);
   private readonly shared = new SharedDocument();
   /** The fields that the page has last had with each command of the state. */
   private readonly told = new Map<string, string>();
@@ -155,7 +155,7 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
 
   receiveZoom({ direction, x, y }: ZoomMessage, source: Window): void {
     const { editor } = this;
-    if (editor.focusMode) return;
+    if (editor.focusComp) return;
     const at = editor.zoomAnchorOfFrame(source, Number(x) || 0, Number(y) || 0);
     if (direction === 'in') editor.zoomPlus(at);
     else if (direction === 'out') editor.zoomMinus(at);
@@ -177,10 +177,6 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
     this.presence.enter();
   }
 
-  override openFocusMode(): void {
-    this.presence.enterFocusMode();
-  }
-
   /** These four tell the page. A kind may add to them. */
   startInteract(): void {
     this.tell('focusineditor', { editormode: this.editor.EDITOR });
@@ -190,11 +186,13 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
     this.tell('clearedit', {});
   }
 
-  startFocusMode(): void {
+  override startFocusMode(): void {
+    this.presence.enter();
+    tend(this);
     this.tell('focusMode', { enabled: true, noCallback: true });
   }
 
-  stopFocusMode(): void {
+  override stopFocusMode(): void {
     this.tell('focusMode', { enabled: false, noCallback: true });
   }
 
@@ -220,7 +218,7 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
   }
 
   override leaveLayer(): void {
-    this.presence.leaveAll();
+    this.presence.leave();
     this.frame.close();
     super.leaveLayer();
   }
@@ -231,7 +229,7 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
     const title = this.getLayerLabel?.() ?? kindTitle;
     return html`<div class="powerup">
       <div class="powerup-card" style="font-size: ${Math.min(this.width, this.height) / 8}px">${icon(this.icon)}<span class="qz-clip">${title}</span></div>
-      ${this.frame.holder}${this.onPage && !qz_main.RENDER ? presence.buttons() : nothing}
+      ${this.frame.holder}${this.onPage && !qz_main.RENDER ? presence.button() : nothing}
     </div>`;
   }
 

@@ -10,12 +10,12 @@ import type { PowerUp } from './PowerUp.ts';
 
 /** What the controls need of any power-up. */
 type Controlled = Generated &
-  Pick<PowerUp, 'presence' | 'kindTitle'> & {
+  Pick<PowerUp, 'presence'> & {
     /** What the export menu offers: each label with what it does. */
     readonly exports?: Readonly<Record<string, () => unknown>>;
   };
 
-/** The quick toolbar of a power-up: after the kind's `controls()` come automatic size, export, entering and focus mode. */
+/** The quick toolbar of a power-up: after the kind's `controls()` come automatic size, export and entering. */
 export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
   override get content(): unknown[] {
     const [first, other] = this.components;
@@ -24,8 +24,7 @@ export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
     const all = [
       autoSize && toggleButton('Auto size', autoSize, 'arrows-vertical'),
       presence && first?.exports && toolButton('Export', 'download', (event) => showExports(event, first)),
-      presence && !presence.isInUse && toolButton(`Work in the ${first?.kindTitle}`, 'pencil', () => presence.enter()),
-      presence && !presence.isFocused && toolButton('Focus mode', 'arrows-maximize', () => presence.enterFocusMode()),
+      presence && !presence.isInUse && toolButton('Work inside', 'pencil', () => presence.enter()),
     ];
     return [...super.content, ...all.map((control) => control || '')];
   }
@@ -37,7 +36,7 @@ export class PowerUpPanel<C extends Controlled> extends PropertiesPanel<C> {
     const [first, other] = this.components;
     const autoSize = first && autoSizeOf(first, (assign) => this.edit(assign));
     const buttons = (powerUp: C) => [
-      html`<button class="qz-btn" @click=${() => powerUp.presence.enterFocusMode()}>${icon('arrows-maximize')}Focus mode</button>`,
+      html`<button class="qz-btn" @click=${() => powerUp.presence.enter()}>${icon('pencil')}Work inside</button>`,
       powerUp.exports
         ? html`<button class="qz-btn" aria-haspopup="menu" @click=${(event: Event) => showExports(event, powerUp)}>${icon('download')}Export</button>`
         : '',

@@ -228,7 +228,7 @@ test('a far board has no frame until a command needs one, and that command is no
   await expect.poll(() => far.document?.settings).toEqual({ listColor: '#abcdef' });
 });
 
-test('the page follows font, size, focus mode and a reload, and comes back after deleting and undo', async () => {
+test('the page follows font, size and a reload, and comes back after deleting and undo', async () => {
   const { editor, kanban, all } = await open();
   const { height } = kanban;
   Object.assign(kanban, { fontType: 'lato', fontSize: 30 });
@@ -236,11 +236,7 @@ test('the page follows font, size, focus mode and a reload, and comes back after
   await expect.poll(() => kanban.height).toBeGreaterThan(height + 40);
 
   const [main] = all('main');
-  kanban.openFocusMode();
-  await expect.poll(() => main?.offsetWidth).toBe(innerWidth - 32);
-  await userEvent.keyboard('{Control>}-{/Control}{Escape}');
-  await expect.poll(() => [editor.focusMode, editor.SCALE, main?.offsetWidth]).toEqual([false, 1, 632]);
-
+  editor.selectItems([kanban]);
   kanban.frame.element?.contentWindow?.location.reload();
   await expect.poll(() => ![main, undefined].includes(all('main')[0])).toBe(true);
   editor.editManager.deleteComponent();
