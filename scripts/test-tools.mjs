@@ -7,6 +7,11 @@ const tools = {
   'dbus-daemon': 'dbus-daemon',
   'dbus-send': 'dbus-bin',
   'gnome-keyring-daemon': 'gnome-keyring',
+  pdftoppm: 'poppler-utils',
+  pdftotext: 'poppler-utils',
+  pngcheck: 'pngcheck',
+  qpdf: 'qpdf',
+  unzip: 'unzip',
 };
 
 /** Installs those that this machine lacks. Where it cannot, it says so, and the other tests still run. */

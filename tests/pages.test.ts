@@ -106,8 +106,10 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await two.getByRole('dialog').getByRole('button', { name: 'First', exact: true }).click();
   expect(await two.getByLabel('Notes').inputValue()).toBe('Needs a <logo>\nand a menu');
   await two.locator('#firstW .kind-glyph').waitFor();
-  await press(one, 'Export');
-  await expect.poll(() => readdirSync(join(app.profileFolder, 'downloads')), waits).toEqual(['Checkout redesign sitemap.png']);
+  await one.locator('#qzSiteMapExportBtn').click();
+  await press(one, 'Download');
+  await expect.poll(() => readdirSync(join(app.profileFolder, 'downloads')), waits).toEqual(['Checkout redesign-sitemap.png']);
+  await one.keyboard.press('Escape');
   await press(one, 'Open First');
 
   await one.getByRole('treeitem', { name: '<Cart>' }).click({ button: 'right' });

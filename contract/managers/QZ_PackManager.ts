@@ -19,6 +19,17 @@ const thumbnail = z
 
 /** The symbols of projects and the packs of teams. */
 export const QZ_PackManager = {
+  /** Has the service draw a library document under an export id, unless the project says that it `takesPictures`. The scale is "1x" or "2x". */
+  exportComponentAsImage: call(
+    { user },
+    { library: longText },
+    { exportId: id },
+    { project: z.object({ id: projectId }) },
+    { eid: id },
+    { scale: text },
+    { first: unread<boolean>() },
+    { second: unread<boolean>() },
+  ).answers<string>(),
   /** The project's symbols, its team's packs and those from the store. Without a project, those of the user's own team. */
   listPacks: call({ user }, { project: openProject }).answers<PackRecord[]>(),
   /** With `merged` it is a merged pack. */

@@ -22,7 +22,7 @@ export default {
           unsaved: service.edits.unsaved(project.id, ''),
           takesPictures: true,
         }),
-        ({ projects }, project) => projects.open(project),
+        ({ projects }, project) => ({ ...projects.open(project), takesPictures: true }),
       ),
       rename: inProject('Editor', ({ service }, project, given) => {
         service.projects.rename(project, given.project.title);

@@ -1,4 +1,5 @@
 import { exportKey, QZ_ExportManager } from '../../../contract/managers/QZ_ExportManager.ts';
+import { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
 import { projectId, text } from '../../../contract/shapes.ts';
 import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, upload } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
@@ -24,7 +25,10 @@ export default {
   },
 
   calls: {
+    QZ_PackManager: answer(QZ_PackManager, { exportComponentAsImage: inProject('Reviewer', cannotDraw) }),
     QZ_ExportManager: answer(QZ_ExportManager, {
+      exportPDFText: inProject('Reviewer', cannotDraw),
+      exportPDF: inProject('Reviewer', cannotDraw),
       exportAsWire: inProjectOrPublic(
         async ({ service, user }, project, { key }) => keep(service, key, project.id, await writeProjectFile(service, project, true), user),
         async (service, project, { key }) => {
@@ -61,6 +65,10 @@ export default {
     for (const { key } of old) files.delete(key);
   },
 } satisfies Manager;
+
+function cannotDraw(): never {
+  throw new Refusal('This service cannot draw pages.');
+}
 
 const find = ({ database }: Service, key: string) =>
   database.get<{ source: string; isPublic: number }>('SELECT source, isPublic FROM exports WHERE key = ?', key);

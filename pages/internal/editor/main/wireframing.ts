@@ -6,6 +6,7 @@ import { comments } from '../features/comments/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
 import { cursors } from '../features/cursors/feature.ts';
 import { documents } from '../features/documents/feature.ts';
+import { exporting } from '../features/export/feature.ts';
 import { fonts } from '../features/fonts/feature.ts';
 import { grid } from '../features/grid/feature.ts';
 import { images } from '../features/images/feature.ts';
@@ -66,6 +67,7 @@ export const wireframing = defineEditor({
     pageSetup,
     grid,
     workflow,
+    exporting,
     support,
   ],
 });

@@ -28,6 +28,8 @@ export interface ProjectStore {
   readonly savedComponents?: SavedComponents;
   /** The masters of symbols. */
   loadSymbols?(ids: string[]): Promise<{ id: string; data: string }[]>;
+  /** The service draws what is exported; otherwise the application does. */
+  readonly drawsPages?: boolean;
   /** Has new pictures of saved pages made, where others see them. */
   requestPictures?(eids: readonly string[]): Promise<void>;
 }

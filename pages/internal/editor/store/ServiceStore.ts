@@ -44,6 +44,10 @@ export class ServiceStore implements ProjectStore {
     return Object.assign(new QZ_Project().cast(answer), { data: answer.data, packOrder: answer.packOrder, unsaved: answer.unsaved });
   }
 
+  get drawsPages(): boolean {
+    return !this.takesPictures;
+  }
+
   async saveProject({ data, ...project }: { readonly id: string; readonly data: string }): Promise<void> {
     const position = qz_main.rtc?.positionOf('');
     const record = { ...new QZ_Project().cast(project), id: this.id, data, ...told(position) };

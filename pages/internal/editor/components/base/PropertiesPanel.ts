@@ -1,7 +1,7 @@
 import './panels.css';
 import { html, render, type TemplateResult } from 'lit';
 import { icon } from '../../../common/icons.ts';
-import { panelSection, toggleButton } from '../../../common/widgets/controls.ts';
+import { panelSection, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, isLocked, type Owner, setLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -77,6 +77,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
       html`<header class="qz-side-head">
           <h2 class="qz-heading qz-grow qz-clip" title=${this.title}>${this.title}</h2>
           ${this.components.length > 0 ? toggleButton('Mark as annotation', this.property('ANNOTATION'), 'note') : ''}
+          ${editor.hasFeature('exportController') && !qz_main.SUGGESTMODE ? toolButton('Export selected', 'download', this.exportSelected) : ''}
           ${toggleButton('Lock', { value: isAllLocked, write: this.lock }, isAllLocked ? 'lock' : 'lock-open')}
           ${toggleButton('Quick toolbar', { value: editor.showQuickSettings, write: () => editor.toggleQuickSettings() }, 'layout-navbar')}
           <button class="qz-tool" aria-label=${toggleLabel} @click=${() => editor.toggleSettingSections()}>
@@ -92,6 +93,8 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
       this.element,
     );
   }
+
+  private readonly exportSelected = async (): Promise<void> => (await this.editor.use('exportController'))?.exportComponentAsImageModal();
 
   private readonly lock = (locks: boolean): void => QZ_ChangeManager.edit(this.items, (item) => setLocked(item, locks));
 }

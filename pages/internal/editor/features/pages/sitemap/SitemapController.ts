@@ -5,11 +5,8 @@ import { icon } from '../../../../common/icons.ts';
 import { QZ_SiteMapManager } from '../../../../common/managers.ts';
 import { thumbnailAddress } from '../../../../common/picture-address.ts';
 import { tellProblem } from '../../../../common/problems.ts';
-import { QZ_Permission } from '../../../../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { offerDownload } from '../../../../common/utils/download.ts';
 import { htmlUnescape } from '../../../../common/utils/escaping.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
 import type { PageController } from '../PageController.ts';
@@ -107,30 +104,18 @@ export class SitemapController extends SitemapTree {
   }
 
   async exportSiteMap(): Promise<void> {
-    const { projectObj } = this.pages.editor;
-    const isDenied = qz_main.PUBLIC ? !projectObj?.enableExport : QZ_Permission.deny(projectObj, 'canExportData');
-    if (isDenied) return display_ActionIndicator('Permission denied by project owner: To export');
+    const draw = async () => (await import('./sitemap-picture.ts')).sitemapPicture(this.view.layout, (node) => this.pictureOf(node));
     this.isExportingSitemap = true;
-    this.redraw();
-    try {
-      const picture = await (await import('./sitemap-picture.ts')).sitemapPicture(this.view.layout, (node) => this.pictureOf(node));
-      offerDownload(picture, `${projectObj?.title} sitemap.png`);
-      display_ActionIndicator('The picture goes to your downloads');
-    } catch (error) {
-      tellProblem(error);
-    }
+    await (await this.pages.editor.use('exportController'))?.exportPicture('Export the sitemap', 'sitemap', draw);
     this.isExportingSitemap = false;
-    this.redraw();
   }
 
   tools(): unknown {
-    const { view, isExportingSitemap } = this;
+    const { view } = this;
     return html`${toolButton('Zoom out', 'zoom-out', () => view.zoomBy(-1))}
       <button class="qz-btn is-plain sitemap-zoom" title="Full size" @click=${() => view.zoomToOriginal()}>${Math.round(view.zoom * 100)}%</button>
       ${toolButton('Zoom in', 'zoom-in', () => view.zoomBy(1))}
-      <button class="qz-btn" ?disabled=${isExportingSitemap} @click=${() => this.exportSiteMap()}>
-        ${isExportingSitemap ? html`<i class="qz-spinner"></i>` : icon('download')}Export
-      </button>`;
+      <button class="qz-btn" id="qzSiteMapExportBtn" @click=${() => this.isExportingSitemap || this.exportSiteMap()}>${icon('download')}Export</button>`;
   }
 
   content(): unknown {

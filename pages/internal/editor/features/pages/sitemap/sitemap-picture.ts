@@ -1,5 +1,7 @@
+import { render } from 'lit';
 import { fetchFromService } from '../../../../common/remote.ts';
 import { htmlUnescape } from '../../../../common/utils/escaping.ts';
+import { fontGlyph, whenGlyphsShow } from '../../../components/base/glyph.ts';
 import type { Layout } from './Layout.ts';
 import { type QZ_Node, sitemapSize } from './QZ_Node.ts';
 
@@ -25,7 +27,11 @@ export async function sitemapPicture({ nodes, width, height, links }: Layout, ad
   context.imageSmoothingQuality = 'high';
   context.stroke(new Path2D(links));
   for (let start = 0; start < nodes.length; start += batch) {
-    await Promise.all(nodes.slice(start, start + batch).map(async (node) => drawNode(context, node, await pictureAt(addressOf(node)))));
+    await Promise.all(
+      nodes
+        .slice(start, start + batch)
+        .map(async (node) => drawNode(context, node, await pictureAt(addressOf(node)), await signOf(node.icon))),
+    );
   }
   return canvas.convertToBlob();
 }
@@ -39,7 +45,18 @@ async function pictureAt(address: string): Promise<ImageBitmap | undefined> {
   }
 }
 
-function drawNode(context: OffscreenCanvasRenderingContext2D, node: QZ_Node, picture: ImageBitmap | undefined): void {
+/** The character of an icon in the icon font, which only its style sheet knows. */
+async function signOf(icon: string): Promise<string> {
+  if (!icon) return '';
+  const holder = document.body.appendChild(Object.assign(document.createElement('div'), { className: 'qz-unseen' }));
+  render(fontGlyph(icon, 14), holder);
+  await whenGlyphsShow();
+  const { content } = getComputedStyle(holder.firstElementChild as Element, '::before');
+  holder.remove();
+  return /^"(.+)"$/.exec(content)?.[1] ?? '';
+}
+
+function drawNode(context: OffscreenCanvasRenderingContext2D, node: QZ_Node, picture: ImageBitmap | undefined, sign: string): void {
   const { XPos: x, YPos: y, width, height } = node;
   const head = sitemapSize.NODE_HEIGHT_without_THUMB;
   const box = new Path2D();
@@ -48,7 +65,10 @@ function drawNode(context: OffscreenCanvasRenderingContext2D, node: QZ_Node, pic
   context.stroke(box);
   context.clip(box);
   context.fillStyle = '#1d2422';
-  context.fillText(shortened(context, htmlUnescape(node.name), width - 20), x + 10, y + head / 2);
+  const indent = sign ? 30 : 10;
+  context.fillText(shortened(context, htmlUnescape(node.name), width - indent - 10), x + indent, y + head / 2);
+  context.font = '14px tabler-icons';
+  context.fillText(sign, x + 10, y + head / 2);
   context.fillStyle = '#eef0ef';
   context.fillRect(x, y + head, width, height - head);
   if (picture) context.drawImage(picture, x, y + head, width, (width * picture.height) / picture.width);

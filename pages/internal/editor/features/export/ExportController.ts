@@ -1,0 +1,117 @@
+import './export.css';
+import { QZ_Permission } from '../../../common/QZ_Permission.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { openDialog } from '../../../common/widgets/dialog.ts';
+import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { withOperations } from '../../../common/with-operations.ts';
+import { prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
+import { downloadingOperations } from './downloading.ts';
+import { ExportState, type Screen } from './ExportState.ts';
+import { type ExportType, formats } from './formats/formats.ts';
+import { jobOperations } from './jobs.ts';
+import { listingOperations } from './listing.ts';
+import { screenBody, screenFooter } from './screens.ts';
+import { selectionOperations } from './selection.ts';
+
+/** The export menu, and the dialog in which pages are chosen, drawn and downloaded. */
+export class ExportController extends withOperations(
+  ExportState,
+  downloadingOperations,
+  jobOperations,
+  listingOperations,
+  selectionOperations,
+) {
+  /** Tells the user when not. */
+  mayExport(): boolean {
+    const { projectObj } = this.editor;
+    const isDenied = qz_main.PUBLIC ? !projectObj?.enableExport : QZ_Permission.deny(projectObj, 'canExportData');
+    if (isDenied) display_ActionIndicator('Permission denied by project owner: To export');
+    return !isDenied;
+  }
+
+  openExportMenu(button: HTMLElement): void {
+    if (this.mayExport()) openMenu(button, this.menuItems);
+  }
+
+  get menuItems(): MenuItem[] {
+    const { editor } = this;
+    const specs = editor.modes.find(({ id }) => id === 'qzNavSpecsBtn');
+    const item = (type: ExportType): MenuItem => ({
+      label: `${formats[type].label}…`,
+      icon: formats[type].icon,
+      run: () => this.openExportDialog(type),
+    });
+    const hasSelection = editor.componentSelect.length > 0;
+    return [
+      item('images'),
+      editor.isEditing && {
+        label: 'Selection as image…',
+        icon: 'crop',
+        disabled: !hasSelection,
+        run: () => this.exportComponentAsImageModal(),
+      },
+      'line',
+      ...(['pdf', 'interactivepdf', 'html', 'word', 'ppt'] as const).map(item),
+      'line',
+      !qz_main.FILEMODE && {
+        label: 'Editable project file',
+        icon: 'file-export',
+        disabled: qz_main.OFFLINE ?? false,
+        run: () => this.exportProject(),
+      },
+      { label: hasSelection ? 'Selection to Figma…' : 'Page to Figma…', icon: 'brand-figma', run: () => this.exportToFigma() },
+      specs && !editor.SPECMODE && { label: 'Specs for developers', icon: specs.icon, run: () => editor.switchMode(specs) },
+    ];
+  }
+
+  openExportImagesDialog(): void {
+    this.openExportDialog('images');
+  }
+
+  openExportHTMLDialog(): void {
+    this.openExportDialog('html');
+  }
+
+  openExportInteractivePDFDialog(): void {
+    this.openExportDialog('interactivepdf');
+  }
+
+  openExportDialog(type: ExportType): void {
+    if (this.dialog || !this.mayExport()) return;
+    this.exportType = type;
+    this.startListing();
+    prepareDrawing(this.editor);
+    void this.open(formats[type].title, { name: 'add' }, 640);
+  }
+
+  async exportToFigma(): Promise<void> {
+    const { editor } = this;
+    if (!this.mayExport()) return;
+    const exporter = new (await import('./figma/QZ_FigmaExporter.ts')).QZ_FigmaExporter(editor);
+    if (editor.componentSelect.length > 0) exporter.exportSelectedToFigma();
+    else exporter.exportPageToFigma();
+  }
+
+  /** Ends when the dialog has gone, and its job with it. With `isOver` it lies over another one. */
+  async open(title: string, screen: Screen, width = 480, isOver = false): Promise<void> {
+    this.editor.stopEditingText();
+    this.show(screen);
+    await openDialog({
+      ...{ title, width, isQuestion: isOver },
+      body: (dialog) => {
+        this.dialog = dialog;
+        return screenBody(this);
+      },
+      footer: () => screenFooter(this),
+    });
+    this.dialog = undefined;
+    this.running?.abort();
+    this.show({ name: 'add' });
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    exportController?: ExportController;
+  }
+}

@@ -1,0 +1,75 @@
+import type { Area, DrawnSheet, Sheet, SheetNote } from '../../../../../contract/main/sheets.ts';
+import { QZ_FeedbackManager } from '../../../common/managers.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { drawPDF, drawPicture } from '../../canvas/sheets/draw-sheet.ts';
+import { pageSheet } from '../../canvas/sheets/sheets.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { Paper } from './formats/pdf.ts';
+
+export interface JobOptions {
+  /** Pixels of a picture for a page unit. */
+  readonly scale: number;
+  readonly hidesCallouts?: boolean;
+  /** The open comments stand beside each page. */
+  readonly hasNotes?: boolean;
+  readonly paper?: Paper | undefined;
+  /** The links of a PDF can be seen. */
+  readonly showHighlights?: boolean;
+}
+
+export interface DrawnPage extends DrawnSheet {
+  readonly page: QZ_Page;
+  readonly area: Area;
+}
+
+/** One export of some pages, as the writer of a format gets it. */
+export class Job {
+  constructor(
+    readonly editor: EditorController,
+    readonly title: string,
+    readonly pages: readonly QZ_Page[],
+    readonly options: JobOptions,
+    private readonly signal: AbortSignal,
+    /** Hears how many pages are drawn. */
+    private readonly report: (done: number) => void,
+  ) {}
+
+  /** All pages in their order. `crop` gives a page another area than its picture has. */
+  async draw(type: 'png' | 'pdf', crop = (_page: QZ_Page, area: Area) => area): Promise<DrawnPage[]> {
+    const { editor, pages, options } = this;
+    const drawPage = async (page: QZ_Page): Promise<DrawnPage> => {
+      const [whole, notes] = await Promise.all([pageSheet(editor, page), options.hasNotes ? this.notesOf(page) : []]);
+      const area = crop(page, whole.area);
+      const sheet: Sheet = { ...whole, area, notes, hidesCallouts: options.hidesCallouts ?? false };
+      return { ...(await (type === 'pdf' ? drawPDF(editor, sheet) : drawPicture(editor, sheet, options.scale))), page, area };
+    };
+    const drawn: DrawnPage[] = [];
+    let next: Promise<DrawnPage> | undefined;
+    for (const [index, page] of pages.entries()) {
+      this.signal.throwIfAborted();
+      this.report(index);
+      const current = next ?? drawPage(page);
+      const following = pages[index + 1];
+      // The next page is fetched while this one is drawn; its failure counts when its turn has come.
+      next = following && drawPage(following);
+      next?.catch(() => {});
+      drawn.push(await current);
+    }
+    this.signal.throwIfAborted();
+    this.report(pages.length);
+    return drawn;
+  }
+
+  /** The oldest thread first. */
+  private async notesOf({ eid }: QZ_Page): Promise<SheetNote[]> {
+    const { id = '', company = '' } = this.editor.projectObj ?? {};
+    const all = (await QZ_FeedbackManager.listByPage(QZ_UserSession.getUser(), qz_main.PUBLIC ?? false, company, id, eid, false)) ?? [];
+    const threads = all.filter(({ reply, resolved }) => !reply && !resolved).reverse();
+    return threads.map((first) => {
+      const [x = 0, y = 0] = (first.pos ?? '').split(',').map(Number);
+      const messages = [first, ...all.filter(({ reply }) => reply === first.id)];
+      return { x, y, messages: messages.map(({ creatorName, message }) => ({ author: creatorName, text: message })) };
+    });
+  }
+}

@@ -1,0 +1,143 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { Stage } from '../../canvas/sheets/Stage.ts';
+import { pageSheet } from '../../canvas/sheets/sheets.ts';
+import { QZ_BulletList_html } from '../../components/labels/QZ_BulletList_html.ts';
+import { fakeService } from '../../testing/fake-service.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { ExportController } from './ExportController.ts';
+import { fileNames } from './formats/pictures.ts';
+import { getCombinedPageOrigin } from './links.ts';
+
+const pageOf = (...boxes: number[][]) =>
+  `<component type="Page"><children>${boxes.map(([x, y, w = 10], index) => `<component type="QZ_Rectangle2" eid="r${x}${index}" cid="r${x}${index}" x="${x}" y="${y}" w="${w}" h="10"></component>`).join('')}</children></component>`;
+const entry = (eid: string, more = '') => `<page eid="${eid}" pageName="${eid}" ${more}></page>`;
+
+async function open(entries: string[], pages: Record<string, string> = {}, role: 'Owner' | 'Reviewer' = 'Owner', store = {}) {
+  const opened = await openTestEditor(pages, `<qzproject>${entries.join('')}</qzproject>`, role, store);
+  const exports = new ExportController(opened.editor);
+  return { ...opened, exports, listed: () => exports.images.map(({ id }) => id).join(' ') };
+}
+
+const said = (text: string) => expect.element(screen.getByText(text, { exact: true })).toBeVisible();
+
+afterEach(async () => {
+  vi.restoreAllMocks();
+  for (let shown = document.querySelector('dialog'); shown; shown = document.querySelector('dialog')) {
+    shown.close();
+    await expect.poll(() => shown.isConnected).toBe(false);
+  }
+});
+
+const tree = [
+  entry('a'),
+  entry('f', 'folder="true"'),
+  entry('b', 'parentPage="f"'),
+  entry('c', 'parentPage="b"'),
+  entry('h', 'parentPage="f" navHide="true"'),
+  entry('z'),
+];
+
+test('a folder adds its pages in their order, each once; all pages are those that viewers see', async () => {
+  const { exports, listed } = await open(tree);
+  exports.startListing();
+  exports.imagetreeview?.select(['f', 'b']);
+  exports.addChosenPages();
+  expect(listed()).toBe('a b c h');
+  exports.removePageImageClick('h');
+  exports.addAllPagesHandler();
+  expect(listed()).toBe('a b c z');
+  exports.imagetreeview?.select([]);
+  exports.addChosenPages();
+  await said('Please select a page to export.');
+});
+
+test('a viewer cannot export a hidden page', async () => {
+  const { exports, listed, pageOf } = await open(tree, {}, 'Reviewer');
+  exports.startListing();
+  exports.addChildPagesInOrder(pageOf('f'));
+  expect(listed()).toBe('a b c');
+});
+
+test('the button adds up to 50 pages, and all pages up to 80', async () => {
+  const { exports } = await open(Array.from({ length: 81 }, (_, index) => entry(`p${index}`)));
+  for (let index = 0; index < 51; index++) Object.assign(exports, { selectedPageID: `p${index}` }).openAddPage2ImageHandler();
+  expect(exports.images).toHaveLength(50);
+  exports.addAllPagesHandler();
+  expect(exports.images).toHaveLength(80);
+  await said('Not more than 50 pages can be exported at a time due to Server resources.');
+});
+
+test.each([
+  [4920, true],
+  [4921, false],
+])('a page with content %i wide can have double size: %s', async (width, isOn) => {
+  const { exports } = await open([entry('a')], { a: pageOf([0, 0, width]) });
+  exports.toggle2xExport(true);
+  expect(exports.include2x).toBe(isOn);
+});
+
+test('names in an archive are no paths, and none replaces another', () => {
+  expect(fileNames(['../a/b', 'Home', 'home', 'Home (2)', ' ', 'CON'])).toEqual([
+    '_a_b',
+    'Home',
+    'home (2)',
+    'Home (2) (2)',
+    'Page',
+    '_CON',
+  ]);
+});
+
+test.each([
+  [pageOf([5, 40], [30, 12]), pageOf(), { x: 5, y: 2 }],
+  [pageOf([0, 400]), pageOf([-20, 300]), { x: -20, y: 290 }],
+  [pageOf(), pageOf(), { x: 0, y: 0 }],
+])('the origin lies before a page and its masters, also in a circle %#', async (a, m, origin) => {
+  const { editor, pageOf } = await open([entry('a', 'masterPage="m"'), entry('m', 'masterPage="a"')], { a, m });
+  expect(getCombinedPageOrigin(editor, pageOf('a'))).toEqual(origin);
+});
+
+test('the items of a list have their own hotspots, and what is hidden has none', async () => {
+  const { editor, pageOf } = await open([entry('a')]);
+  const values = { text: 'One\nTwo', linkArray: { 1: 'onclick:--:page:--:b' }, pageSetLink: true, x: 500, y: 500 };
+  for (const HIDE of [false, true])
+    pageOf('a').addComponent(Object.assign(new QZ_BulletList_html(), values, { eid: `e${HIDE}`, cid: `c${HIDE}`, HIDE }));
+  const { hotspots } = await new Stage(editor, await pageSheet(editor, pageOf('a'))).show(document.body);
+  expect(hotspots).toMatchObject([{ action: { pageid: 'b' }, box: { y: expect.toSatisfy((y) => y > 50 && y < 100) } }]);
+});
+
+test('a service that draws gets the jobs, and one that fails offers no download', async () => {
+  const calls = fakeService({ exportPDF: () => 'fail', exportPDFText: () => 'success' });
+  const { exports } = await open([entry('a')], {}, 'Owner', { drawsPages: true });
+  const key = expect.stringMatching(/^app\/lattico\/fileexport\/Export_.{37}\.pdf$/);
+  const [file, some] = [expect.stringMatching(/^File_/), expect.any(Object)];
+  Object.assign(exports, { exportType: 'pdf' }).startListing();
+  await exports.exportList();
+  expect(exports.screen.name).toBe('add');
+  await said('Error Occurred');
+  await exports.exportPDFText();
+  expect(exports.screen.name).toBe('download');
+  const pages = [{ id: 'a', name: 'a', path: 'app/lattico/company/company/projects/project/pages/a/image/a.png' }];
+  expect(calls).toEqual([
+    ['exportPDF', 'Test', key, file, pages, some, 'portrait', 'A4', 'no', 'no', some, false, false, false],
+    ['exportPDFText', key, file, some, 'a', some, false],
+  ]);
+});
+
+test('a download is named after project and page, runs once at a time, and saves no refusal', async () => {
+  fakeService({}, { 'a_2x.png?17': 'picture' });
+  const { exports, pageOf } = await open([entry('a')]);
+  const saved: string[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    saved.push(this.download);
+  });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  pageOf('a').pageName = 'Home / Cart';
+  const button = Object.assign(document.createElement('button'), { innerHTML: '<i></i> Download' });
+  const click = (address: string) => exports.downloadImage({ currentTarget: button, preventDefault() {} } as never, address);
+  const both = [click('https://files.example/a_2x.png?17'), click('https://files.example/a_2x.png?17')];
+  expect(button.innerHTML).toBe('<i></i> Downloading...');
+  await Promise.all(both);
+  await click('https://files.example/gone.png');
+  expect([saved, button.innerHTML, button.disabled]).toEqual([['Test-Home _ Cart.png'], '<i></i> Download', false]);
+});

@@ -1,0 +1,147 @@
+import { html } from 'lit';
+import { icon } from '../../../../common/icons.ts';
+import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { checkBox } from '../../../../common/widgets/controls.ts';
+import { type Dialog, floatingParent, openDialog } from '../../../../common/widgets/dialog.ts';
+import { busyLine, progressBar } from '../../../../common/widgets/progress.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { drawPicture } from '../../../canvas/sheets/draw-sheet.ts';
+import { backgroundOf, itemsSheet } from '../../../canvas/sheets/sheets.ts';
+import { isGroup, type Owner } from '../../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { charts, convert } from './converters.ts';
+import { FigmaFrame, type FigmaNode } from './nodes.ts';
+import { solidFill } from './paints.ts';
+
+/** The kinds whose node carries their picture as `imageData`: always, and when the user includes images. */
+const alwaysPictured = ['Icon', 'SVGIcon', 'PieChart', ...charts].map((type) => `QZ_${type}`);
+const images = ['QZ_ImageComp', 'QZ_Illustration', 'QZ_Draw'];
+
+/** One export of components as a tree of Figma nodes, which goes to the clipboard as JSON. */
+export class QZ_FigmaExporter {
+  private screen: 'start' | 'working' | 'success' | 'manual' = 'start';
+  private includeImages = true;
+  private share = 0;
+  private jsonText = '';
+  private dialog: Dialog<void> | undefined;
+
+  constructor(private readonly editor: EditorController) {}
+
+  exportSelectedToFigma(): void {
+    const { selectedItems } = this.editor;
+    const components = this.collectComponents(selectedItems);
+    if (selectedItems.length === 0) display_ActionIndicator('No components selected. Select components to export.');
+    else if (components.length === 0) display_ActionIndicator('No valid components found in selection.');
+    else this.showFigmaStartScreen(components);
+  }
+
+  exportPageToFigma(): void {
+    const components = this.editor.page?.childComponents.data;
+    if (!components) display_ActionIndicator('No page loaded.');
+    else if (components.length === 0) display_ActionIndicator('No components on this page.');
+    else this.showFigmaStartScreen([...components]);
+  }
+
+  /** Each once, and as they lie above each other: the order of the nodes is their stacking. */
+  collectComponents(items: readonly Owner[]): QZ_Component[] {
+    const collected = new Set(items.flatMap((item) => (isGroup(item) ? item.components : item)));
+    return this.editor.page?.childComponents.data.filter((component) => collected.has(component)) ?? [];
+  }
+
+  async exportComponents(components: readonly QZ_Component[], includeImages: boolean): Promise<void> {
+    const nodes: FigmaNode[] = [];
+    for (const component of components) {
+      const isPictured = alwaysPictured.includes(component.NAME) || (includeImages && images.includes(component.NAME));
+      this.share = nodes.length / components.length;
+      this.show('working');
+      nodes.push({ ...convert(component), ...(isPictured && (await this.pictureOf(component))) });
+      if (this.dialog?.lifetime.aborted) return;
+    }
+    this.jsonText = JSON.stringify(this.buildExportJSON(nodes));
+    this.show((await copyToClipboard(this.jsonText)) ? 'success' : 'manual');
+  }
+
+  /** The nodes keep their places on the page. */
+  buildExportJSON(children: FigmaNode[]): FigmaNode {
+    const { page } = this.editor;
+    const background = page ? backgroundOf(page) : '#ffffff';
+    const reach = (edge: (node: FigmaNode) => number) => Math.ceil(children.reduce((most, node) => Math.max(most, edge(node)), 0)) + 20;
+    const size = { width: reach(({ x, width }) => x + width), height: reach(({ y, height }) => y + height) };
+    const fills = background === 'transparent' ? [] : solidFill(background);
+    return FigmaFrame({ name: 'Quazel Export', ...size, fills, children, clipsContent: false });
+  }
+
+  /** A node whose picture cannot be made goes without. */
+  private async pictureOf(component: QZ_Component): Promise<{ imageData?: string }> {
+    const { onPage, x, y, width, height } = component;
+    const sheet = onPage && { ...itemsSheet([component], onPage), area: { x, y, width, height }, isUpright: true };
+    const drawn = sheet && (await drawPicture(this.editor, sheet, 2).catch(console.warn));
+    return drawn ? { imageData: `data:image/png;base64,${drawn.bytes.toBase64()}` } : {};
+  }
+
+  private show(screen: typeof this.screen): void {
+    this.screen = screen;
+    this.dialog?.redraw();
+  }
+
+  private showFigmaStartScreen(components: readonly QZ_Component[]): void {
+    const footer = (dialog: Dialog<void>) => {
+      const start = () => this.exportComponents(components, this.includeImages);
+      const isOver = this.screen === 'success' || this.screen === 'manual';
+      this.dialog = dialog;
+      return html`<button class="qz-btn is-large ${isOver ? 'is-main' : ''}" @click=${() => dialog.close()}>${isOver ? 'Done' : 'Cancel'}</button>
+        <button class="qz-btn is-large is-main" id="qzExportFigmaStartBtn" ?hidden=${this.screen !== 'start'} @click=${start}>Copy for Figma</button>`;
+    };
+    void openDialog({ title: 'Export to Figma', body: () => this.body(components.length), footer });
+  }
+
+  private body(count: number): unknown {
+    const amount = count === 1 ? 'One component' : `${count} components`;
+    if (this.screen === 'working')
+      return html`<div class="export-stage">${busyLine('Converting')}${progressBar('Export', this.share)}</div>`;
+    if (this.screen === 'success') {
+      return html`<div class="export-stage" role="status">
+        ${icon('circle-check', 'large')}<p><b>Copied to the clipboard</b></p>
+        <p class="qz-quiet">Paste it into a Figma plugin that reads nodes as JSON.</p>
+      </div>`;
+    }
+    if (this.screen === 'manual') {
+      const selectAll = ({ currentTarget }: Event) => (currentTarget as HTMLTextAreaElement).select();
+      return html`<label class="qz-label">The clipboard refused. Copy this text yourself.
+        <textarea class="qz-field qz-scroll export-json" readonly .value=${this.jsonText} @focus=${selectAll}></textarea>
+      </label>`;
+    }
+    const write = (isOn: boolean) => {
+      this.includeImages = isOn;
+    };
+    return html`<div class="export-options" id="qzExportFigmaStart">
+      <p class="qz-quiet">${amount} will be copied as Figma nodes. Icons and charts go as pictures.</p>
+      ${checkBox('Include images', { value: this.includeImages, write }, { id: 'qzExportFigmaIncludeImages' })}
+    </div>`;
+  }
+}
+
+/** False when neither way was allowed. */
+async function copyToClipboard(text: string): Promise<boolean> {
+  try {
+    await copyToClipBoard4(text);
+    return true;
+  } catch {
+    return execCommandCopy(text);
+  }
+}
+
+function execCommandCopy(value: string): boolean {
+  const field = Object.assign(document.createElement('textarea'), { value, style: 'position: fixed; left: -9999px; top: 0; opacity: 0' });
+  floatingParent().append(field);
+  try {
+    field.focus();
+    field.select();
+    return document.execCommand('copy');
+  } catch {
+    return false;
+  } finally {
+    field.remove();
+  }
+}

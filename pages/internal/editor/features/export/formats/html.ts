@@ -1,0 +1,47 @@
+import type { Area } from '../../../../../../contract/main/sheets.ts';
+import { htmlEncode } from '../../../../common/utils/escaping.ts';
+import type { DrawnPage, Job } from '../Job.ts';
+import { linksOf, type Target } from '../links.ts';
+
+/** The page that the address names shows, or the first. */
+const styles = `
+body { display: flex; height: 100vh; margin: 0; background: #eef0ef; color: #1d2422; font: 14px system-ui, sans-serif }
+nav { flex: 0 0 220px; padding: 12px; overflow: auto; background: #fff; overflow-wrap: anywhere }
+h1 { margin: 8px; font-size: 16px }
+nav a { display: block; padding: 6px 8px; border-radius: 6px; color: inherit; text-decoration: none }
+nav a:hover { background: #eef0ef }
+main { flex: 1; overflow: auto }
+section { position: relative; display: none; margin: 32px auto; box-shadow: 0 1px 8px #0003; scroll-margin: 32px }
+section:is(:target, :has(:target)), main:not(:has(:target)) > :first-child { display: block }
+img { display: block; width: 100%; height: 100% }
+section > a, section > i { position: absolute }
+section > a:is(:hover, :focus-visible), section:active > a { background: #1a73f226 }`;
+
+/** One file without scripts: the pictures of the pages, with their links over them. */
+export async function writeHTML(job: Job): Promise<Blob> {
+  const pages = await job.draw('png');
+  const links = pages.map((drawn) => linksOf(job.editor, drawn, pages));
+  const points = links.flat().flatMap(({ target }) => ('index' in target && (target.x || target.y) ? target : []));
+  const addressOf = (target: Target) => {
+    if ('url' in target) return `href="${htmlEncode(target.url)}" target="_blank" rel="noopener" aria-label="${htmlEncode(target.url)}"`;
+    const id = points.includes(target) ? `point-${points.indexOf(target)}` : `page-${target.index + 1}`;
+    return `href="#${id}" aria-label="${nameOf(pages[target.index] as DrawnPage)}"`;
+  };
+  const sections = pages.flatMap((drawn, index) => [
+    `<section id="page-${index + 1}" style="width: ${drawn.width}px; height: ${drawn.height}px">`,
+    `<img alt="${nameOf(drawn)}" src="data:image/png;base64,${drawn.bytes.toBase64()}">`,
+    ...(links[index] ?? []).map(({ box, target }) => `<a ${addressOf(target)} style="${placeOf(box)}"></a>`),
+    ...points.map((point, number) =>
+      point.index === index ? `<i id="point-${number}" style="left: ${point.x}px; top: ${point.y}px"></i>` : '',
+    ),
+    '</section>\n',
+  ]);
+  const title = htmlEncode(job.title);
+  const list = pages.map((drawn, index) => `<a href="#page-${index + 1}">${nameOf(drawn)}</a>`).join('\n');
+  const head = `<!doctype html>\n<meta charset="utf-8">\n<title>${title}</title>\n<style>${styles}</style>\n`;
+  return new Blob([head, `<nav><h1>${title}</h1>\n${list}</nav>\n<main>`, ...sections, '</main>\n'], { type: 'text/html' });
+}
+
+const nameOf = ({ page }: DrawnPage) => htmlEncode(page.pageName);
+
+const placeOf = ({ x, y, width, height }: Area) => `left: ${x}px; top: ${y}px; width: ${width}px; height: ${height}px`;

@@ -1,0 +1,98 @@
+import { PageSizes, PDFDocument, PDFHexString, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import type { Area } from '../../../../../../contract/main/sheets.ts';
+import type { QZ_Page } from '../../../model/QZ_Page.ts';
+import type { DrawnPage, Job } from '../Job.ts';
+import { getCombinedPageOrigin, linksOf, type Target } from '../links.ts';
+import { fit } from './fit.ts';
+
+export interface Paper {
+  readonly size: 'A4' | 'A3' | 'Letter' | 'Legal';
+  readonly orientation: 'portrait' | 'landscape';
+}
+
+/** Where a drawn page stands on its page of the document, in points: its upper left corner, from the lower left one. */
+interface Placed {
+  readonly sheet: PDFPage;
+  readonly left: number;
+  readonly top: number;
+  readonly scale: number;
+}
+
+/** Readers refuse a larger page. */
+const largest = { width: 14_400, height: 14_400 };
+const paperMargin = 28;
+/** Of what the browser has printed. */
+const pointsPerUnit = 0.75;
+const highlight = rgb(0.1, 0.45, 0.95);
+
+/** A page unit is a point, unless the pages are fitted to paper. That of a local project begins with a title page. */
+export async function writePDF(job: Job): Promise<Blob> {
+  const document = await PDFDocument.create();
+  const title = job.editor.projectObj?.drawingType === 'mindcove' ? 'Mindcove project' : 'UI wireframe project';
+  if (qz_main.FILEMODE) document.addPage(PageSizes.Letter).drawText(title, { x: 170, y: PageSizes.Letter[1] - 350 - 22, size: 30 });
+  for (const drawn of await job.draw(sheetType())) await place(document, drawn, job.options.paper);
+  return finish(document, job);
+}
+
+/** What a click follows in the prototype becomes a link: to a page of the same document, or to the web. */
+export async function exportInteractivePDF(job: Job): Promise<Blob> {
+  const { editor, options } = job;
+  const document = await PDFDocument.create();
+  const fromOrigin = (page: QZ_Page, area: Area) => {
+    const { x, y } = getCombinedPageOrigin(editor, page);
+    // All of a page's components may lie beyond its edge.
+    const [width, height] = [area.x + area.width - x, area.y + area.height - y];
+    return width > 0 && height > 0 ? { x, y, width, height } : area;
+  };
+  const pages = await job.draw(sheetType(), fromOrigin);
+  const placed: Placed[] = [];
+  for (const drawn of pages) placed.push(await place(document, drawn));
+  for (const [index, drawn] of pages.entries()) {
+    const { sheet, left, top, scale } = placed[index] as Placed;
+    for (const { box, target } of linksOf(editor, drawn, pages)) {
+      const [width, height] = [box.width * scale, box.height * scale];
+      const [x, y] = [left + box.x * scale, top - box.y * scale - height];
+      const link = { Type: 'Annot', Subtype: 'Link', Rect: [x, y, x + width, y + height], Border: [0, 0, 0], ...aimOf(target, placed) };
+      sheet.node.addAnnot(document.context.register(document.context.obj(link)));
+      if (options.showHighlights)
+        sheet.drawRectangle({ x, y, width, height, color: highlight, opacity: 0.15, borderColor: highlight, borderWidth: 1 });
+    }
+  }
+  return finish(document, job);
+}
+
+/** A visitor's browser cannot print into a file: its pages are pictures. */
+const sheetType = () => (qz_main.PUBLIC ? 'png' : 'pdf');
+
+async function place(document: PDFDocument, drawn: DrawnPage, paper?: Paper): Promise<Placed> {
+  const own = fit(drawn, largest);
+  const [shorter, longer] = PageSizes[paper?.size ?? 'A4'];
+  const onPaper: [number, number] = paper?.orientation === 'landscape' ? [longer, shorter] : [shorter, longer];
+  const sheet = document.addPage(paper ? onPaper : [own.width, own.height]);
+  const margin = paper ? paperMargin : 0;
+  const { width, height, scale } = fit(drawn, { width: sheet.getWidth() - 2 * margin, height: sheet.getHeight() - 2 * margin });
+  const [left, top] = [(sheet.getWidth() - width) / 2, sheet.getHeight() - margin];
+  const box = { x: left, y: top - height, width, height };
+  if (sheetType() === 'png') sheet.drawImage(await document.embedPng(drawn.bytes), box);
+  else {
+    const printed = (await PDFDocument.load(drawn.bytes)).getPage(0);
+    const edge = printed.getHeight();
+    const shown = { left: 0, top: edge, right: drawn.width * pointsPerUnit, bottom: edge - drawn.height * pointsPerUnit };
+    sheet.drawPage(await document.embedPage(printed, shown), box);
+  }
+  return { sheet, left, top, scale };
+}
+
+function aimOf(target: Target, placed: readonly Placed[]) {
+  // In this form no bracket in the address can end the text.
+  if ('url' in target) return { A: { S: 'URI', URI: PDFHexString.of(new TextEncoder().encode(target.url).toHex()) } };
+  const { sheet, left, top, scale } = placed[target.index] as Placed;
+  return { Dest: [sheet.ref, 'XYZ', left + target.x * scale, top - target.y * scale, null] };
+}
+
+async function finish(document: PDFDocument, { title }: Job): Promise<Blob> {
+  document.setTitle(title);
+  document.setCreator('Quazel');
+  document.setProducer('Quazel');
+  return new Blob([(await document.save()) as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
+}

@@ -1,0 +1,61 @@
+import type { Hotspot } from '../../../../../contract/main/sheets.ts';
+import type { Point } from '../../../common/utils/geometry.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { actionsOf } from '../../model/interactions.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { DrawnPage } from './Job.ts';
+
+/** A web address, or a page of the export by its place in it, and there a point from its corner. */
+export type Target = { readonly url: string } | ({ readonly index: number } & Point);
+
+/** The hotspots of a page that lead somewhere: to the web, or to what is exported with it. */
+export function linksOf(editor: EditorController, from: DrawnPage, all: readonly DrawnPage[]): (Hotspot & { target: Target })[] {
+  const isInside = ({ box }: Hotspot) =>
+    box.x < from.area.width && box.y < from.area.height && box.x + box.width > 0 && box.y + box.height > 0;
+  return from.hotspots.filter(isInside).flatMap((hotspot) => {
+    const target = targetOf(editor, hotspot, from, all);
+    return target ? { ...hotspot, target } : [];
+  });
+}
+
+/** The point that becomes the corner of a page in an interactive PDF: a little before all that it and its masters have. */
+export function getCombinedPageOrigin(editor: EditorController, page: QZ_Page): Point {
+  const components = componentsOf(editor, page);
+  const before = (axis: 'x' | 'y') => {
+    const least = components.reduce((least, component) => Math.min(least, component[axis]), components[0]?.[axis] ?? 0);
+    return least > 10 ? least - 10 : least;
+  };
+  return { x: before('x'), y: before('y') };
+}
+
+/** The page and web links that a click on the pages' own components follows. */
+export function getHotspotCount(pages: readonly QZ_Page[]): number {
+  const actions = pages.flatMap(({ childComponents }) =>
+    childComponents.data.flatMap((owner) => actionsOf({ owner }, 'qz_event_mouseclick')),
+  );
+  return actions.filter(({ type }) => type === 'pagelink' || type === 'weblink').length;
+}
+
+function targetOf(editor: EditorController, { action }: Hotspot, from: DrawnPage, all: readonly DrawnPage[]): Target | undefined {
+  if (action.type === 'weblink') return webTarget(String(action.weburl ?? '').trim());
+  if (action.type === 'pagelink') {
+    const index = all.findIndex(({ page }) => page.eid === action.pageid);
+    return index < 0 ? undefined : { index, x: 0, y: 0 };
+  }
+  // What lies on a master is found beneath the page that links to it.
+  for (const drawn of [from, ...all]) {
+    const found = action.compid && componentsOf(editor, drawn.page).find(({ lid, cid }) => [lid, cid].includes(action.compid ?? ''));
+    if (found) return { index: all.indexOf(drawn), x: found.x - drawn.area.x, y: found.y - drawn.area.y };
+  }
+  return undefined;
+}
+
+/** The file goes to others: no link in it runs a script or opens one of their files. */
+function webTarget(given: string): Target | undefined {
+  const address = URL.parse(/^[a-z][a-z+-]*:(?!\d)/i.test(given) ? given : `https://${given}`);
+  return address && ['http:', 'https:', 'mailto:'].includes(address.protocol) ? { url: address.href } : undefined;
+}
+
+const componentsOf = (editor: EditorController, page: QZ_Page): QZ_Component[] =>
+  [page, ...editor.mastersOf(page)].flatMap(({ childComponents }) => childComponents.data);

@@ -1,0 +1,79 @@
+import { QZ_PackManager } from '../../../common/managers.ts';
+import { problemText } from '../../../common/problems.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { uploadFile } from '../../../common/remote.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { alert } from '../../../common/widgets/questions.ts';
+import { drawPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
+import { librarySheet } from '../../canvas/sheets/sheets.ts';
+import { writeLibrary } from '../../model/copy-document.ts';
+import type { ExportController } from './ExportController.ts';
+import { exportKey, serviceResult } from './service-results.ts';
+
+type Callback = (address: string) => void;
+
+const nothingSelected = 'No components selected. Select components to export.';
+
+/** The selected components as one picture. */
+export const selectionOperations = {
+  /** With a callback that gets the address of the picture, in place of the user. */
+  exportComponentAsImageModal(callback?: Callback): void {
+    if (!this.mayExport()) return;
+    const screen = { name: 'selected', callback } as const;
+    if (this.editor.componentSelect.length === 0) display_ActionIndicator(nothingSelected);
+    else if (this.dialog) this.show(screen);
+    else void this.open('Export Selected', screen);
+    prepareDrawing(this.editor);
+  },
+
+  /** Without a callback the dialog offers the picture. One that fails calls nobody back. */
+  async exportComponentAsImage(callback?: Callback, scale = 1): Promise<void> {
+    if (callback && !this.dialog) {
+      const address = await this.selectionAddress(scale).catch((error) => void alert('Error Occurred', { detail: problemText(error) }));
+      return address ? callback(address) : undefined;
+    }
+    if (!this.dialog) void this.open('Export Selected', { name: 'selected' });
+    await this.run(async (signal) => {
+      if (!callback) return { source: await this.drawSelection(scale), extension: 'png' };
+      const address = await this.selectionAddress(scale);
+      if (!signal.aborted) callback(address);
+      return undefined;
+    });
+  },
+
+  /** What the download button does with a result. */
+  async exportSelectImageHandler(event: Event): Promise<void> {
+    const { screen } = this;
+    if (!qz_main.FILEMODE || screen.name !== 'download') return this.downloadImage(event);
+    try {
+      const path = await this.askPath(screen.result.extension);
+      if (path) await this.saveAs(path, screen.result.source);
+      this.dialog?.close();
+    } catch (error) {
+      void alert('ERROR', { detail: problemText(error) });
+    }
+  },
+
+  /** The service keeps the picture for this user alone; that of a local project stays in this window. */
+  async selectionAddress(scale: number): Promise<string> {
+    const picture = await this.drawSelection(scale);
+    if (typeof picture === 'string') return picture;
+    if (qz_main.FILEMODE || qz_main.PUBLIC) return URL.createObjectURL(picture);
+    const key = exportKey('png');
+    const fields = { project: this.editor.projectObj?.id ?? '', key };
+    return serviceResult(await uploadFile('fileexport', fields, new File([picture], 'selection.png')), key).source;
+  },
+
+  /** A service that draws by itself answers with an address. */
+  async drawSelection(scale: number): Promise<Blob | string> {
+    const { editor } = this;
+    const { page, projectObj, selectedItems } = editor;
+    if (!page || !projectObj || selectedItems.length === 0) throw new Error(nothingSelected);
+    const library = writeLibrary(selectedItems, page);
+    if (!editor.store?.drawsPages) return pictureFile(await drawPicture(editor, librarySheet(library), scale));
+    const [user, id] = [QZ_UserSession.getUser(), guidGenerator()];
+    const answer = await QZ_PackManager.exportComponentAsImage(user, library, id, projectObj, page.eid, `${scale}x`, false, false);
+    return serviceResult(answer, exportKey('png', id)).source;
+  },
+} satisfies ThisType<ExportController>;

@@ -1,0 +1,230 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Page } from 'playwright';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import type { QZ_FeedbackManager } from '../contract/managers/QZ_FeedbackManager.ts';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { openEditor, pageXML } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
+
+function component(type: string, id: string, [x, y, w, h]: number[], values: Record<string, string> = {}): string {
+  const properties = Object.entries(values).map(([name, value]) => `<property name="${name}" type="String">${value}</property>`);
+  return `<component type="QZ_${type}" eid="${id}" cid="${id}" x="${x}" y="${y}" w="${w}" h="${h}"><settings>${properties.join('')}</settings></component>`;
+}
+
+const click = (action: object) => JSON.stringify({ qz_event_mouseclick: [{ id: 'a', ...action }], allactions: ['a'] });
+
+/** The first page reaches from 100, 100 to 3100, 600: its picture lies far from any view. */
+const pages = {
+  home: [
+    component('Button2', 'go', [100, 200, 160, 40], { text: 'Größe wählen', interactJson: click({ type: 'pagelink', pageid: 'cart' }) }),
+    component('Button2', 'bad', [300, 200, 160, 40], {
+      text: 'Run',
+      interactJson: click({ type: 'weblink', weburl: 'javascript:alert(1)' }),
+    }),
+    component('Icon', 'star', [100, 300, 48, 48]),
+    component('PieChart2', 'pie', [300, 300, 300, 220]),
+    component('Callout', 'mark', [700, 200, 60, 60], { text: 'No7' }),
+    component('ImageComp', 'photo', [3000, 500, 100, 100], { imageID: 'red' }),
+  ],
+  cart: [component('Text', 'total', [100, 200, 200, 40], { text: 'Your total' })],
+  twin: [component('SketchButton', 'sketch', [10, 10, 120, 40])],
+  master: [component('Text', 'help', [100, 100, 120, 30], { text: 'Help centre', link: 'onclick:--:web:--:example.com/help(1' })],
+};
+const data = `<qzproject><page eid="home" pageName="Home" masterPage="master"></page><page eid="shop" pageName="Shop" folder="true"></page>
+  <page eid="cart" pageName="../Cart" parentPage="shop"></page><page eid="twin" pageName="../cart" parentPage="shop"></page>
+  <page eid="master" pageName="Master" navHide="true"></page></qzproject>`;
+
+async function openShop() {
+  const app = await startApplication();
+  const service = await app.service();
+  const user = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.create(user, { id: 'shop', title: 'Shop', projectType: 'uidrawing', drawingType: 'wireframe', data });
+  for (const [eid, all] of Object.entries(pages)) await projects.savePage(user, { projectid: 'shop', eid, name: eid, data: pageXML(all) });
+  const red = await sharp({ create: { width: 100, height: 100, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  await service.upload(user, 'upload', { project: 'shop', uid: 'red', filename: 'R & d.png', mime: 'image/png' }, new Uint8Array(red));
+  return { app, service, user, projects, editor: await openEditor(app, user, await projects.getProjectInfoData(user.company, 'shop')) };
+}
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
+const inDialog = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
+const run = (program: string, ...given: string[]) => execFileSync(program, given, { maxBuffer: 2 ** 28 });
+
+async function choose(editor: Page, entry: string, hasAll = false): Promise<void> {
+  await press(editor, 'Export');
+  await editor.getByRole('menuitem', { name: entry, exact: true }).click();
+  if (hasAll) await inDialog(editor, 'Add all');
+}
+
+async function download(app: Application, editor: Page, name: string, start = 'Export'): Promise<string> {
+  const file = join(app.profileFolder, 'downloads', name);
+  if (start) await inDialog(editor, start);
+  await inDialog(editor, 'Download');
+  await expect.poll(() => existsSync(file), { timeout: 20_000 }).toBe(true);
+  await inDialog(editor, 'Close');
+  await editor.getByRole('dialog').waitFor({ state: 'detached' });
+  return file;
+}
+
+/** Its size, and the colour of one pixel. */
+async function look(picture: string | Buffer, left: number, top: number): Promise<number[]> {
+  const { width, height } = await sharp(picture).metadata();
+  return [width, height, ...(await sharp(picture).ensureAlpha().extract({ left, top, width: 1, height: 1 }).raw().toBuffer())];
+}
+
+const homePicture = [3080, 580, 255, 0, 0, 255];
+
+test('pages become pictures, an archive, office documents and HTML; the selection becomes a picture', async () => {
+  const { app, editor } = await openShop();
+  await editor.keyboard.press('Control+e');
+  const single = await download(app, editor, 'Shop-Home.png', '');
+  run('pngcheck', single);
+  expect(await look(single, 2990, 490)).toEqual(homePicture);
+
+  await choose(editor, 'Images…');
+  await editor.getByRole('dialog').getByRole('treeitem', { name: 'Shop' }).click();
+  await inDialog(editor, 'Add selected');
+  await editor.getByLabel('Double size (2x)').check();
+  const archive = await download(app, editor, 'Shop-Home.zip', 'Export 2x');
+  expect(
+    String(run('unzip', '-Z1', archive))
+      .trim()
+      .split('\n'),
+  ).toEqual(['Home.png', '_Cart.png', '_cart (2).png']);
+  expect(await look(run('unzip', '-p', archive, 'Home.png'), 5980, 980)).toEqual([6160, 1160, 255, 0, 0, 255]);
+
+  for (const [entry, extension, part] of [
+    ['Word…', 'docx', 'word/document.xml'],
+    ['PowerPoint…', 'pptx', 'ppt/slides/slide2.xml'],
+  ] as const) {
+    await choose(editor, entry);
+    const file = await download(app, editor, `Shop-Home.${extension}`);
+    expect(String(run('unzip', '-p', file, part))).toContain('../Cart');
+    expect(String(run('unzip', '-Z1', file)).match(/media\/.+\.png/g)).toHaveLength(3);
+  }
+
+  await choose(editor, 'HTML…');
+  const reader = await openStranger();
+  await reader.goto(pathToFileURL(await download(app, editor, 'Shop-Home.html')).href);
+  const { x = 0, y = 0 } = (await reader.getByRole('img', { name: 'Home' }).boundingBox()) ?? {};
+  await reader.mouse.click(x + 120, y + 160);
+  await expect.poll(() => reader.locator('img:visible').getAttribute('alt')).toBe('../Cart');
+
+  // What is not saved is exported too.
+  await editor.evaluate(() => {
+    const photo = qz_main.editorController?.page?.getComponentByCID('photo');
+    if (photo) qz_main.editorController?.selectItems([Object.assign(photo, { width: 200 })]);
+  });
+  await press(editor, 'Export selected');
+  const selection = await download(app, editor, 'Shop-Home (1).png', 'Export 2x');
+  expect([await look(selection, 2, 2), await look(selection, 400, 100)]).toEqual([
+    [448, 248, 0, 0, 0, 0],
+    [448, 248, 255, 0, 0, 255],
+  ]);
+}, 120_000);
+
+test('a PDF has its text as text, comments and callouts on request, and links that lead somewhere', async () => {
+  const { app, service, user, editor } = await openShop();
+  const comment = { id: 'c1', projectid: 'shop', pageid: 'cart', message: 'Add <the> tax', pos: '120,190' };
+  await service.manager<QZ_FeedbackManager>('QZ_FeedbackManager').addFeedback(user, comment);
+  const textsOf = (file: string) => run('qpdf', '--check', file) && String(run('pdftotext', file, '-')).split('\f');
+
+  await choose(editor, 'PDF…', true);
+  await editor.getByLabel('Fit to paper').check();
+  const plain = await download(app, editor, 'Shop-Home.pdf');
+  expect(textsOf(plain)).toEqual([
+    expect.stringMatching(/Help centre.*Größe wählen/s),
+    expect.stringContaining('Your total'),
+    expect.any(String),
+    '',
+  ]);
+  expect(textsOf(plain).join()).not.toMatch(/No7|tax/);
+  expect(await look(run('pdftoppm', '-png', '-r', '72', '-l', '1', plain), 551, 114)).toEqual([
+    596,
+    842,
+    expect.closeTo(255, -1),
+    0,
+    0,
+    255,
+  ]);
+
+  await choose(editor, 'PDF…');
+  for (const label of ['Include comments', 'Include callouts']) await editor.getByLabel(label).check();
+  await editor.getByLabel('Fit to paper').waitFor({ state: 'detached' });
+  expect(textsOf(await download(app, editor, 'Shop-Home (1).pdf')).slice(0, 2)).toEqual([
+    expect.stringContaining('No7'),
+    expect.stringContaining('Add <the> tax'),
+  ]);
+
+  await choose(editor, 'Interactive PDF…');
+  const linked = await download(app, editor, 'Shop-Home (2).pdf');
+  expect(textsOf(linked)[0]).toContain('Größe wählen');
+  const { pages: sheets, qpdf } = JSON.parse(String(run('qpdf', '--json', linked)));
+  const read = (reference: string) => qpdf[1][`obj:${reference}`].value;
+  // The page begins at 90, 90 and ends at 640; a PDF counts upward.
+  expect(read(sheets[0].object)['/Annots'].map(read)).toMatchObject([
+    { '/Rect': [10, 510, 130, 540], '/A': { '/URI': 'u:https://example.com/help(1' } },
+    { '/Rect': [10, 400, 170, 440], '/Dest': [sheets[1].object, '/XYZ', 0, 90, null] },
+  ]);
+}, 120_000);
+
+test('a project file opens again with its pictures, and exports without the service', async () => {
+  const { app, editor } = await openShop();
+  await choose(editor, 'Editable project file');
+  const path = await download(app, editor, 'Shop-Home.wire', '');
+  run('unzip', '-t', path);
+  const [first] = app.pages as [Page];
+  await app.ask(editor, 'destroyWindow').catch(() => {});
+  await expect.poll(() => editor.isClosed()).toBe(true);
+  app.answer('showSaveDialog', path);
+  await app.ask(first, 'showSaveDialog', {});
+  await app.ask(first, 'openWindow', `editor.html?file=${encodeURIComponent(path)}`);
+  const local = await app.page('editor');
+  await local.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  expect(await local.evaluate(async () => (await qz_main.fileController?.loadImageListing())?.map(({ name }) => name))).toEqual([
+    'R & d.png',
+  ]);
+
+  const asked: string[] = [];
+  const service = await app.serviceUrl();
+  local.context().on('request', (request) => request.url().startsWith(service) && asked.push(request.url()));
+  const save = async (entry: string, name: string, hasAll = false) => {
+    app.answer('showSaveDialog', join(app.profileFolder, name));
+    await choose(local, entry, hasAll);
+    await inDialog(local, 'Export');
+    await local.getByRole('dialog').waitFor({ state: 'detached' });
+    return join(app.profileFolder, name);
+  };
+  expect(await look(await save('Images…', 'home.png'), 2990, 490)).toEqual(homePicture);
+  const document = await save('PDF…', 'all.pdf', true);
+  expect(String(run('pdftotext', document, '-'))).toMatch(/^UI wireframe project\s+Help centre.*Your total/s);
+  expect(await look(run('pdftoppm', '-png', '-r', '72', '-f', '2', '-l', '2', document), 2990, 490)).toEqual(homePicture);
+  expect(asked).toEqual([]);
+}, 120_000);
+
+test('a visitor exports in their own browser', async () => {
+  const { app, user, projects } = await openShop();
+  await projects.updateProjectPublic(user, { id: 'shop', share: true }, null);
+  const visitor = await openStranger();
+  await visitor.goto(`${await app.serviceUrl()}view/shop`);
+  const take = async () => {
+    const [file] = await Promise.all([visitor.waitForEvent('download'), inDialog(visitor, 'Download')]);
+    await inDialog(visitor, 'Close');
+    return file.path();
+  };
+  await choose(visitor, 'Images…');
+  await inDialog(visitor, 'Export');
+  expect(await look(await take(), 2990, 490)).toEqual(homePicture);
+  await choose(visitor, 'Interactive PDF…', true);
+  await inDialog(visitor, 'Export');
+  run('qpdf', '--check', await take());
+  await choose(visitor, 'Editable project file');
+  expect(String(run('unzip', '-Z1', await take()))).toContain('shop/images/red');
+}, 120_000);
