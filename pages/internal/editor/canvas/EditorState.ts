@@ -46,6 +46,7 @@ export class EditorState {
     QZ_RadioButton2: 'Radio button',
     QZ_Note2: 'Sticky note',
     QZ_Arrowa: 'Arrow',
+    QZ_Section: 'Section',
   };
   /** How often a revision is asked for, and how often what has changed is saved, in milliseconds. */
   readonly revisionTime: number = 15_000;

@@ -14,15 +14,17 @@ const icons: Readonly<Record<string, IconName>> = {
   QZ_Button2: 'rectangle',
   QZ_CheckBox2: 'square-check',
   QZ_RadioButton2: 'circle-dot',
+  QZ_Section: 'section',
 };
 
-/** A button for each kind that a key draws. */
+/** A button for each kind that a key draws, and one for a section. */
 export class QuickLauncher {
   constructor(private readonly editor: EditorController) {}
 
   bar(): TemplateResult {
     return html`<div id="qzWireQuickLauncher" class="qz-float is-dock" role="toolbar" aria-label="Quick launcher">
       ${Object.entries(this.editor.drawingKeys).map(([key, type]) => this.button(key, type))}
+      ${this.button('', 'QZ_Section')}
       ${toolButton('Uploaded Images', 'library-photo', () => this.editor.openNavBar('qzNavImagesBtn'))}
       ${fidelitySwitch(this.editor)}
     </div>`;
@@ -34,7 +36,7 @@ export class QuickLauncher {
       editor.selectCompMode(event);
       focusCanvas(editor.canvas.holder);
     };
-    const label = `Draw ${editor.compShortcutNames[type]} (${key.toUpperCase()})`;
+    const label = `Draw ${editor.compShortcutNames[type]}${key && ` (${key.toUpperCase()})`}`;
     return html`<button class="qz-tool ${editor.inFidelity(type) === type ? '' : 'is-sketchy'}" data-comp=${type} aria-label=${label} aria-pressed=${editor.compMode === type} @click=${press}>
       ${icon(icons[type] ?? 'shape')}
     </button>`;

@@ -11,6 +11,8 @@ import { HoverBar } from './HoverBar.ts';
 const longestHistory = 50;
 /** A slide is not shown larger than this. */
 const largestSlide = 2;
+/** In milliseconds. */
+const glideTime = 450;
 
 /** Follows the links of a board, `qz_main.linkController`. */
 export class LinkController {
@@ -19,6 +21,7 @@ export class LinkController {
   readonly hover: HoverBar;
   /** Where the last link has led, until the user goes elsewhere. */
   private slide: Owner | null = null;
+  private gliding = 0;
 
   constructor(private readonly editor: BoardController) {
     this.hover = new HoverBar(editor, this);
@@ -125,11 +128,29 @@ export class LinkController {
     const box = outerBox(target);
     const { width, height } = editor.areaAround(-editor.pageAreaPadding * 0.75);
     const fit = Math.min(largestSlide, editor.SCALE * Math.min(width / box.width, height / box.height));
-    if (!isGroup(target) && target.SECTION) editor.zoomTo(Math.floor(fit * 100) / 100);
-    editor.flyToBox(box, matchMedia('(prefers-reduced-motion)').matches ? 'instant' : 'smooth');
+    const scale = Math.floor(fit * 100) / 100;
+    this.glide(box, !isGroup(target) && target.SECTION ? scale : Math.min(scale, editor.SCALE));
+  }
+
+  /** Place and zoom change together, and a further step goes on from where the view is. */
+  private glide({ x, y, width, height }: Box, scale: number): void {
+    const { editor } = this;
+    const from = { ...editor.viewCenter, scale: editor.SCALE, time: performance.now() };
+    const isAtOnce = matchMedia('(prefers-reduced-motion)').matches;
+    const move = () => {
+      if (editor.focusMode || editor.lifetime.aborted) return;
+      const left = isAtOnce ? 0 : Math.max(0, 1 - (performance.now() - from.time) / glideTime) ** 3;
+      const between = (start: number, end: number) => end + (start - end) * left;
+      editor.zoomTo(between(from.scale, scale));
+      editor.centerOn({ x: between(from.x, x + width / 2), y: between(from.y, y + height / 2) });
+      if (left > 0) this.gliding = requestAnimationFrame(move);
+    };
+    cancelAnimationFrame(this.gliding);
+    move();
   }
 
   private leaveSlide(): void {
+    cancelAnimationFrame(this.gliding);
     this.slide = null;
   }
 }

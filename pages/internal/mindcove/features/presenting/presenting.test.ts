@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
+import '../../../../styles/index.css';
 import { deleteCookie } from '../../../common/utils/cookies.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import { nextFrame } from '../../../editor/testing/canvas-at-hand.ts';
@@ -53,7 +54,8 @@ test('an address opens in play and focus mode; a viewer has no play mode', async
   history.replaceState(null, '', '#/mode/play/focus/b');
   const { editor } = await open();
   await expect.poll(() => [editor.PLAYMODE, editor.focusComp?.cid]).toEqual([true, 'b']);
-  expect((await open('Reviewer')).editor.PLAYMODE).toBe(false);
+  const viewer = (await open('Reviewer')).editor;
+  await expect.poll(() => [viewer.PLAYMODE, viewer.focusComp?.cid]).toEqual([false, 'b']);
 });
 
 test('arrow keys step between linked sections and back, past one that is gone', async () => {
