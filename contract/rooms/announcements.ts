@@ -30,7 +30,8 @@ export const editorAnnouncements = {
   refreshImageListing: nothing,
   delImage: z.object({ imageID: text }),
   renameImage: z.object({ imageID: text, imageName: text }),
-  uipackUpdate: z.object({ packid: text }),
+  /** `symbolid` is an addition: the symbol whose master has changed. */
+  uipackUpdate: z.object({ packid: text, symbolid: text.optional() }),
   addboard: board.extend({ name: text, clientid: text, projectId: text, sortDate: z.unknown() }),
   editboard: board.extend({ name: text }),
   deleteboard: board,

@@ -87,6 +87,8 @@ export class EditorState {
   sectionStyleClipboard: Readonly<Record<string, unknown>> | null = null;
   /** The masters of changed symbols that this window has fetched, by the id of the symbol. */
   readonly UPDATESYMBOLS_DATA = new Map<string, string>();
+  /** What was placed from the store, by its id. */
+  readonly cachedDBComponents = new Map<string, string>();
   /** The open page, followed by the master pages that are drawn beneath it. */
   loadedPages: QZ_Page[] = [];
   /** False while a page loads. */

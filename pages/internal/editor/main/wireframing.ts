@@ -15,6 +15,7 @@ import { launcher } from '../features/launcher/feature.ts';
 import { layers } from '../features/layers/feature.ts';
 import { minimap } from '../features/minimap/feature.ts';
 import { notices } from '../features/notices/feature.ts';
+import { packs } from '../features/packs/feature.ts';
 import { pageSetup } from '../features/page-setup/feature.ts';
 import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
@@ -23,6 +24,7 @@ import { preview } from '../features/preview/feature.ts';
 import { rename } from '../features/rename/feature.ts';
 import { revisions } from '../features/revisions/feature.ts';
 import { specs } from '../features/specs/feature.ts';
+import { store, templates } from '../features/store/feature.ts';
 import { styleGuide } from '../features/style-guide/feature.ts';
 import { support } from '../features/support/feature.ts';
 import { tables } from '../features/tables/feature.ts';
@@ -39,6 +41,9 @@ export const wireframing = defineEditor({
     // In the order of the side rail
     pages,
     palette,
+    packs,
+    templates,
+    store,
     images,
     web,
     interactions,

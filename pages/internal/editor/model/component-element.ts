@@ -17,7 +17,20 @@ export interface Unread {
 const ids = ['eid', 'cid', 'lid'] as const;
 /** Properties and the attributes that hold them, in lower case. */
 const belonging = new Map(['GROUPID', 'symbol', 'symbolcid'].map((name) => [name, name.toLowerCase()]));
-const understood = new Set<string>([...ids, ...belonging.values(), 'type', 'xmlns', 'locked', 'x', 'y', 'w', 'h', 'angle']);
+const understood = new Set<string>([
+  ...ids,
+  ...belonging.values(),
+  'type',
+  'xmlns',
+  'locked',
+  'x',
+  'y',
+  'w',
+  'h',
+  'angle',
+  'diffx',
+  'diffy',
+]);
 const understoodOfLines = new Set(['startx', 'starty', 'endx', 'endy']);
 /** Stored as attributes, not among the properties. */
 const placing = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock', ...belonging.keys()]);

@@ -28,6 +28,9 @@ export async function readCopy(text: string): Promise<Copy | null> {
   return new Copy(root);
 }
 
+/** Whether components show pictures or uploaded fonts, which another project may lack. */
+export const needsAssets = (text: string): boolean => /name="imageID"[^>]*>[^<]|name="fontType"[^>]*>[^<]+\.\w+</.test(text);
+
 export interface Offset {
   readonly dx?: number;
   readonly dy?: number;

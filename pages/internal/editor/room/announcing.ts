@@ -26,8 +26,8 @@ export const announcingOperations = {
     else this.send(cmd, cmd === 'delImage' ? { imageID: image?.id } : {});
   },
 
-  compSync(cmd: 'uipackUpdate', packid: string): void {
-    this.send(cmd, { packid, ...this.senderFields });
+  compSync(cmd: 'uipackUpdate', packid: string, symbolid?: string): void {
+    this.send(cmd, { packid, ...(symbolid && { symbolid }), ...this.senderFields });
   },
 
   boardSync(cmd: BoardCommand, boardid: string, { name, clientid, projectId, sortDate, srcBoard, dstBoard }: Board = {}): void {

@@ -24,21 +24,12 @@ export interface ProjectStore {
   readonly revisions?: Revisions;
   /** Saved pages that the project no longer lists. */
   findOrphans(pageIds: string[]): Promise<StoredPage[]>;
-  /** Missing where a project can keep no components. */
-  readonly savedComponents?: SavedComponents;
   /** The masters of symbols. */
   loadSymbols?(ids: string[]): Promise<{ id: string; data: string }[]>;
   /** The service draws what is exported; otherwise the application does. */
   readonly drawsPages?: boolean;
   /** Has new pictures of saved pages made, where others see them. */
   requestPictures?(eids: readonly string[]): Promise<void>;
-}
-
-/** The components that the project keeps, the newest first. */
-export interface SavedComponents {
-  list(): Promise<{ id: string; name: string; data: string }[]>;
-  save(component: { id: string; name: string; data: string }): Promise<void>;
-  delete(item: { n: string }): Promise<void>;
 }
 
 /** Earlier states of pages. */

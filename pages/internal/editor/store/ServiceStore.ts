@@ -6,16 +6,10 @@ import { QZ_Revision } from '../../common/records/QZ_Revision.ts';
 import { uploadFile } from '../../common/remote.ts';
 import { shell } from '../../common/shell.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import type { DeletedPage, ProjectStore, Revisions, SavedComponents, StoredPage } from './ProjectStore.ts';
+import type { DeletedPage, ProjectStore, Revisions, StoredPage } from './ProjectStore.ts';
 
 /** A project that the service keeps. */
 export class ServiceStore implements ProjectStore {
-  readonly savedComponents: SavedComponents = {
-    list: async () => (await QZ_PackManager.listComponents(user(), this.id)).map(({ n, l, data }) => ({ id: n, name: l, data })),
-    save: (component) => QZ_PackManager.saveComponent(user(), this.id, component),
-    delete: (item) => QZ_PackManager.deleteComponent(user(), item, this.id, this.company),
-  };
-
   readonly revisions: Revisions = {
     list: async (pageid) => {
       const records = await QZ_RevisionManager.list(user(), this.company, this.id, pageid, false);

@@ -1,5 +1,5 @@
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
-import { type Copy, type Offset, readCopy, writeCopy } from '../../model/copy-document.ts';
+import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/copy-document.ts';
 import { copyOffset } from '../../model/copy-offset.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -19,6 +19,11 @@ export const copyingOperations = {
     copyToClipBoard4(this.copied).catch(() => {});
   },
 
+  /** The selection, ready for a library. */
+  exportComponents(): { components: readonly Owner[] } {
+    return { components: this.selected };
+  },
+
   cutComponent(): void {
     this.copyComponent();
     this.deleteComponent();
@@ -27,6 +32,8 @@ export const copyingOperations = {
   /** Pastes what was copied last, or the text of a paste event. False when that holds no components. */
   async pasteComponent(inPlace = false, text?: string): Promise<boolean> {
     const copy = await readCopy(text ?? this.copied);
+    if (copy && text && text !== this.copied && needsAssets(text))
+      await (await import('../project/stored-components.ts')).fetchCopiedAssets(this.editor, text);
     if (copy) this.addCopies(copy, [inPlace ? {} : (boardPasteOffset(this.editor, copy) ?? beside)]);
     return copy !== null;
   },

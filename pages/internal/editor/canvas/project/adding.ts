@@ -1,3 +1,4 @@
+import type { DBComponentRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { loadKind } from '../../components/base/kinds.ts';
@@ -8,6 +9,8 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
+
+const stored = () => import('./stored-components.ts');
 
 /** Components come to a page and leave it. */
 export const addingOperations = {
@@ -82,6 +85,21 @@ export const addingOperations = {
   async addDBComponent(data: string, x: number, y: number): Promise<Owner[]> {
     const copy = await readCopy(data);
     return copy ? this.editManager.addCopies(copy, [{ dx: x, dy: y }]) : [];
+  },
+
+  /** Adds a template of the store with its corner at a point, or where there is room. Tells the user when that fails. */
+  async loadDBComponent(type: string, x?: number, y = 0): Promise<Owner[]> {
+    return (await stored()).loadDBComponent(this, type, x === undefined ? x : { x, y });
+  },
+
+  /** The same for a component of a pack. */
+  async loadPackComponent(type: string, x: number, y: number, packid: string): Promise<Owner[]> {
+    return (await stored()).loadPackComponent(this, type, packid, { x, y });
+  },
+
+  /** The same for a record that the service has answered; rejects when its pictures cannot be had. */
+  async addDBComponent2Page(type: string | null, record: DBComponentRecord, x?: number, y = 0): Promise<Owner[]> {
+    return (await stored()).addDBComponent2Page(this, type, record, x === undefined ? x : { x, y });
   },
 
   /** Where a new component goes on the visible part of the page. */

@@ -20,11 +20,16 @@ export class QZ_GroupSettings extends PropertiesPanel {
       html`<button class="qz-btn is-wide" @click=${() => group && press(group)}>${label}</button>`;
     return [
       button('Edit group', ({ GROUPID }) => this.editor.performGroupEditing(GROUPID)),
-      ...(group?.symbolid ? [button('Reset instance', this.resetInstance), button('Detach symbol', this.detachSymbol)] : []),
+      ...(group?.symbolid
+        ? [button('Edit symbol', this.editSymbol), button('Reset instance', this.resetInstance), button('Detach symbol', this.detachSymbol)]
+        : []),
       checkBox('Primary group', primary, { width: 'wide' }),
       checkBox('Keeps its size', size, { width: 'wide' }),
     ];
   }
+
+  private readonly editSymbol = async ({ symbolid }: QZ_Group): Promise<void> =>
+    (await this.editor.use('packController'))?.openSymbolEditor(symbolid);
 
   private readonly detachSymbol = async (group: QZ_Group): Promise<void> => {
     if (!(await confirm('Detach this symbol from original instance?', { action: 'Detach' }))) return;

@@ -23,8 +23,12 @@ export interface QZ_ComponentItem {
   readonly staff?: boolean;
   /** The menus of a board that list it, such as "frames". */
   readonly tags?: readonly string[];
-  /** What a saved component holds. */
+  /** Of a saved component: what it holds, its pack, its filter there, and the picture that was chosen for it. */
+  readonly pack?: boolean;
   readonly data?: string;
+  readonly packid?: string;
+  readonly filter?: string;
+  readonly thumbnail?: string;
 }
 
 export function kind(n: string, l: string, words: string, outline: string, solid = ''): QZ_ComponentItem {

@@ -2,9 +2,11 @@ import './palette.css';
 import { html, nothing } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { withOperations } from '../../../common/with-operations.ts';
+import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { ComponentListState } from './ComponentListState.ts';
 import { categoryOperations } from './categories.ts';
 import { listingOperations } from './listing.ts';
+import { miniature, whenSeen } from './miniature.ts';
 import { PaletteView } from './PaletteView.ts';
 import { placementOperations } from './placement.ts';
 
@@ -38,6 +40,26 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
     const field = this.element.querySelector<HTMLInputElement>('input[type="search"]');
     field?.focus();
     field?.select();
+  }
+
+  /** What changes packs, once it has been used. */
+  get packController(): QZ_Main['packController'] {
+    return qz_main.packController;
+  }
+
+  async withPacks(action: (packs: NonNullable<QZ_Main['packController']>) => unknown): Promise<void> {
+    const packs = await this.editor.use('packController');
+    if (packs) await action(packs);
+  }
+
+  /** The picture of a saved component: the one that was chosen for it, or itself made small. */
+  pictureOf(item: QZ_ComponentItem): HTMLElement {
+    if (item.thumbnail) return Object.assign(new Image(), { src: item.thumbnail, alt: '', draggable: false, className: 'palette-picture' });
+    const draw = async () => {
+      const placeable = await this.load(item);
+      return placeable && miniature(placeable, 88, 51);
+    };
+    return Object.assign(whenSeen(draw), { className: 'palette-picture' });
   }
 
   override renderNow(): void {

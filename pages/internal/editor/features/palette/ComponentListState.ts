@@ -1,14 +1,8 @@
+import type { PackRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { type Drawn, renderSoon } from '../../model/render-queue.ts';
 import { catalogue } from './catalogue.ts';
-
-/** A set of components that the palette shows as a whole. */
-export interface QZ_CompCategory {
-  /** "featured" for what comes with the editor, the project's id for the components that it keeps. */
-  readonly id: string;
-  readonly name: string;
-}
 
 export type Groups = Readonly<Record<string, readonly QZ_ComponentItem[]>>;
 
@@ -18,6 +12,11 @@ export abstract class ComponentListState implements Drawn {
   /** The last one shown that is not the project's own; none before any was asked for. */
   previousCategory: string | undefined;
   hasReadProject = false;
+  /** The project's symbols and its team's packs, with the last request for them. */
+  packs: readonly PackRecord[] = [];
+  packsRequest: unknown;
+  /** Counts the categories that were asked for: only the last one shows. */
+  turn = 0;
   /** What was sought in the categories that are not shown. */
   readonly searches = new Map<string, string>();
   /** The items of the shown category, by the group that they stand in; null while they are fetched. */

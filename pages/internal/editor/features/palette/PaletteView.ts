@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
 import { leaveControl } from '../../../common/widgets/canvas-focus.ts';
-import { dropDown, searchField } from '../../../common/widgets/controls.ts';
+import { searchField } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
@@ -15,14 +15,19 @@ import { handDrawn, seedOf } from '../../components/base/hand-drawn.ts';
 import { fidelitySwitch } from '../../window/fidelity-switch.ts';
 import type { ComponentList } from './ComponentList.ts';
 import { previewOnHover } from './hover-preview.ts';
-import { miniature, whenSeen } from './miniature.ts';
+import { packChooser, recentPackBar } from './pack-bar.ts';
 import { startPlacing } from './start-placing.ts';
+
+/** A second click on a symbol within this time edits it. */
+const doubleClickTime = 250;
 
 /** Draws the palette: the items of a category in their groups, or as the search has found them. */
 export class PaletteView {
   readonly element = Object.assign(document.createElement('div'), { className: 'palette' });
   /** The one whose categories are shown. */
   project: QZ_Project | null = null;
+  private shown = 'featured';
+  private adding = 0;
   /** Where the user has scrolled to in each category. */
   private readonly scrolled = new Map<string, number>();
   private readonly miniatures = new WeakMap<QZ_ComponentItem, HTMLElement>();
@@ -34,21 +39,20 @@ export class PaletteView {
 
   renderNow(): void {
     const { list, scrolled } = this;
-    const { categories, currentCategory } = list;
+    const { currentCategory, groups } = list;
     this.project = list.editor.projectObj;
-    const category = {
-      value: currentCategory,
-      write: (id: string) => list.addComponents(id).then(() => requestAnimationFrame(() => this.restorePlace())),
-    };
+    if (groups && this.shown !== currentCategory) requestAnimationFrame(() => this.restorePlace());
+    if (groups) this.shown = currentCategory;
     const search = { value: list.search, write: (text: string) => list.searchComponentHandler(text) };
-    const keepPlace = ({ currentTarget }: Event) => scrolled.set(list.currentCategory, (currentTarget as Element).scrollTop);
+    const keepPlace = ({ currentTarget }: Event) => list.groups && scrolled.set(list.currentCategory, (currentTarget as Element).scrollTop);
     render(
       html`<div class="qz-side-tools">
-          ${categories.length > 1 ? dropDown('Category', category, Object.fromEntries(categories.map(({ id, name }) => [id, name]))) : nothing}
-          ${qz_main.IDEAMODE ? nothing : fidelitySwitch(list.editor, true)}
+          ${packChooser(list)}
+          ${qz_main.IDEAMODE || !['featured', 'qzofflineform'].includes(currentCategory) ? nothing : fidelitySwitch(list.editor, true)}
           ${searchField('Search elements', search, { shortcut: ctrl('K') })}
         </div>
-        <div class="qz-scroll" @scroll=${keepPlace}>${this.content()}</div>`,
+        <div class="qz-scroll" @scroll=${keepPlace}>${this.content()}</div>
+        ${recentPackBar(list)}`,
       this.element,
     );
   }
@@ -85,7 +89,7 @@ export class PaletteView {
 
   private grid(items: readonly QZ_ComponentItem[]): TemplateResult {
     const draw = (item: QZ_ComponentItem, index: number) => this.item(item, index === 0);
-    return html`<div class="qz-palette">${repeat(items, ({ n }) => n, draw)}</div>`;
+    return html`<div class="qz-palette">${repeat(items, ({ n, packid }) => `${packid} ${n}`, draw)}</div>`;
   }
 
   /** The Tab key stops at the first item of a group, and arrow keys go on from there. */
@@ -95,13 +99,19 @@ export class PaletteView {
     const press = (event: PointerEvent) => {
       if (event.button === 0 && list.canAdd) runGesture(event, editor.lifetime, () => startPlacing(editor, list.load(item)));
     };
-    const add = ({ currentTarget }: Event) => {
-      void list.addItem(item);
+    const isSymbol = item.pack && item.packid === editor.projectObj?.id;
+    const add = ({ currentTarget, detail }: MouseEvent) => {
       leaveControl(currentTarget);
+      clearTimeout(this.adding);
+      if (!isSymbol || detail === 0) void list.addItem(item);
+      else if (detail === 1) this.adding = window.setTimeout(() => list.addItem(item), doubleClickTime);
+      else void list.withPacks((packs) => packs.openSymbolEditor(item.n));
     };
-    const menu = (event: MouseEvent) =>
-      item.data !== undefined &&
-      openMenu(event, [{ label: 'Delete', icon: 'trash', danger: true, run: () => void list.deleteSavedComponent(item) }]);
+    const menu = (event: MouseEvent) => {
+      if (!item.pack) return;
+      event.preventDefault();
+      void list.withPacks((packs) => openMenu(event, packs.actionsOf(item)));
+    };
     return html`<button
       id="qzComponentItem_${item.n}"
       class="qz-element"
@@ -133,16 +143,12 @@ export class PaletteView {
   /** It is drawn by hand where the item places a twin. */
   private pictureOf(item: QZ_ComponentItem): TemplateResult {
     const { n, outline = '', solid = '' } = item;
-    if (this.list.editor.inFidelity(n) === n) return drawing(item);
+    if (!this.list.editor.inFidelity(n).startsWith('QZ_Sketch')) return drawing(item);
     return drawing({ outline: handDrawn({ render: () => this.list.redraw() }, outline + solid, seedOf(n)) });
   }
 
   private miniatureOf(item: QZ_ComponentItem): HTMLElement {
-    const draw = async () => {
-      const placeable = await this.list.load(item);
-      return placeable && miniature(placeable, 88, 51);
-    };
-    const element = this.miniatures.get(item) ?? Object.assign(whenSeen(draw), { className: 'palette-picture' });
+    const element = this.miniatures.get(item) ?? this.list.pictureOf(item);
     this.miniatures.set(item, element);
     return element;
   }

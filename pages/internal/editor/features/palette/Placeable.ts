@@ -1,6 +1,8 @@
+import { guidGenerator } from '../../../common/utils/ids.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { boxAround } from '../../model/box-around.ts';
 import { readCopy } from '../../model/copy-document.ts';
+import { outerText, parseMarkup } from '../../model/markup.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 /** New components that are on no page yet. */
@@ -30,4 +32,28 @@ export async function newCopy(editor: EditorController, data: string): Promise<P
   if (!copy || components.length === 0) return null;
   const start = boxAround(components);
   return { components, add: (x, y) => void editor.editManager.addCopies(copy, [{ dx: x - start.x, dy: y - start.y }]) };
+}
+
+/** The master of a symbol as a new instance of it: one group, whose members name what they follow. */
+export function asInstance(master: string, symbolid: string): string {
+  const library = parseMarkup(master).firstElementChild;
+  if (!library) return master;
+  const components = [...library.querySelectorAll('component')];
+  const groups = [...library.querySelectorAll('qzgroup')];
+  const loose = components.filter((component) => !component.getAttribute('groupid'));
+  const outermost = groups.filter((group) => !group.getAttribute('parent'));
+  let [whole] = outermost;
+  if (!whole || outermost.length + loose.length > 1) {
+    whole = library.appendChild(library.ownerDocument.createElement('qzgroup'));
+    whole.id = guidGenerator();
+    for (const group of outermost) group.setAttribute('parent', whole.id);
+    for (const component of loose) component.setAttribute('groupid', whole.id);
+  }
+  for (const group of groups) group.removeAttribute('symbolid');
+  whole.setAttribute('symbolid', symbolid);
+  for (const component of components) {
+    component.setAttribute('symbol', symbolid);
+    component.setAttribute('symbolcid', component.getAttribute('cid') ?? '');
+  }
+  return outerText(library);
 }

@@ -1,20 +1,49 @@
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { askText, confirm } from '../../../common/widgets/questions.ts';
-import type { QZ_ComponentItem } from '../../components/base/family.ts';
-import { writeLibrary } from '../../model/copy-document.ts';
+import { categoryXml } from '../../../common/files/kinds.ts';
+import { QZ_PackManager, QZ_ProjectManager } from '../../../common/managers.ts';
+import { problemText } from '../../../common/problems.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { shell } from '../../../common/shell.ts';
+import { builtInGroups, offlineCategories, type QZ_CompCategory } from './built-in.ts';
 import type { ComponentList } from './ComponentList.ts';
-import type { QZ_CompCategory } from './ComponentListState.ts';
+import type { Groups } from './ComponentListState.ts';
 import { catalogue } from './catalogue.ts';
 
-/** The sets of components that the palette can show, with those that the project keeps, and their order. */
+/** So many categories the project remembers. */
+const mostRecent = 12;
+
+/** The sets of components that the palette can show, and the order in which the project has used them. */
 export const categoryOperations = {
   get categories(): readonly QZ_CompCategory[] {
-    const { projectObj, store } = this.editor;
-    const builtIn = { id: 'featured', name: 'Lattico essentials' };
-    return projectObj && store?.savedComponents && !qz_main.OFFLINE
-      ? [builtIn, { id: projectObj.id, name: 'Saved components' }]
-      : [builtIn];
+    return this.hasService ? [...offlineCategories, ...this.packs] : offlineCategories;
+  },
+
+  get hasService(): boolean {
+    return QZ_UserSession.isSignedIn() && !qz_main.OFFLINE && !qz_main.PUBLIC && !qz_main.RENDER;
+  },
+
+  get currentCategoryObj(): QZ_CompCategory | undefined {
+    return this.findCategory(this.currentCategory);
+  },
+
+  findCategory(id: string): QZ_CompCategory | undefined {
+    return this.categories.find((category) => category.id === id);
+  },
+
+  /** The last one used first. */
+  get recentPacks(): QZ_CompCategory[] {
+    const used = [...this.sortPacks].sort(([, one], [, other]) => one - other).map(([id]) => id);
+    return [...new Set([...used, 'featured'])].flatMap((id) => (id === this.editor.projectObj?.id ? [] : (this.findCategory(id) ?? [])));
+  },
+
+  /** Fetches the project's symbols and its team's packs anew. Rejects when that fails. */
+  async loadPacks(): Promise<void> {
+    const { projectObj } = this.editor;
+    if (!this.hasService || !projectObj) return;
+    const request = QZ_PackManager.listPacks(QZ_UserSession.getUser(), qz_main.FILEMODE ? null : { id: projectObj.id });
+    this.packsRequest = request;
+    const packs = await request;
+    if (this.packsRequest === request || this.packs.length === 0) this.packs = packs;
+    this.redraw();
   },
 
   /** Once the project is there: its order of the categories, and its category unless another one was asked for already. */
@@ -22,9 +51,12 @@ export const categoryOperations = {
     const { projectObj } = this.editor;
     if (!projectObj || this.hasReadProject) return;
     this.hasReadProject = true;
+    // The list of packs asks again, and then says what is wrong.
+    this.loadPacks().catch(() => {});
     if (qz_main.FILEMODE) return void qz_main.fileController?.loadCategory();
     this.loadSortPacks(projectObj.packOrder ?? '');
-    if (!this.previousCategory) void this.addComponents(projectObj.category || 'featured');
+    const [first] = this.sortPacks.keys();
+    if (!this.previousCategory) void this.addComponents(first ?? (projectObj.category || 'featured'));
   },
 
   /** Shows the components that the project keeps, or from them the category that was shown before. */
@@ -35,57 +67,99 @@ export const categoryOperations = {
     await this.addComponents(this.currentCategory === projectObj.id ? (this.previousCategory ?? 'featured') : projectObj.id);
   },
 
-  /** Shows a category; one that this window does not have gives way to what comes with the editor. */
-  async addComponents(category: string): Promise<void> {
-    const isSaved = category !== 'featured' && this.categories.some(({ id }) => id === category);
-    const isOther = category !== this.currentCategory;
+  /** Shows a category that the user has chosen; the project opens with it the next time. */
+  async viewCategory(id: string): Promise<void> {
+    this.editor.openNavBarContent('qzNavElementBtn');
+    this.openProjectCategory();
+    const shown = this.addComponents(id);
+    if (id !== this.editor.projectObj?.id) this.rememberCategory(id);
+    await shown;
+  },
+
+  /** Shows a category, or fetches the shown one anew. One that this window does not have gives way to what comes with the editor. */
+  async addComponents(id: string): Promise<void> {
+    const ready = builtInGroups(id);
+    if (!ready && !this.hasService) return this.addComponents('featured');
+    const turn = ++this.turn;
+    const isOther = id !== this.currentCategory;
     this.searches.set(this.currentCategory, this.search);
-    this.previousCategory = isSaved ? (this.previousCategory ?? 'featured') : 'featured';
-    this.currentCategory = isSaved ? category : 'featured';
-    this.search = this.searches.get(this.currentCategory) ?? '';
-    this.problem = '';
-    if (isOther || !isSaved) this.groups = isSaved ? null : catalogue;
+    this.previousCategory = id === this.editor.projectObj?.id ? (this.previousCategory ?? 'featured') : id;
+    Object.assign(this, { currentCategory: id, search: this.searches.get(id) ?? '', problem: '' });
+    if (isOther || ready) this.showGroups(ready ?? null);
+    if (ready) return;
+    try {
+      await this.loadPacks();
+      const category = this.findCategory(id);
+      const groups = category && (await this.fetchGroups(category));
+      if (turn !== this.turn) return;
+      if (!groups) return await this.addComponents('featured');
+      for (const name of Object.keys(groups)) if (!(name in catalogue || name in (this.groups ?? {}))) this.openGroups.add(name);
+      this.showGroups(groups);
+    } catch (error) {
+      if (turn === this.turn) this.problem = problemText(error);
+      this.redraw();
+    }
+  },
+
+  showGroups(groups: Groups | null): void {
+    const names = Object.keys(groups ?? {});
+    this.groups = groups;
+    if (names[0] && !names.some((name) => this.openGroups.has(name))) this.openGroups.add(names[0]);
     this.redraw();
     // The buttons above the list depend on what it shows.
     this.editor.redraw();
-    if (!isSaved) return;
-    try {
-      const saved = (await this.editor.store?.savedComponents?.list()) ?? [];
-      if (this.currentCategory === category) this.groups = { Saved: saved.map(({ id, name, data }) => ({ n: id, l: name, data })) };
-    } catch (error) {
-      if (this.currentCategory === category) this.problem = (error as Error).message;
-    }
-    this.redraw();
   },
 
-  /** Asks for a name, keeps the selection under it and shows it in the palette. */
-  async openAddComponentHandler(): Promise<void> {
-    const { page, projectObj, selectedItems, store } = this.editor;
-    const refusal = !store?.savedComponents
-      ? 'Symbols are not allowed in file mode'
-      : selectedItems.length === 0 && 'No components selected in page';
-    if (refusal) display_ActionIndicator(refusal);
-    if (refusal || !page || !projectObj) return;
-    const data = writeLibrary(selectedItems, page);
-    const name = await askText('Save as component', { label: 'Name', action: 'Save' });
-    if (!name) return;
-    try {
-      await store?.savedComponents?.save({ id: guidGenerator(), name, data });
-    } catch {
-      display_ActionIndicator('The component could not be saved. Try again');
-      return;
+  /** A pack's components stand under its filters, those of a merged pack under the names of their packs. */
+  async fetchGroups({ id, isMergeablePack, mergeablePackData = [], filterList = [], includeCommon }: QZ_CompCategory): Promise<Groups> {
+    const itemsOf = async (pack: string) => {
+      const ready = builtInGroups(pack);
+      return ready ? Object.values(ready).flat() : QZ_PackManager.listComponents(QZ_UserSession.getUser(), pack);
+    };
+    const groups = new Map<string, Groups[string]>();
+    const add = (name: string, items: Groups[string]) => items.length > 0 && groups.set(name, [...(groups.get(name) ?? []), ...items]);
+    if (isMergeablePack) {
+      const parts = mergeablePackData.flatMap((part) => this.findCategory(part.id) ?? []);
+      const lists = await Promise.all(parts.map((part) => itemsOf(part.id)));
+      for (const [index, { name }] of parts.entries()) add(name, lists[index] ?? []);
+    } else {
+      const items = await QZ_PackManager.listComponents(QZ_UserSession.getUser(), id);
+      for (const { id, name } of filterList)
+        add(
+          name,
+          items.filter(({ filter }) => filter === id),
+        );
+      add(
+        groups.size > 0 ? 'Others' : 'Saved',
+        items.filter(({ filter }) => !filterList.some(({ id }) => id === filter)),
+      );
     }
-    this.editor.openNavBarContent('qzNavElementBtn');
-    await this.addComponents(projectObj.id);
+    if (includeCommon) for (const [name, items] of Object.entries(catalogue)) add(name, items);
+    return Object.fromEntries(groups);
   },
 
-  async deleteSavedComponent(item: QZ_ComponentItem): Promise<void> {
-    const detail = 'What was placed on pages stays there.';
-    if (!(await confirm(`Delete “${item.l}”?`, { action: 'Delete', danger: true, detail }))) return;
-    await this.editor.store?.savedComponents
-      ?.delete(item)
-      .catch(() => display_ActionIndicator('The component could not be deleted. Try again'));
-    await this.addComponents(this.currentCategory);
+  /** After a change of a pack, here or by a co-editor. */
+  async refreshPacks(): Promise<void> {
+    if (builtInGroups(this.currentCategory)) await this.loadPacks().catch(() => {});
+    else await this.addComponents(this.currentCategory);
+  },
+
+  rememberCategory(id: string): void {
+    const { projectObj, EDITOR } = this.editor;
+    const order = [...new Set([id, ...this.recentPacks.map((pack) => pack.id)])].slice(0, mostRecent);
+    const before = this.unloadSortPacks();
+    this.loadSortPacks(order.map((each, index) => `${each}--||--${index + 1}`).join('--__--'));
+    if (!projectObj || !EDITOR || before === this.unloadSortPacks()) return;
+    if (qz_main.FILEMODE) {
+      // It goes into the file with the next save.
+      projectObj.category = id;
+      return void shell.writeProjectText('category.xml', categoryXml(this.unloadSortPacks())).catch(console.warn);
+    }
+    if (!this.hasService) return;
+    const { id: project, company, category } = projectObj;
+    QZ_ProjectManager.updateCategory(QZ_UserSession.getUser(), project, company, category ?? '', this.unloadSortPacks()).catch(
+      console.warn,
+    );
   },
 
   /** Reads the stored order: "bootstrap3--||--1--__--featured--||--2". */

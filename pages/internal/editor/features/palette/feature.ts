@@ -16,9 +16,5 @@ export const palette: Feature = {
     content: controller.draw((list) => list.element),
   },
   keys: { editing: { 'Ctrl+k': controller.run((list) => list.focusSearch()) } },
-  menus: {
-    selection: ({ EDITCOMPMODE }) => [
-      !EDITCOMPMODE && { label: 'Save as Component', run: controller.run((list) => list.openAddComponentHandler()) },
-    ],
-  },
+  reconnected: () => qz_main.componentList?.refreshPacks(),
 };

@@ -1,6 +1,7 @@
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
+import { needsAssets } from '../../model/copy-document.ts';
 import type { ComponentList } from './ComponentList.ts';
-import { newCopy, newKind, type Placeable } from './Placeable.ts';
+import { asInstance, newCopy, newKind, type Placeable } from './Placeable.ts';
 import { searchItems } from './search-items.ts';
 
 /** What of the shown category is listed, and what becomes of an item that is picked. */
@@ -39,8 +40,13 @@ export const listingOperations = {
     if (placeable && this.canAdd) this.place(placeable);
   },
 
-  load({ n, data }: QZ_ComponentItem): Promise<Placeable | null> {
-    return data === undefined ? newKind(this.editor, this.editor.inFidelity(n)) : newCopy(this.editor, data);
+  /** A symbol comes as an instance; what a pack holds as a copy, for which the project gets the pictures and fonts. */
+  async load({ n, data, packid }: QZ_ComponentItem): Promise<Placeable | null> {
+    const { editor } = this;
+    if (data === undefined) return newKind(editor, editor.inFidelity(n));
+    if (packid === editor.projectObj?.id) return newCopy(editor, editor.EDITCOMPMODE ? data : asInstance(data, n));
+    const copy = await newCopy(editor, data);
+    return copy && packid && needsAssets(data) ? { ...copy, add: (x, y) => void editor.loadPackComponent(n, x, y, packid) } : copy;
   },
 
   /** False while the page loads, and while a co-editor holds it. */

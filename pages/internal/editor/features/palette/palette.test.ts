@@ -1,5 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { fakeService } from '../../testing/fakeService.ts';
 import '../../../../styles/index.css';
 import '../../window/editor.css';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -27,17 +29,7 @@ async function drag(from: Element, to: { x: number; y: number }): Promise<void> 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
 
 beforeEach(async () => {
-  const kept: { id: string; name: string; data: string }[] = [];
-  const savedComponents = {
-    list: async () => [...kept],
-    save: async (component: { id: string; name: string; data: string }) => void kept.unshift(component),
-    delete: async ({ n: id }: { n: string }) =>
-      void kept.splice(
-        kept.findIndex((component) => component.id === id),
-        1,
-      ),
-  };
-  ({ editor } = await openTestEditor({}, undefined, 'Owner', { savedComponents }));
+  ({ editor } = await openTestEditor({}));
   list = new ComponentList(editor);
   qz_main.componentList = list;
   const side = Object.assign(document.createElement('div'), { style: 'position: absolute; width: 240px; height: 700px; z-index: 1' });
@@ -145,42 +137,13 @@ test('the order of the categories is stored as it was read', () => {
   expect(list.unloadSortPacks()).toBe('');
 });
 
-test('a saved selection is listed with its look, placed as a copy with its groups, and deleted', async () => {
-  const made = [await editor.createComponent('QZ_Rectangle2', 300, 300), await editor.createComponent('QZ_Rhombus', 400, 300)];
-  editor.selectItems(made.flatMap((component) => component ?? []));
-  editor.editManager.groupComponents();
-  const saving = list.openAddComponentHandler();
-  await userEvent.fill(await vi.waitFor(() => dialogPart('input'), 15_000), 'Card');
-  await userEvent.click(dialogPart('.is-main'));
-  await saving;
-  await nextFrame();
-  expect(items()).toEqual(['Card']);
-  await expect.poll(() => list.element.querySelectorAll('.palette-miniature .qzWFCompCls').length).toBe(2);
-
-  await drag(list.element.querySelector('.qz-element') as Element, { x: 150, y: 100 });
-  expect(
-    components()
-      .map(({ NAME, x, y }) => `${NAME} ${x} ${y}`)
-      .slice(2),
-  ).toEqual(['QZ_Rectangle2 50 50', 'QZ_Rhombus 150 50']);
-  expect(new Set(components().map(({ GROUPID }) => GROUPID)).size).toBe(2);
-
-  const deleting = list.deleteSavedComponent(list.compArray[0] as never);
-  (await vi.waitFor(() => dialogPart('.is-danger'), 15_000)).click();
-  await deleting;
-  await nextFrame();
-  expect([items(), components().length]).toEqual([[], 4]);
-});
-
-function dialogPart(selector: string): HTMLElement {
-  const part = document.querySelector<HTMLElement>(`dialog[open] ${selector}`);
-  if (!part) throw new Error(`No open dialog has ${selector}`);
-  return part;
-}
-
 test("the palette opens with the project's category, and each category keeps its search", async () => {
   const project = editor.projectObj as NonNullable<typeof editor.projectObj>;
-  Object.assign(project, { category: project.id, packOrder: `${project.id}--||--1--__--featured--||--2` });
+  project.packOrder = `${project.id}--||--1--__--featured--||--2`;
+  vi.spyOn(QZ_UserSession, 'isSignedIn').mockReturnValue(true);
+  vi.spyOn(QZ_UserSession, 'getUser').mockReturnValue({ username: 'ada', password: 'key' } as never);
+  onTestFinished(() => void vi.restoreAllMocks());
+  fakeService({ listPacks: () => [{ id: project.id, name: 'Saved components' }], listComponents: () => [] });
   list = new ComponentList(editor);
   await expect.poll(() => list.element.textContent).toContain('No saved components');
   expect(list.unloadSortPacks()).toBe(project.packOrder);
@@ -190,4 +153,12 @@ test("the palette opens with the project's category, and each category keeps its
   expect([list.currentCategory, list.search]).toEqual(['featured', '']);
   await list.openSavedComponents();
   expect([list.currentCategory, list.search]).toEqual([project.id, 'header']);
+});
+
+test('the sketchy category places hand-drawn kinds only, the data grid among them', async () => {
+  await list.addComponents('qzofflinesketchcomps');
+  expect(list.compArray.filter(({ n }) => !n.startsWith('QZ_Sketch'))).toEqual([]);
+  list.searchComponentHandler('data grid');
+  list.addComponentHandler();
+  await expect.poll(() => components().map(({ NAME }) => NAME)).toEqual(['QZ_SketchDataGrid']);
 });

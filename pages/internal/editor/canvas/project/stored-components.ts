@@ -1,0 +1,112 @@
+import type { DBComponentRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
+import { QZ_PackManager, QZ_WireframeStoreManager } from '../../../common/managers.ts';
+import { problemText } from '../../../common/problems.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_CustomFont } from '../../../common/records/fonts.ts';
+import { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { fetchFromService } from '../../../common/remote.ts';
+import { shell } from '../../../common/shell.ts';
+import type { Point } from '../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { boxAround } from '../../model/box-around.ts';
+import { readCopy } from '../../model/copy-document.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
+import type { EditorController } from '../EditorController.ts';
+
+// Components that come from the service: from the store, a pack or another project. Without a point they go where there is room.
+
+export function loadDBComponent(editor: EditorController, type: string, at?: Point): Promise<Owner[]> {
+  return fetchAndAdd(editor, type, at, async () => {
+    const data = editor.cachedDBComponents.get(type);
+    if (data) return { id: type, name: '', data };
+    return QZ_WireframeStoreManager.loadDBComponent(type, targetOf(editor), qz_main.FILEMODE ?? false);
+  });
+}
+
+export const loadPackComponent = (editor: EditorController, type: string, packid: string, at: Point): Promise<Owner[]> =>
+  fetchAndAdd(editor, null, at, () => QZ_PackManager.loadPackComponent(type, packid, targetOf(editor)));
+
+export async function addDBComponent2Page(
+  editor: EditorController,
+  type: string | null,
+  record: DBComponentRecord,
+  at?: Point,
+): Promise<Owner[]> {
+  const { page } = editor;
+  await takeAssets(editor, record);
+  if (type) editor.cachedDBComponents.set(type, record.data);
+  const copy = await readCopy(record.data);
+  if (!copy) throw new Error('What is stored of it cannot be read.');
+  const { x, y, width, height } = boxAround(copy.createComponents());
+  const place = at ?? (await findRoom(editor, width, height));
+  return page === editor.page ? editor.editManager.addCopies(copy, [{ dx: place.x - x, dy: place.y - y }]) : [];
+}
+
+/** Before a paste. Without the service the components are pasted all the same. */
+export async function fetchCopiedAssets(editor: EditorController, data: string): Promise<void> {
+  if (!QZ_UserSession.isSignedIn() || qz_main.OFFLINE) return;
+  try {
+    await takeAssets(editor, await QZ_WireframeStoreManager.loadCopiedComponents(QZ_UserSession.getUser(), data, targetOf(editor)));
+  } catch {
+    display_ActionIndicator('The pictures and fonts of the copy could not be fetched');
+  }
+}
+
+const targetOf = ({ projectObj }: EditorController) => (qz_main.FILEMODE ? null : { id: projectObj?.id ?? null });
+
+async function fetchAndAdd(
+  editor: EditorController,
+  type: string | null,
+  at: Point | undefined,
+  ask: () => Promise<DBComponentRecord | null>,
+): Promise<Owner[]> {
+  const { page, canvas, SCALE } = editor;
+  const placeholder = Object.assign(document.createElement('i'), { className: 'qz-spinner' });
+  if (at) canvas.area.append(Object.assign(placeholder, { style: `position: absolute; left: ${at.x * SCALE}px; top: ${at.y * SCALE}px` }));
+  try {
+    const record = await ask();
+    if (!record) throw new Error('It has been deleted.');
+    return page === editor.page ? await addDBComponent2Page(editor, type, record, at) : [];
+  } catch (error) {
+    display_ActionIndicator(`This could not be added. ${problemText(error)}`, 5000);
+    return [];
+  } finally {
+    placeholder.remove();
+  }
+}
+
+async function findRoom(editor: EditorController, width: number, height: number): Promise<Point> {
+  const isEmpty = !qz_main.IDEAMODE && editor.page?.childComponents.data.length === 0;
+  const room = isEmpty ? undefined : (await editor.use('componentList'))?.getFinalOffsets(width, height);
+  return { x: room?.offsetXPos ?? 0, y: room?.offsetYPos ?? 0 };
+}
+
+async function takeAssets(editor: EditorController, { images = [], customFonts = [] }: DBComponentRecord): Promise<void> {
+  const files = qz_main.FILEMODE ? qz_main.fileController : undefined;
+  if (files && images.length + customFonts.length > 0) {
+    const listed = await files.loadImageListing();
+    const added = images.filter(({ id }) => !listed.some((image) => image.id === id));
+    for (const { id, url } of [...added, ...customFonts]) await download(url, `images/${id}`);
+    for (const { id, url } of added)
+      if (!id.endsWith('.svg'))
+        await download(url.replace(/[^/]+$/, 'thumbnails/$&'), `images/thumbnails/${id}`).catch(() =>
+          download(url, `images/thumbnails/${id}`),
+        );
+    if (added.length > 0)
+      await files.saveImageListing([...added.map(({ url, ...image }) => Object.assign(new QZ_Image(), image)), ...listed]);
+  }
+  for (const { url, ...stored } of customFonts) {
+    const font = Object.assign(new QZ_CustomFont(), stored);
+    (await editor.use('fontController'))?.addCustomFontHandler(font);
+    qz_main.rtc?.customFontSync('addcustomfont', font, true);
+  }
+  if (images.length === 0) return;
+  void qz_main.imageController?.refresh();
+  qz_main.rtc?.imageSync('refreshImageListing');
+}
+
+async function download(url: string, path: Parameters<typeof shell.storeProjectPicture>[0]): Promise<void> {
+  const response = await fetchFromService(url);
+  if (!response.ok) throw new Error('One of its files is gone.');
+  await shell.storeProjectPicture(path, new Uint8Array(await response.arrayBuffer()));
+}

@@ -1,0 +1,164 @@
+import { html, nothing } from 'lit';
+import { QZ_PackManager } from '../../../common/managers.ts';
+import { fieldOf, openForm } from '../../../common/store/form.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { textField } from '../../../common/widgets/controls.ts';
+import { alert, askText } from '../../../common/widgets/questions.ts';
+import { attempt } from '../../../common/workspaces/attempt.ts';
+import { boxAround } from '../../model/box-around.ts';
+import { writeLibrary } from '../../model/copy-document.ts';
+import { loadPage } from '../../model/load-page.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { formSymbol, updateInstances } from '../../model/symbols.ts';
+import { addActivity } from '../record-activity.ts';
+import { noComponentName } from './components.ts';
+import type { PackController } from './PackController.ts';
+
+/** From the corner of its page to a symbol that is edited. */
+const margin = 100;
+
+/** Saving a selection, and editing a symbol so that its instances follow. */
+export const symbolOperations = {
+  /** The library XML of components and groups of the open page. */
+  createComponentLib(components: readonly Owner[]): string {
+    return this.editor.page ? writeLibrary(components, this.editor.page) : '';
+  },
+
+  canAddToCurrentPack(): boolean {
+    const { modify = false, isMergeablePack } = this.list.currentCategoryObj ?? {};
+    return modify && !isMergeablePack;
+  },
+
+  /** Keeps the selection in the pack that is shown; where that takes none, it becomes a symbol. */
+  async openAddComponentHandler(): Promise<void> {
+    const { page, selectedItems } = this.editor;
+    if (qz_main.FILEMODE) return display_ActionIndicator('Symbols are not allowed in file mode');
+    if (!page || selectedItems.length === 0) return display_ActionIndicator('No components selected in page');
+    const items = [...selectedItems];
+    const pack = this.canAddToCurrentPack() && this.list.currentCategory !== this.projectId ? this.list.currentCategoryObj : undefined;
+    const packid = pack?.id ?? this.projectId;
+    const values = { id: guidGenerator(), name: '' };
+    const explanation = html`<p class="qz-quiet">Place a symbol as often as you like: when you edit it, all its instances follow.</p>`;
+    await openForm({
+      title: pack ? `For Pack: ${pack.name}` : 'To Symbols:',
+      action: 'Save',
+      fields: () => [textField('Name', fieldOf(values, 'name'), { maxLength: 200 }), pack ? nothing : explanation],
+      refusal: () => !values.name.trim() && noComponentName,
+      run: async () => {
+        // The service finds uploaded fonts in what is saved of the project.
+        await this.editor.saveProject();
+        await QZ_PackManager.saveComponent(this.user, packid, { ...values, data: writeLibrary(items, page) });
+        if (!pack && page === this.editor.page) this.makeInstance(items, values.id, page);
+        if (!pack) addActivity('symbol', 'addedsymbol', values.name.trim(), true);
+        qz_main.rtc?.compSync('uipackUpdate', packid);
+        await this.list.viewCategory(packid);
+      },
+    });
+  },
+
+  /** One undo step makes the items the first instance of the symbol that they were saved as. */
+  makeInstance(items: readonly Owner[], symbolid: string, page: QZ_Page): void {
+    const [first] = items;
+    const isOneGroup = items.length === 1 && first && isGroup(first);
+    const group = isOneGroup ? first : page.groupManager.ensureGroup(guidGenerator());
+    QZ_ChangeManager.edit([group], () => {
+      if (!isOneGroup) group.parent = this.editor.currentGroupEdit ?? '';
+      if (!isOneGroup) for (const item of items) page.groupManager.addGroup(group.GROUPID, item);
+      formSymbol(group, symbolid, page);
+    });
+    this.editor.selectItems([group]);
+  },
+
+  /** Shows the master of a symbol on a page of its own. */
+  async openSymbolEditor(symbolId: string): Promise<void> {
+    const { editor, projectId } = this;
+    if (qz_main.SUGGESTMODE) return display_ActionIndicator('Symbol cannot be edited in Suggest mode');
+    if (qz_main.FILEMODE) return display_ActionIndicator('Symbol cannot be edited in file mode');
+    const [master] = await QZ_PackManager.loadSymbols([symbolId], projectId, this.company).catch(() => []);
+    if (!master) return display_ActionIndicator('The original symbol could not be loaded. Try again');
+    await editor.startEditCompMode();
+    const page = editor.editCompPage;
+    if (!page || editor.EDITCOMPMODEID) return;
+    Object.assign(editor, {
+      EDITCOMPMODEID: symbolId,
+      EDITCOMPMODEOBJ: { ctype: symbolId, packid: projectId, masterclient: this.company },
+    });
+    const { overrideSize, autoResize, overrideBackground, backgroundColor } = page;
+    await loadPage(page, master.data);
+    Object.assign(page, { overrideSize, autoResize, overrideBackground, backgroundColor });
+    const components = page.childComponents.data;
+    const { x, y } = boxAround(components);
+    for (const component of components) Object.assign(component, { symbol: '', symbolcid: '' }).moveBy(margin - x, margin - y);
+    // The group around all of it would only be in the way.
+    const whole = page.groupManager.groups.find((group) => !group.parent && group.components.length === components.length);
+    if (whole) page.groupManager.clearGroup(whole.GROUPID);
+    await editor.viewPage(page, true);
+    await this.list.viewCategory(projectId);
+  },
+
+  /** Stores what is being edited, under its own id or as a further symbol, and goes back to the project. */
+  async editSavedComponent(option: 'save' | 'new'): Promise<void> {
+    const { editor, projectId } = this;
+    const { editCompPage: page, EDITCOMPMODEID } = editor;
+    if (!page || !EDITCOMPMODEID) return;
+    qz_main.drawController?.hideDrawMode();
+    editor.putToolsDown();
+    if (page.childComponents.data.length === 0) return alert('A symbol needs at least one component');
+    const id = option === 'save' ? EDITCOMPMODEID : guidGenerator();
+    const typed = option === 'new' ? await askText('To Symbols:', { label: 'Name', action: 'Save', longest: 200 }) : '';
+    if (typed === undefined) return;
+    const data = writeMaster(page);
+    const save = async () => {
+      const known = (await QZ_PackManager.listComponents(this.user, projectId)).find(({ n }) => n === id);
+      const name = typed || known?.l || 'Symbol';
+      await QZ_PackManager.saveComponent(this.user, projectId, { id, name, data });
+      addActivity('symbol', typed ? 'addedsymbol' : 'editedsymbol', name, true);
+    };
+    if (!(await attempt('The symbol could not be saved', save()))) return;
+    await editor.closeEditCompMode();
+    if (option === 'save') await this.followSymbol(id, data);
+    await this.announce(projectId, option === 'save' ? id : undefined);
+    await editor.saveProject();
+  },
+
+  /** The master of a symbol has changed: loaded pages follow now, the others when they are loaded. */
+  async followSymbol(id: string, data?: string): Promise<void> {
+    const { editor } = this;
+    const pages = QZ_PagePool.getPages().data.filter(({ folder }) => !folder);
+    if (data) editor.UPDATESYMBOLS_DATA.set(id, data);
+    else editor.UPDATESYMBOLS_DATA.delete(id);
+    for (const page of pages) {
+      page.updatedSymbols = [...new Set([...page.updatedSymbols.split(','), id])].filter(Boolean).join();
+      page.appliedSymbols = page.appliedSymbols.filter((applied) => applied !== id);
+    }
+    const master = (await editor.readMasters([id])).get(id);
+    if (!master) return;
+    editor.UPDATESYMBOLMODE = true;
+    try {
+      for (const page of pages.filter(({ loaded }) => loaded)) {
+        updateInstances(id, master, page);
+        page.appliedSymbols = [...page.appliedSymbols, id];
+        if (editor.EDITOR && page.groupManager.groups.some(({ symbolid }) => symbolid === id)) page.changed = true;
+      }
+    } finally {
+      editor.UPDATESYMBOLMODE = false;
+    }
+    editor.resizePage();
+    editor.selectItems(editor.selectedItems.filter((item) => isGroup(item) || editor.page?.childComponents.data.includes(item)));
+    if (editor.EDITOR) QZ_ChangeManager.CHANGED(true);
+  },
+} satisfies ThisType<PackController>;
+
+/** All that a page holds; each component also says how far it lies from the corner of all. */
+function writeMaster(page: QZ_Page): string {
+  const components = page.childComponents.data;
+  const corner = boxAround(components);
+  return writeLibrary([...page.groupManager.groups, ...components], page).replace(
+    /<component [^>]*? x="([^"]*)" y="([^"]*)"/g,
+    (start, x, y) => `${start} diffx="${x - corner.x}" diffy="${y - corner.y}"`,
+  );
+}

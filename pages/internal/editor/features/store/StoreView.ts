@@ -1,0 +1,210 @@
+import { html, nothing } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import { storeCategories, storeOrders } from '../../../../../contract/store.ts';
+import { icon } from '../../../common/icons.ts';
+import { QZ_WireframeStoreManager } from '../../../common/managers.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
+import { checkBox, choice, dropDown, searchField, toolButton } from '../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { pictureOf, storeCard } from './cards.ts';
+import { ItemPage } from './ItemPage.ts';
+import { type Integration, integrationCategories, storeIntegrationsCollection } from './integrations.ts';
+import { Listing } from './Listing.ts';
+
+const kinds = { all: 'Discover', template: 'Templates', uipack: 'UI packs', integration: 'Integrations' };
+export type Kind = keyof typeof kinds;
+
+/** So many cards of a kind the first view shows. */
+const glimpse = 8;
+
+/** The store as it fills the window, from its opening to what the user picks. */
+export class StoreView {
+  isStaff = false;
+  readonly redraw = (): void => this.dialog?.redraw();
+  private dialog: Dialog<QZ_StoreTemplate | Integration> | undefined;
+  private readonly listings = { template: new Listing('template', this.redraw), uipack: new Listing('uipack', this.redraw) };
+  private readonly categories = { template: 'all', uipack: 'all', integration: 'all' };
+  private readonly filters = { order: 'new', approved: true };
+  private typed = '';
+  private searchText = '';
+  private featured: QZ_StoreTemplate[] = [];
+  private selected = 0;
+  private page: ItemPage | undefined;
+
+  constructor(public itemType: Kind) {}
+
+  open(): Promise<QZ_StoreTemplate | Integration | undefined> {
+    this.refresh();
+    void this.askRights();
+    return openDialog({ title: 'Tradeloft', bar: () => this.bar(), body: (dialog) => this.body(dialog) });
+  }
+
+  close(): void {
+    this.dialog?.close();
+  }
+
+  use(picked: QZ_StoreTemplate | Integration): void {
+    this.dialog?.close(picked);
+  }
+
+  goBackHandler(): void {
+    this.page = undefined;
+    this.redraw();
+  }
+
+  /** After an item was changed or removed. */
+  refresh(): void {
+    this.listTemplates();
+    void this.listFeatureImage();
+  }
+
+  /** The first view and a search go through all categories. */
+  private listTemplates(): void {
+    const { itemType, searchText, filters } = this;
+    for (const listing of Object.values(this.listings)) {
+      const own = itemType === listing.itemType;
+      const category = own && !searchText ? this.categories[listing.itemType] : 'all';
+      if (own || itemType === 'all') void listing.restart({ category, searchText, ...filters, approved: filters.approved || !own });
+    }
+    this.redraw();
+  }
+
+  /** The listings say why the service is out of reach. */
+  private async listFeatureImage(): Promise<void> {
+    const rows = QZ_UserSession.isSignedIn()
+      ? await QZ_WireframeStoreManager.getStoreFeaturedPacks(QZ_UserSession.getUser()).catch(() => [])
+      : [];
+    this.featured = rows.map((row) => new QZ_StoreTemplate().cast(row));
+    this.selected = Math.min(2, rows.length - 1);
+    this.redraw();
+  }
+
+  private async askRights(): Promise<void> {
+    this.isStaff =
+      QZ_UserSession.isSignedIn() && (await QZ_WireframeStoreManager.isStoreStaff(QZ_UserSession.getUser()).catch(() => false));
+    this.redraw();
+  }
+
+  private show(itemType: Kind, searchText = this.searchText): void {
+    Object.assign(this, { itemType, searchText, typed: searchText, page: undefined });
+    this.listTemplates();
+  }
+
+  private readonly openItem = (item: QZ_StoreTemplate): void => {
+    this.page = this.dialog && new ItemPage(this, item, this.dialog.lifetime);
+    this.redraw();
+  };
+
+  private bar(): unknown {
+    const write = (text: string) => {
+      this.typed = text;
+      if (!text && this.searchText) this.show(this.itemType, '');
+    };
+    const search = ({ key }: KeyboardEvent) => key === 'Enter' && this.show(this.itemType, this.typed.trim());
+    return html`<div class="store-kinds">${choice<Kind>('Kind', { value: this.itemType, write: (kind) => this.show(kind) }, kinds)}</div>
+      <div class="store-search" @keydown=${search}>${searchField('Search the store', { value: this.typed, write })}</div>`;
+  }
+
+  /** The listing stays under an item's page, and keeps its place. */
+  private body(dialog: Dialog<QZ_StoreTemplate | Integration>): unknown {
+    const { itemType, searchText, page } = this;
+    this.dialog = dialog;
+    const shown = Object.values(this.listings).filter((listing) => listing.itemType === itemType || (searchText && itemType === 'all'));
+    const scroll = (event: Event) => {
+      for (const listing of shown) listing.onScroll(event);
+    };
+    const content = html`<div class="store-content qz-scroll" @scroll=${scroll}>${this.content()}</div>`;
+    return html`<div class="store-pane" ?inert=${page !== undefined}>
+        ${itemType === 'all' || searchText ? nothing : this.side(itemType)}
+        <div class="qz-well">${keyed(`${itemType} ${searchText}`, content)}</div>
+      </div>
+      ${page ? html`<div class="store-pane is-item">${page.draw()}</div>` : nothing}`;
+  }
+
+  private side(kind: Exclude<Kind, 'all'>): unknown {
+    const entry = ([category, name]: [string, string]) => {
+      const choose = () => {
+        this.categories[kind] = category;
+        this.listTemplates();
+      };
+      return html`<button class="qz-row ${category === this.categories[kind] ? 'is-active' : ''}" @click=${choose}>${name}</button>`;
+    };
+    const names = { all: 'All', ...(kind === 'integration' ? integrationCategories : storeCategories) };
+    return html`<nav class="store-side qz-scroll" aria-label="Categories">${Object.entries(names).map(entry)}</nav>`;
+  }
+
+  private content(): unknown {
+    const { itemType, searchText } = this;
+    const wanted = (kind: Kind) => itemType === 'all' || itemType === kind;
+    return [
+      searchText ? html`<p class="store-keyword">"${searchText}"</p>` : itemType === 'all' ? this.carousel() : nothing,
+      wanted('template') ? this.section(this.listings.template) : nothing,
+      wanted('uipack') ? this.section(this.listings.uipack) : nothing,
+      wanted('integration') ? this.integrations() : nothing,
+    ];
+  }
+
+  private head(kind: Kind, tools: unknown = nothing): unknown {
+    const seeAll = html`<button class="qz-btn is-plain" @click=${() => this.show(kind, '')}>See all${icon('chevron-right')}</button>`;
+    return html`<div class="store-head"><h3 class="qz-heading qz-grow">${kinds[kind]}</h3>${this.itemType === 'all' ? seeAll : tools}</div>`;
+  }
+
+  private section(listing: Listing): unknown {
+    const { filters, itemType, searchText } = this;
+    const filter = (change: Partial<typeof filters>) => {
+      Object.assign(filters, change);
+      this.listTemplates();
+    };
+    const tools = [
+      checkBox(this.isStaff ? 'Only unapproved' : 'Mine in review', {
+        value: !filters.approved,
+        write: (isOn) => filter({ approved: !isOn }),
+      }),
+      dropDown<string>('Order', { value: filters.order, write: (order) => filter({ order }) }, storeOrders),
+    ];
+    const items = itemType === 'all' && !searchText ? listing.items.slice(0, glimpse) : listing.items;
+    return html`${this.head(listing.itemType, tools)}
+      <div class="qz-cards">${items.map((item) => storeCard(item, this.openItem))}</div>
+      ${listing.status()}`;
+  }
+
+  private integrations(): unknown {
+    const { searchText } = this;
+    const category = this.itemType === 'integration' && !searchText ? this.categories.integration : 'all';
+    const found = storeIntegrationsCollection.filter(
+      (each) =>
+        ['all', each.category].includes(category) && `${each.name} ${each.description}`.toLowerCase().includes(searchText.toLowerCase()),
+    );
+    const draw = (each: Integration) => html`<button class="store-integration" @click=${() => this.use(each)}>
+      ${icon(each.icon, 'large')}<span><b>${each.name}</b><span class="qz-quiet">${each.description}</span></span>
+    </button>`;
+    return html`${this.head('integration')}
+      <div class="qz-cards">${found.map(draw)}</div>
+      ${found.length === 0 ? html`<p class="store-status qz-quiet">No Results</p>` : nothing}`;
+  }
+
+  private carousel(): unknown {
+    const { featured, selected } = this;
+    const item = featured[selected];
+    if (!item) return nothing;
+    const turn = (step: number) => () => {
+      this.selected = (selected + step + featured.length) % featured.length;
+      this.redraw();
+    };
+    const steps = html`${toolButton('Previous pack', 'chevron-left', turn(-1))}
+      <span class="qz-quiet">${selected + 1} of ${featured.length}</span>${toolButton('Next pack', 'chevron-right', turn(1))}`;
+    return html`<section class="store-featured" aria-label="Featured packs">
+      <div>
+        <span class="qz-tag">Featured pack</span>
+        <h3>${item.name}</h3>
+        <p>${item.description}</p>
+        <div class="qz-line">
+          <button class="qz-btn is-main is-large" @click=${() => this.openItem(item)}>View pack</button>
+          <span class="qz-grow"></span>${featured.length > 1 ? steps : nothing}
+        </div>
+      </div>
+      <span class="qz-card-picture" @click=${() => this.openItem(item)}>${pictureOf(item, item.featuredURL)}</span>
+    </section>`;
+  }
+}

@@ -1,0 +1,32 @@
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('storeController', async () => (await import('./QZ_StoreController.ts')).QZ_StoreController);
+const sidebar = new Lazy('sidebarTemplatesController', async () => (await import('./SidebarTemplates.ts')).SidebarTemplates);
+
+/** The templates and UI packs that all users share. */
+export const store: Feature = {
+  controller,
+  notInSuggestMode: true,
+  notOffline: true,
+  menus: {
+    project: ({ isEditing }) => [
+      isEditing && { label: 'Store', run: controller.run((store) => store.openStore()) },
+      isEditing && { label: 'Add page to store', run: controller.run((store) => store.saveToStore()) },
+    ],
+  },
+};
+
+/** The store's templates beside the page. */
+export const templates: Feature = {
+  controller: sidebar,
+  notInSuggestMode: true,
+  notOffline: true,
+  panel: {
+    id: 'qzNavTemplatesBtn',
+    title: 'Templates',
+    icon: 'template',
+    isOffered: (editor) => editor.isEditing,
+    content: sidebar.draw((templates) => templates.draw()),
+  },
+};

@@ -1,0 +1,77 @@
+import { writeFile } from 'node:fs/promises';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { readPicture, startingPacks, startingTemplates } from '../service/managers/packs/content/index.ts';
+import { at, listPieces, type Pieces, writePieces } from '../service/managers/packs/content/pieces.ts';
+import { openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+/** "1" draws all pictures again, another word those whose id holds it. */
+const redrawn = process.env.QZ_REDRAW;
+const size = { width: 1280, height: 800 };
+
+test('what the store starts with is made of kinds and properties that exist, and has its picture', { timeout: 300_000 }, async () => {
+  const { editor } = await openProject(await startApplication());
+  await editor.setViewportSize(size);
+  const items = [
+    ...startingTemplates.map(({ id, pieces }) => ({ id, pieces: pieces(), ground: '#EDF0F4' })),
+    ...startingPacks.map(({ id, groups }) => ({ id, pieces: sheetOf(Object.values(groups()).flatMap(Object.values)), ground: '#F7F8FA' })),
+  ];
+  for (const { id, pieces, ground } of items) {
+    const isDrawn = redrawn === '1' || (redrawn !== undefined && id.includes(redrawn));
+    const given = { data: writePieces(pieces), names: listPieces(pieces).map(({ values }) => Object.keys(values)), ground, isDrawn };
+    expect.soft(await editor.evaluate(show, given), id).toEqual([]);
+    if (!isDrawn) {
+      expect.soft(await readPicture(id), id).toBeDefined();
+      continue;
+    }
+    // Fonts, icons and the hand-drawn lines are fetched when they are first drawn.
+    await editor.waitForTimeout(700);
+    await editor.evaluate(() => document.fonts.ready);
+    const picture = await sharp(await editor.screenshot())
+      .webp({ quality: 88 })
+      .toBuffer();
+    await writeFile(`service/managers/packs/content/pictures/${id}.webp`, picture);
+  }
+});
+
+/** Runs in the window: fills it with the components, and answers the properties that their kinds do not have. */
+async function show({ data, names, ground, isDrawn }: { data: string; names: string[][]; ground: string; isDrawn: boolean }) {
+  const palette = await qz_main.editorController?.use('componentList');
+  const { components = [] } = (await palette?.load({ n: '', l: '', data })) ?? {};
+  if (isDrawn) {
+    const sheet = document.querySelector<HTMLElement>('#sheet') ?? document.body.appendChild(document.createElement('div'));
+    const content = document.createElement('div');
+    const width = Math.max(...components.map(({ x, width }) => x + width));
+    const height = Math.max(...components.map(({ y, height }) => y + height));
+    const scale = Math.min(1.4, (innerWidth - 96) / width, (innerHeight - 72) / height);
+    const [left, top] = [(innerWidth - width * scale) / 2, (innerHeight - height * scale) / 2];
+    Object.assign(sheet, { id: 'sheet', style: `position: fixed; inset: 0; z-index: 9999; line-height: normal; background: ${ground}` });
+    sheet.dataset.theme = 'light';
+    content.style = `transform-origin: 0 0; transform: translate(${left}px, ${top}px) scale(${scale})`;
+    content.append(...components.map(({ element }) => element));
+    sheet.replaceChildren(content);
+  }
+  const unknown = (own: string[], index: number) => own.filter((name) => !(name in (components[index]?.defaults ?? {})));
+  return [...new Set(names.flatMap((own, index) => unknown(own, index).map((name) => `${components[index]?.NAME}.${name}`)))];
+}
+
+/** The components of a pack in three columns, as far as they fit. */
+function sheetOf(all: Pieces[]): Pieces {
+  const [step, gap, highest] = [390, 30, 760];
+  const heights = [0, 0, 0];
+  const sized = all.map((pieces) => {
+    const boxes = listPieces(pieces).map(({ box }) => box);
+    return { pieces, width: Math.max(...boxes.map(([x, , w]) => x + w)), height: Math.max(...boxes.map(([, y, , h]) => y + h)) };
+  });
+  return sized
+    .filter(({ width, height }) => width <= step && height < 400)
+    .sort((one, other) => other.height - one.height)
+    .flatMap(({ pieces, height }) => {
+      const top = Math.min(...heights);
+      const column = heights.indexOf(top);
+      if (top + height > highest) return [];
+      heights[column] = top + height + gap;
+      return at(column * (step + 10), top, pieces);
+    });
+}
