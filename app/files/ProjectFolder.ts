@@ -102,7 +102,7 @@ export class ProjectFolder {
     return this.inTurn(() => rm(this.path, { recursive: true, force: true }));
   }
 
-  private get projectPath(): string {
+  get projectPath(): string {
     return join(this.path, this.projectId, this.projectId);
   }
 

@@ -3,6 +3,7 @@ import type { FileOperations, NewProject, OpenedProject } from '../../contract/m
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
 import { createProjectFolder, projectFolderOf, withFile } from '../files/project-folders.ts';
 import { replaceFile } from '../files/replace-file.ts';
+import { dropUnpacked, unpack } from '../files/unpacked.ts';
 import type { Asker, Implementation } from './asker.ts';
 
 export const fileOperations: Implementation<FileOperations> = {
@@ -11,6 +12,8 @@ export const fileOperations: Implementation<FileOperations> = {
     const isOpen = await withProjectFile(asker, path, (file) => folder.open(file, password));
     return isOpen ? describe(asker) : undefined;
   },
+  unpackProjectFile: (asker, path, password) => unpack(asker.window, asker.shell, chosen(asker, path), password),
+  dropUnpackedProject: ({ window }) => dropUnpacked(window),
   async createProject(asker, id, texts) {
     const { folder } = await folderOf(asker);
     await startProject(folder, id, texts);

@@ -21,6 +21,13 @@ export interface OpenedProject {
   address: string;
 }
 
+/** A project file that is read without being opened. */
+export interface UnpackedProject {
+  /** Its files load from `${address}${name}`. */
+  address: string;
+  names: string[];
+}
+
 /**
  * The project that the asking window has open, unpacked from a local project file. Paths are those that a dialog answered,
  * or that the system asked the application to open. A failure rejects with a sentence for the user.
@@ -28,6 +35,9 @@ export interface OpenedProject {
 export interface FileOperations {
   /** Undefined when the file cannot be read without a password, or with this one. The project that was open then stays. */
   openProjectFile(path: string, password?: string): Promise<OpenedProject | undefined>;
+  /** Undefined as for `openProjectFile`. A window has one such copy, until it asks for the next, drops it or closes. */
+  unpackProjectFile(path: string, password?: string): Promise<UnpackedProject | undefined>;
+  dropUnpackedProject(): Promise<void>;
   /** Starts a project that has no file yet. */
   createProject(id: string, texts: NewProject): Promise<OpenedProject>;
   /** Writes the file of a new project; the open one stays open. */

@@ -7,6 +7,9 @@ import { slug } from '../sharing.ts';
 const newSpace = z.object({ id, title: text, coverArt: text.optional() });
 export type NewAtelion = z.output<typeof newSpace>;
 
+/** A built-in picture or "custom" with the id of an upload, then perhaps its size and its position. */
+const coverArt = text.regex(/^(custom#--__--#)?[\w-]{1,64}(#--__--#\d+,\d+(#--__--#-?\d+(\.\d+)?)?)?$/);
+
 const order = z.array(z.object({ id, sort: z.number() }));
 
 /** Workspaces and the items in them. */
@@ -44,6 +47,14 @@ export const QZ_AtelionManager = {
   changeOwner: call({ user }, { space: z.looseObject({ id: spaceId }) }, { email }).answers<string>(),
   /** Turns its public link on or off; "exist" when the slug is taken. */
   updatePublic: call({ user }, { spaceId }, { slug: slug.nullable() }, { share: flag }, { company }).answers<'success' | 'exist'>(),
+
+  updateAtelionArt: call({ user }, { spaceId }, { coverArt }, { company }).answers(),
+  /** The workspace is left with the first built-in cover. */
+  deleteAtelionCover: call({ user }, { spaceId }, { coverId: text }, { company }).answers(),
+  deleteAtelionIcon: call({ user }, { spaceId }, { company }).answers(),
+  /** JSON text; empty when none is stored. */
+  getProducttourPreference: call({ user }).answers<string>(),
+  updateProducttourPreference: call({ user }, { preference: text }).answers(),
 
   /** Moves it to the trash. */
   deleteAtelion: call({ user }, { spaceId }, { company }).answers<boolean>(),

@@ -75,7 +75,7 @@ export async function readUpload(
 }
 
 /** What a file is, whatever its sender says. */
-async function examine(location: string): Promise<Pick<ReceivedFile, 'type' | 'size'>> {
+export async function examine(location: string): Promise<Pick<ReceivedFile, 'type' | 'size'>> {
   const { fileTypeFromFile } = await import('file-type');
   const file = await open(location);
   try {

@@ -1,4 +1,5 @@
 import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import { isBuiltInLabel } from '../../contract/records/LabelRecord.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../base/manager.ts';
 import type { Service } from '../Service.ts';
@@ -12,8 +13,8 @@ export default {
         const space = spaceId && spaceId !== 'default' ? caller.space(spaceId, 'Editor') : undefined;
         return caller.service.projects.create(caller.user, project, space);
       }),
-      listDefaultProjects: signedIn(({ service, user }, { start, length, search }) =>
-        service.projects.listDefault(user, start, length, search),
+      listDefaultProjects: signedIn(({ service, user }, { start, length, search, label }) =>
+        service.projects.listDefault(user, start, length, search, label && isBuiltInLabel(label) ? label : 'all'),
       ),
       getProjectInfoData: inProjectOrPublic(
         ({ service }, project) => ({

@@ -1,4 +1,5 @@
 import type { NewProject } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { BuiltInLabel } from '../../contract/records/LabelRecord.ts';
 import type { OpenProjectRecord, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import type { UserRow } from './Accounts.ts';
@@ -37,10 +38,10 @@ export class Projects {
   }
 
   /** In no workspace of the user's; the last changed first. */
-  listDefault(user: UserRow, start: number, length: number, search: string): ProjectRecord[] {
+  listDefault(user: UserRow, start: number, length: number, search: string, label: BuiltInLabel = 'all'): ProjectRecord[] {
     const ids = `
       SELECT id FROM projects JOIN projectMembers ON projectid = id
-      WHERE userid = $user AND ${placeForUser} IS NULL AND ${isAlive} AND instr(folded(title), folded($search))
+      WHERE userid = $user AND ${placeForUser} IS NULL AND ${isAlive} AND ${labelled[label]} AND instr(folded(title), folded($search))
       ORDER BY updateDate DESC LIMIT $length OFFSET $start`;
     return this.list(user, ids, { start, length, search });
   }
@@ -57,6 +58,23 @@ export class Projects {
       WHERE id IN (${visible}) AND ${isAlive} AND instr(folded(title), folded($search))
       ORDER BY updateDate DESC LIMIT $length`;
     return this.list(user, ids, { length, search });
+  }
+
+  /** From all places, or of these ids only; the last changed first. */
+  listLabelled(user: UserRow, label: BuiltInLabel, ids?: string[]): ProjectRecord[] {
+    const among = ids ? 'AND id IN (SELECT value FROM json_each($ids))' : '';
+    return this.list(user, `SELECT id FROM projects WHERE id IN (${visible}) AND ${labelled[label]} ${among}`, { ids: JSON.stringify(ids) });
+  }
+
+  countLabelled({ username }: UserRow, label: BuiltInLabel): number {
+    const sql = `SELECT count(*) AS count FROM projects WHERE id IN (${visible}) AND ${labelled[label]}`;
+    return this.database.get<{ count: number }>(sql, { user: username })?.count ?? 0;
+  }
+
+  /** Those of the ids whose projects the user can open. */
+  keepVisible({ username }: UserRow, ids: string[]): string[] {
+    const sql = `SELECT value FROM json_each($ids) WHERE value IN (${visible})`;
+    return this.database.all<{ value: string }>(sql, { user: username, ids: JSON.stringify(ids) }).map(({ value }) => value);
   }
 
   /** How many projects the user can open, for each place and drawing type; `spaceId` is null for no workspace. */
@@ -191,6 +209,18 @@ const placeForUser = 'CASE WHEN spaceId IN (SELECT spaceid FROM spaceMembers WHE
 
 /** Neither the project nor its workspace is in the trash. */
 const isAlive = 'deletedon IS NULL AND (spaceId IS NULL OR spaceId NOT IN (SELECT id FROM spaces WHERE spaces.deletedon IS NOT NULL))';
+
+const isOwned = 'company = (SELECT users.company FROM users WHERE username = $user)';
+
+/** Which projects each built-in label shows. */
+const labelled: Record<BuiltInLabel, string> = {
+  all: isAlive,
+  owner: `${isAlive} AND ${isOwned}`,
+  shared: `${isAlive} AND NOT ${isOwned}`,
+  public: `${isAlive} AND ${isOwned} AND share`,
+  readonly: 'readonly',
+  trash: `NOT (${isAlive})`,
+};
 
 /** The ids of all projects that the user can open. */
 const visible = `

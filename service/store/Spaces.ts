@@ -66,6 +66,10 @@ export class Spaces {
     this.database.run('UPDATE spaces SET title = ?, updateDate = ? WHERE id = ?', checkTitle(title), Date.now(), id);
   }
 
+  decorate({ id, coverArt, icon }: AtelionRecord): void {
+    this.database.run('UPDATE spaces SET coverArt = ?, icon = ?, updateDate = ? WHERE id = ?', coverArt, Number(icon), Date.now(), id);
+  }
+
   setSections({ id }: AtelionRecord, sections: string): void {
     this.database.run('UPDATE spaces SET sections = ? WHERE id = ?', sections, id);
   }

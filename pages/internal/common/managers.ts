@@ -8,6 +8,7 @@ export const QZ_AtelionShareManager =
 export const QZ_AtelionTrackManager =
   remote<import('../../../contract/managers/QZ_AtelionTrackManager.ts').QZ_AtelionTrackManager>('QZ_AtelionTrackManager');
 export const QZ_Authentication = remote<import('../../../contract/managers/QZ_Authentication.ts').QZ_Authentication>('QZ_Authentication');
+export const QZ_LabelManager = remote<import('../../../contract/managers/QZ_LabelManager.ts').QZ_LabelManager>('QZ_LabelManager');
 export const QZ_LogManager = remote<import('../../../contract/managers/QZ_LogManager.ts').QZ_LogManager>('QZ_LogManager');
 export const QZ_LogSharedManager =
   remote<import('../../../contract/managers/QZ_LogSharedManager.ts').QZ_LogSharedManager>('QZ_LogSharedManager');

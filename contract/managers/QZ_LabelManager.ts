@@ -1,0 +1,26 @@
+import { z } from 'zod';
+import { builtInLabels, type LabelListing, longestLabelName } from '../records/LabelRecord.ts';
+import type { ProjectRecord } from '../records/ProjectRecord.ts';
+import { type Calls, call, id, text, user } from '../shapes.ts';
+
+const label = z.object({
+  id: id.refine((given) => !Object.hasOwn(builtInLabels, given)),
+  name: z.string().max(longestLabelName).regex(/\S/, 'Label name cannot be empty'),
+  color: text,
+  projects: z.string().max(2 ** 20),
+  createDate: z.date(),
+});
+
+/** The labels under which one user gathers projects. Nobody else sees them. */
+export const QZ_LabelManager = {
+  list: call({ user }).answers<LabelListing>(),
+  /** Of a built-in or an own label, from all places; the last changed first. */
+  listProjects: call({ user }, { labelId: id }).answers<ProjectRecord[]>(),
+  add: call({ label }).answers(),
+  /** Its name and its projects. */
+  update: call({ label }).answers(),
+  deleteLabel: call({ label: z.object({ id }) }).answers(),
+  /** Their order, which is that of their dates. */
+  updateLabels: call({ labels: z.array(z.object({ id, createDate: z.date() })) }).answers(),
+};
+export type QZ_LabelManager = Calls<typeof QZ_LabelManager>;

@@ -1,0 +1,159 @@
+import { builtInLabels, type LabelListing, longestLabelName, projectIdsOf, projectsText } from '../../../../contract/records/LabelRecord.ts';
+import { QZ_LabelManager } from '../../common/managers.ts';
+import { tellProblem } from '../../common/problems.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { QZ_ProjectLabel } from '../../common/records/QZ_ProjectLabel.ts';
+import { addUserLog } from '../../common/user-log.ts';
+import { guidGenerator } from '../../common/utils/ids.ts';
+import type { MenuAction } from '../../common/widgets/menu.ts';
+import { notice } from '../../common/widgets/notice.ts';
+import { confirm } from '../../common/widgets/questions.ts';
+import { openFormDialog } from '../../common/workspaces/form-dialog.ts';
+import type { AtelionController } from '../AtelionController.ts';
+import { LabelViews } from './LabelViews.ts';
+
+/** The labels under which the user gathers projects of all workspaces: the built-in ones, then their own. */
+export class ProjectLabelController {
+  labelCollection: QZ_ProjectLabel[] = [];
+  /** Those of the selected label; nothing until they are there. */
+  projects?: QZ_Project[];
+  hasFailed = false;
+  readonly views: LabelViews;
+
+  constructor(readonly atelion: AtelionController) {
+    this.views = new LabelViews(this);
+  }
+
+  get ownLabels(): QZ_ProjectLabel[] {
+    return this.labelCollection.filter(({ defaultLabel }) => !defaultLabel);
+  }
+
+  /** The label whose projects fill the well. */
+  get selectedLabel(): QZ_ProjectLabel | undefined {
+    return this.labelCollection.find(({ id }) => id === this.atelion.openLabelId);
+  }
+
+  /** What is shown stays when the service does not answer. */
+  async listLabels(): Promise<void> {
+    const { changes, main } = this.atelion;
+    const listing = changes.fetch(() => QZ_LabelManager.list(QZ_UserSession.getUser())).then((answer) => this.countProjectsByLabel(answer));
+    await Promise.allSettled([listing, this.listProjectsByLabel()]);
+    main.redraw();
+  }
+
+  /** What lies in the trash shows there, where it can be restored. */
+  async selectLabel(id: string): Promise<void> {
+    const { atelion } = this;
+    if (id === 'trash') return atelion.openAtelionHandler('trash');
+    atelion.closeAtelion();
+    atelion.openLabelId = id;
+    this.projects = undefined;
+    this.hasFailed = false;
+    await this.listLabels();
+  }
+
+  addProjectToLabel({ id }: QZ_Project, label: QZ_ProjectLabel): Promise<void> | undefined {
+    if (label.defaultLabel) return void notice("Cannot assign to 'Default' labels");
+    const ids = projectIdsOf(label);
+    return ids.includes(id) ? undefined : this.setProjects(label, [...ids, id]);
+  }
+
+  removeProjectFromLabel(projectid: string, label: QZ_ProjectLabel): Promise<void> {
+    return this.setProjects(
+      label,
+      projectIdsOf(label).filter((id) => id !== projectid),
+    );
+  }
+
+  /** Takes the own labels in their new order, which is kept as dates one second apart. */
+  sortLabels(labels: QZ_ProjectLabel[]): Promise<void> {
+    const now = Date.now();
+    for (const [index, label] of labels.entries()) label.createDate = new Date(now + (index + 1) * 1000);
+    this.labelCollection = [...this.labelCollection.filter(({ defaultLabel }) => defaultLabel), ...labels];
+    return this.save(QZ_LabelManager.updateLabels(this.labelCollection.map(dated)));
+  }
+
+  /** With a project, the new label begins with it. */
+  addLabel(project?: QZ_Project): Promise<void> {
+    return this.askName({ title: 'New label', action: 'Create' }, async (name) => {
+      const { username: creator, company: clientid } = QZ_UserSession.getUser();
+      const made = { id: guidGenerator(), name, creator, clientid, color: '0xCCCCCC', createDate: new Date() };
+      const label = Object.assign(new QZ_ProjectLabel(), made, { projects: projectsText(project ? [project.id] : []) });
+      await this.atelion.changes.save(QZ_LabelManager.add(dated(label)));
+      log('-LATTICO-NEWLABEL-DASHBOARD-', label);
+    });
+  }
+
+  renameLabel(label: QZ_ProjectLabel): Promise<void> {
+    return this.askName({ title: 'Rename label', action: 'Rename', value: label.name }, (name) => {
+      const present = this.labelCollection.find(({ id }) => id === label.id) ?? label;
+      return this.atelion.changes.save(QZ_LabelManager.update({ ...dated(present), name: name.trim() }));
+    });
+  }
+
+  async labelRemoveHandler(label = this.selectedLabel): Promise<void> {
+    if (!label) return void notice('No label selected');
+    if (label.defaultLabel) return void notice("Cannot remove 'Default' labels");
+    const question = `This will only delete the label "${label.name}" and not its projects. Continue?`;
+    if (!(await confirm(question, { action: 'Delete', danger: true }))) return;
+    const deleted = QZ_LabelManager.deleteLabel(label).then(() => log('-LATTICO-DELLABEL-DASHBOARD-', label));
+    this.labelCollection = this.labelCollection.filter(({ id }) => id !== label.id);
+    await Promise.all([this.save(deleted), this.atelion.openLabelId === label.id && this.selectLabel('all')]);
+  }
+
+  /** For the menu of a project. */
+  menuOf(project: QZ_Project): MenuAction {
+    const entry = (label: QZ_ProjectLabel) => {
+      const checked = projectIdsOf(label).includes(project.id);
+      const run = () => void (checked ? this.removeProjectFromLabel(project.id, label) : this.addProjectToLabel(project, label));
+      return { label: label.name, checked, run };
+    };
+    const add = { label: 'New label…', run: () => void this.addLabel(project) };
+    return { label: 'Labels', icon: 'tag', items: [...this.ownLabels.map(entry), 'line', add] };
+  }
+
+  private countProjectsByLabel(listing: LabelListing): void {
+    const builtIn = Object.entries(builtInLabels).map(([id, { name, counter }]) => ({ id, name, defaultLabel: true, count: listing[counter] }));
+    const own = listing.labels.map((label) => ({ ...label, count: projectIdsOf(label).length }));
+    this.labelCollection = [...builtIn, ...own].map((label) => Object.assign(new QZ_ProjectLabel(), label));
+    // Another window has deleted it.
+    if (!this.selectedLabel) this.atelion.openLabelId = '';
+  }
+
+  private async listProjectsByLabel(): Promise<void> {
+    const { changes, openLabelId: id } = this.atelion;
+    if (!id) return;
+    const answer = await changes.fetch(() => QZ_LabelManager.listProjects(QZ_UserSession.getUser(), id)).catch(() => undefined);
+    if (id !== this.atelion.openLabelId) return;
+    this.projects = answer?.map((project) => new QZ_Project().cast(project)) ?? this.projects;
+    this.hasFailed = !this.projects;
+  }
+
+  private setProjects(label: QZ_ProjectLabel, ids: string[]): Promise<void> {
+    Object.assign(label, { projects: projectsText(ids), count: ids.length });
+    return this.save(QZ_LabelManager.update(dated(label)));
+  }
+
+  /** The change shows already. When it fails, the service's labels come back. */
+  private async save(call: Promise<unknown>): Promise<void> {
+    this.atelion.main.redraw();
+    await this.atelion.changes.save(call).catch(tellProblem);
+    await this.listLabels();
+  }
+
+  private askName(form: { title: string; action: string; value?: string }, store: (name: string) => Promise<void>): Promise<void> {
+    const run = async (name: string) => {
+      if (!name.trim()) throw new Error('Label name cannot be empty');
+      if (name.length > longestLabelName) throw new Error(`Label name cannot exceed ${longestLabelName} characters`);
+      await store(name);
+      await this.listLabels();
+    };
+    const note = 'Drag projects of any space onto a label to gather them. Only you see your labels.';
+    return openFormDialog({ ...form, note, label: 'Name', accepts: () => true, run });
+  }
+}
+
+const dated = (label: QZ_ProjectLabel) => ({ ...label, createDate: label.createDate ?? new Date() });
+
+const log = (type: string, { id, name }: QZ_ProjectLabel) => addUserLog(type, JSON.stringify({ labelID: id, labelName: name }));

@@ -1,0 +1,54 @@
+import { gzipSync } from 'node:zlib';
+import type { NewProject } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { ImportedProject } from '../../../contract/project-import.ts';
+import type { AtelionRecord } from '../../../contract/records/AtelionRecord.ts';
+import { largestDocument } from '../../../contract/records/DocumentRecord.ts';
+import type { Caller } from '../../base/Caller.ts';
+import { Refusal } from '../../Refusal.ts';
+import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
+
+/** Makes the project with all that it holds, in one step: when anything fails, nothing of it stays. */
+export function storeProject(
+  { service, user }: Caller,
+  given: NewProject,
+  space: AtelionRecord | undefined,
+  content: ImportedProject,
+  received: ReceivedFile[],
+): void {
+  const { database, projects, pages, files } = service;
+  const { username } = user;
+  const now = Date.now();
+  if (Buffer.byteLength(content.document ?? '') > largestDocument) throw new Refusal('The document of this project is too large.');
+  database.transaction(() => {
+    // An id that is taken ends here, before the folder of another project is touched.
+    const project = projects.create(user, { ...given, data: content.data }, space);
+    projects.setCategory(project, content.category, content.packOrder);
+    for (const page of content.trash) {
+      pages.save(project, { ...page, projectid: project.id });
+      pages.delete(project, page.eid, username);
+    }
+    for (const page of content.pages) pages.save(project, { ...page, projectid: project.id });
+    for (const revision of content.revisions.toSorted((one, other) => one.createDate - other.createDate))
+      database.run(
+        `INSERT OR IGNORE INTO revisions (projectid, pageid, id, note, creator, auto, createDate, data)
+         VALUES ($projectid, $pageid, $id, $note, $username, $auto, $createDate, $data)`,
+        { ...revision, auto: Number(revision.auto), projectid: project.id, username },
+      );
+    if (content.document) {
+      const compressed = gzipSync(content.document).toString('base64');
+      database.run('INSERT INTO documents VALUES (?, ?, 1, ?, ?, ?)', project.id, compressed, now, now, username);
+    }
+    for (const image of content.images.toReversed())
+      database.run(
+        `INSERT OR IGNORE INTO images (projectid, id, name, creator, createDate, width, height, type)
+         VALUES ($projectid, $id, $name, $username, $now, $width, $height, $type)`,
+        { ...image, projectid: project.id, username, now },
+      );
+    try {
+      for (const file of received) files.keep(`${projectFolder(project)}/${file.name}`, file, user);
+    } catch (error) {
+      files.deleteFolder(projectFolder(project));
+      throw error;
+    }
+  });
+}
