@@ -57,7 +57,7 @@ test('a further start brings the dashboard back when only an editor is left', as
   const path = join(app.profileFolder, 'Plan.wire');
   app.answer('showSaveDialog', path);
   const dashboard = await app.page('dashboard');
-  await dashboard.getByRole('button', { name: 'Choose a size…' }).click();
+  await dashboard.getByRole('button', { name: 'More…' }).click();
   await dashboard.getByRole('button', { name: 'Create as a file…' }).click();
   const editor = await app.page('editor');
   await dashboard.close();

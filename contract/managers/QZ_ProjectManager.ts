@@ -49,7 +49,9 @@ export const QZ_ProjectManager = {
   /** Makes a project of the user's company; an unknown or empty `spaceId` puts it into no workspace. */
   create: call({ user }, { project: newProject }).answers<unknown>(),
   /** One page of the projects in no workspace, the last changed first. */
-  listDefaultProjects: call({ user }, { start: count }, { length: count }, { search: text }, { label: text.optional() }).answers<ProjectRecord[]>(),
+  listDefaultProjects: call({ user }, { start: count }, { length: count }, { search: text }, { label: text.optional() }).answers<
+    ProjectRecord[]
+  >(),
   /** The project with its XML. */
   getProjectInfoData: call({ company }, { projectId }).answers<OpenProjectRecord>(),
   rename: call({ user }, { company }, { project: z.object({ id: projectId, title: text }) }).answers<'updated'>(),

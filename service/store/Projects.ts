@@ -63,7 +63,9 @@ export class Projects {
   /** From all places, or of these ids only; the last changed first. */
   listLabelled(user: UserRow, label: BuiltInLabel, ids?: string[]): ProjectRecord[] {
     const among = ids ? 'AND id IN (SELECT value FROM json_each($ids))' : '';
-    return this.list(user, `SELECT id FROM projects WHERE id IN (${visible}) AND ${labelled[label]} ${among}`, { ids: JSON.stringify(ids) });
+    return this.list(user, `SELECT id FROM projects WHERE id IN (${visible}) AND ${labelled[label]} ${among}`, {
+      ids: JSON.stringify(ids),
+    });
   }
 
   countLabelled({ username }: UserRow, label: BuiltInLabel): number {

@@ -25,6 +25,8 @@ interface Listing {
   readonly refusal: string;
   readonly showDefaultSpace: boolean;
   recentProjects: QZ_Project[];
+  /** The templates under the recent projects. */
+  readonly gallery?: { draw(): unknown; followScroll(event: Event): void };
   readonly projectController: {
     startWireframe(): Promise<void>;
     startBoard(): Promise<void>;

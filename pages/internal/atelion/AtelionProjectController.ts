@@ -1,4 +1,3 @@
-import type { NewProject } from '../../../contract/managers/QZ_ProjectManager.ts';
 import { QZ_AtelionManager, QZ_ProjectManager } from '../common/managers.ts';
 import { tellProblem } from '../common/problems.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
@@ -6,7 +5,6 @@ import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
 import { QZ_Project } from '../common/records/QZ_Project.ts';
 import { mayShare, openSharing } from '../common/sharing/open.ts';
 import { shell } from '../common/shell.ts';
-import { guidGenerator } from '../common/utils/ids.ts';
 import type { MenuItem } from '../common/widgets/menu.ts';
 import { notice } from '../common/widgets/notice.ts';
 import { mintKey } from '../common/window-key.ts';
@@ -28,26 +26,10 @@ export class AtelionProjectController {
 
   constructor(private readonly atelion: AtelionController) {}
 
-  /** Makes a project in a workspace, or in none, and opens it. Rejects with the service's reason. */
-  async createProject(project: Omit<NewProject, 'id' | 'projectType'>, packOrder: string): Promise<QZ_Project> {
-    const { main } = this.atelion;
-    const user = QZ_UserSession.getUser();
-    const company = this.atelion.getAtelion(project.spaceId ?? '')?.clientid || user.company;
-    const created = Object.assign(
-      new QZ_Project(),
-      { id: guidGenerator(), projectType: 'uidrawing', company, creator: user.username },
-      project,
-    );
-    await QZ_ProjectManager.create(user, created);
-    // The project is there, and opens whatever becomes of this.
-    await QZ_ProjectManager.updateCategory(user, created.id, company, created.category, packOrder).catch(reportError);
-    await Promise.all([this.openProject(created), main.logController.announceCreated(created)]);
-    return created;
-  }
-
   /** Opens the project in a window of its own, or brings the window that has it to the front; at a page and a comment, if given. */
   async openProject(project: QZ_Project, pageId = '', feedbackId = ''): Promise<void> {
     this.selectedProject = project;
+    this.atelion.searchEverything('');
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     const address = editorAddress(project);
     if (!address) {
@@ -122,6 +104,7 @@ export class AtelionProjectController {
       mayRename(project) && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameProject(project) },
       { label: isManaged ? 'Share…' : 'Members…', icon: 'user-plus', run: () => void openSharing({ project }) },
       isManaged && { label: 'Public link…', icon: 'world', run: editLink },
+      this.atelion.projectLabels?.menuOf(project),
       'line',
       isDrawing && { label: 'Duplicate', icon: 'copy', run: duplicate },
       isDrawing && isManaged && { label: 'Send a copy…', icon: 'send', run: sendCopy },
@@ -134,13 +117,14 @@ export class AtelionProjectController {
 
   /** The user puts the items of a workspace in order while all of them show. */
   get canSort(): boolean {
-    const { main, selectedAtelion: space } = this.atelion;
-    return !main.HOME && !space?.builtIn && !space?.lastSearch && this.atelion.allowEditing();
+    const { main, selectedAtelion: space, labelController } = this.atelion;
+    const showsAll = !space?.lastSearch && labelController.selectedLabel.id === 'all';
+    return !main.HOME && !space?.builtIn && showsAll && this.atelion.allowEditing();
   }
 
   get sections(): Section[] {
     const { selectedAtelion: space } = this.atelion;
-    return space ? sectionsOf(space) : [];
+    return space ? sectionsOf(space, this.atelion.labelController.selectedLabel.admits) : [];
   }
 
   searchAtelionHandler(text: string): void {
@@ -194,8 +178,13 @@ export class AtelionProjectController {
 
   /** An item has a record in each list that shows it: its workspace's, the recent ones, what a search found. */
   changeItems(isMeant: (item: QZ_Project) => boolean, change: Partial<QZ_Project>): void {
-    const { atelionCollection, globalSearchProjectCollection: found, main } = this.atelion;
-    const lists = [...atelionCollection.map(({ projects }) => projects), found, main.dashboardController.recentProjects];
+    const { atelionCollection, globalSearchProjectCollection: found, projectLabels, main } = this.atelion;
+    const lists = [
+      ...atelionCollection.map(({ projects }) => projects),
+      found,
+      projectLabels?.projects,
+      main.dashboardController.recentProjects,
+    ];
     for (const list of lists) for (const item of list ?? []) if (isMeant(item)) Object.assign(item, change);
   }
 
@@ -209,6 +198,7 @@ export class AtelionProjectController {
       space.projects = without(space.projects);
       space.projectsCount -= length - space.projects.length;
     }
+    if (atelion.projectLabels) atelion.projectLabels.projects &&= without(atelion.projectLabels.projects);
     atelion.globalSearchProjectCollection &&= without(atelion.globalSearchProjectCollection);
     dashboard.recentProjects = without(dashboard.recentProjects);
   }

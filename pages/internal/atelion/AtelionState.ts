@@ -6,6 +6,9 @@ import type { AtelionPage } from './AtelionPage.ts';
 import { AtelionProjectController } from './AtelionProjectController.ts';
 import { AtelionTrashController } from './AtelionTrashController.ts';
 import { Changes } from './Changes.ts';
+import { CoverController } from './CoverController.ts';
+import { LabelFilter } from './labels/LabelFilter.ts';
+import type { ProjectLabelController } from './labels/ProjectLabelController.ts';
 import type { SpaceFilter } from './operations/listing.ts';
 import type { SideBarName, SideBars } from './side-bars/SideBars.ts';
 
@@ -25,6 +28,12 @@ export class AtelionState {
   /** The bar beside the open workspace. */
   sideBar: SideBarName | null = null;
   sideBars?: SideBars;
+  /** The user's labels, which arrive after the first listing. */
+  projectLabels?: ProjectLabelController;
+  /** The label whose projects show in place of the home view; empty for none. */
+  openLabelId = '';
+  readonly labelController = new LabelFilter(this as unknown as AtelionController);
+  readonly coverController = new CoverController(this as unknown as AtelionController);
   readonly changes = new Changes();
   readonly projectController: AtelionProjectController;
   readonly atelionTrashController: AtelionTrashController;

@@ -9,9 +9,9 @@ export interface Section {
 }
 
 /** In the order that the members of the workspace gave them. The service searches the default workspace itself. */
-export function sectionsOf({ id, projects = [], lastSearch = '', sections }: QZ_Atelion): Section[] {
+export function sectionsOf({ id, projects = [], lastSearch = '', sections }: QZ_Atelion, admits = (_item: QZ_Project) => true): Section[] {
   const term = id === 'default' ? '' : lastSearch.trim().toLowerCase();
-  const shown = projects.filter(({ title, isdeleted }) => !isdeleted && title.toLowerCase().includes(term));
+  const shown = projects.filter(({ title, isdeleted }) => !isdeleted && title.toLowerCase().includes(term)).filter(admits);
   const drawings: Section = { code: 'drawings', label: 'Projects', items: shown.filter((item) => !isFile(item)) };
   const files: Section = { code: 'files', label: 'Design files', items: shown.filter(isFile) };
   return sections.startsWith(files.code) ? [files, drawings] : [drawings, files];
@@ -23,4 +23,4 @@ export function countProjectTypes(all: QZ_Project[]): { drawings: number; files:
   return { drawings: items.filter(({ projectType }) => projectType !== 'thirdpartyapp').length - files, files };
 }
 
-const isFile = ({ projectType }: QZ_Project) => projectType === 'designfile' || projectType === 'designembed';
+export const isFile = ({ projectType }: QZ_Project): boolean => projectType === 'designfile' || projectType === 'designembed';

@@ -12,6 +12,8 @@ export const QZ_LabelManager = remote<import('../../../contract/managers/QZ_Labe
 export const QZ_LogManager = remote<import('../../../contract/managers/QZ_LogManager.ts').QZ_LogManager>('QZ_LogManager');
 export const QZ_LogSharedManager =
   remote<import('../../../contract/managers/QZ_LogSharedManager.ts').QZ_LogSharedManager>('QZ_LogSharedManager');
+export const QZ_DashboardTemplateManager =
+  remote<import('../../../contract/managers/QZ_DashboardTemplateManager.ts').QZ_DashboardTemplateManager>('QZ_DashboardTemplateManager');
 export const QZ_DerezManager = remote<import('../../../contract/managers/QZ_DerezManager.ts').QZ_DerezManager>('QZ_DerezManager');
 export const QZ_PackManager = remote<import('../../../contract/managers/QZ_PackManager.ts').QZ_PackManager>('QZ_PackManager');
 export const QZ_ProjectManager = remote<import('../../../contract/managers/QZ_ProjectManager.ts').QZ_ProjectManager>('QZ_ProjectManager');

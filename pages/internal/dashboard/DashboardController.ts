@@ -8,6 +8,7 @@ import { onMessage } from '../common/shell.ts';
 import { AlertController } from './AlertController.ts';
 import { ProjectController } from './ProjectController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
+import type { TemplateGallery } from './TemplateGallery.ts';
 
 const pageLength = 200;
 
@@ -21,6 +22,9 @@ export class DashboardController {
   showDefaultSpace = false;
   /** The last changed first. */
   recentProjects: QZ_Project[] = [];
+  /** The service has listed so few workspaces that the user may be new here. */
+  offersTour = false;
+  gallery?: TemplateGallery;
   userOption?: UserOptions;
   /** The user's answers to the first questions, once given. */
   userOnboard?: UserOnboard | null;
@@ -84,7 +88,7 @@ export class DashboardController {
     this.request = request;
     this.isLazyLoadInProgress = true;
     const user = QZ_UserSession.getUser();
-    const ask = () => QZ_ProjectManager.listDefaultProjects(user, start, length, space.lastSearch ?? '');
+    const ask = () => QZ_ProjectManager.listDefaultProjects(user, start, length, space.lastSearch ?? '', space.projectListLabel);
     const answer = await main.atelionController.changes.fetch(ask).catch(() => undefined);
     // The user has typed on in the meantime.
     if (this.request !== request) return;
@@ -113,6 +117,7 @@ export class DashboardController {
     takeCounts(listing);
     this.alertController.applyAlertTemplate(logshared);
     this.showDefaultSpace = showDefault;
+    this.offersTour = spaces.length <= 5;
     this.main.atelionController.fetchAtelionData(spaces);
     this.recentProjects = recentProjects.map((project) => new QZ_Project().cast(project));
   }

@@ -2,9 +2,11 @@ import { AtelionController } from '../atelion/AtelionController.ts';
 import { LogController } from '../common/notices/LogController.ts';
 import { QZ_DashboardRTCController } from '../common/notices/QZ_DashboardRTCController.ts';
 import { shared } from '../common/shell.ts';
+import type { DerezCreateController } from '../common/workspaces/create/DerezCreateController.ts';
 import type { AccountController } from './account/AccountController.ts';
 import { DashboardController } from './DashboardController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
+import type { ProductTourController } from './tour/ProductTourController.ts';
 import type { AICredits } from './window/ai-credits.ts';
 
 /** What the topics of the dashboard's main object share. */
@@ -17,11 +19,15 @@ export class DashboardState {
 
   /** The tab that the page shows as the account frame of another window; empty on the dashboard itself. */
   accountFrame = new URLSearchParams(location.search).get('accountframe') ?? '';
+  /** The page is nothing but the create dialog of the window that frames it. */
+  showCreateModal = new URLSearchParams(location.search).has('createmodal');
   /** An identity provider vouched for the user. */
   thirdPartyAuthAccess = false;
   /** When the user last changed their photo on this page. */
   photoTime = 0;
   accountController?: AccountController;
+  derezCreateController?: DerezCreateController;
+  productTourController?: ProductTourController;
 
   credits: AICredits = {};
 

@@ -10,6 +10,7 @@ import { noticeOperations } from './operations/notices.ts';
 import { openWindowsOperations } from './operations/open-windows.ts';
 import { routeOperations } from './operations/route.ts';
 import { sessionOperations } from './operations/session.ts';
+import { startingOperations } from './operations/starting.ts';
 import { UpdateNews, updateOperations } from './operations/updates.ts';
 import { DashboardWindow } from './window/DashboardWindow.ts';
 
@@ -21,6 +22,7 @@ export class QZ_Main extends withOperations(
   noticeOperations,
   routeOperations,
   sessionOperations,
+  startingOperations,
   updateOperations,
 ) {
   readonly checkAppOpenedFromWire = openLaunchFile;
@@ -29,6 +31,7 @@ export class QZ_Main extends withOperations(
 
   async onLoadInterface(): Promise<void> {
     if (this.accountFrame) return this.openAccountSettings();
+    if (this.showCreateModal) return this.runCreateFrame();
     const { atelionController, dashboardController } = this;
     new DashboardWindow(this, document.body);
     this.followNetwork();
@@ -37,6 +40,7 @@ export class QZ_Main extends withOperations(
     atelionController.followNotices();
     await dashboardController.fetchDashboardData();
     void this.connectNotices();
+    void this.loadLabelsAndTemplates();
     void dashboardController.getUserOptions();
     dashboardController.followWork();
     const { spaceid } = this.detectURLPath();

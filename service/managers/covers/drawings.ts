@@ -30,7 +30,8 @@ const patterns = {
   rings: (colours: Palette) =>
     times(
       26,
-      (ring) => `<circle cx="1500" cy="520" r="${(26 - ring) * 64}" fill="${colours[ring > 21 ? 2 + (ring % 2) : ring > 15 ? 1 + (ring % 2) : ring % 2]}"/>`,
+      (ring) =>
+        `<circle cx="1500" cy="520" r="${(26 - ring) * 64}" fill="${colours[ring > 21 ? 2 + (ring % 2) : ring > 15 ? 1 + (ring % 2) : ring % 2]}"/>`,
     ),
   tiles: (colours: Palette) =>
     times(16 * 8, (tile) => {

@@ -53,7 +53,9 @@ export class LabelViews {
       ${label.defaultLabel ? nothing : options}${viewModeSwitch(atelion)}
     </header>`;
     const chips = labels.labelCollection.filter(({ defaultLabel }) => defaultLabel).map((each) => this.chip(each));
-    const bar = label.defaultLabel ? html`<div class="qz-content-bar"><div class="qz-seg" role="group" aria-label="Show">${chips}</div></div>` : nothing;
+    const bar = label.defaultLabel
+      ? html`<div class="qz-content-bar"><div class="qz-seg" role="group" aria-label="Show">${chips}</div></div>`
+      : nothing;
     if (projects?.length !== 0) {
       const content = projects ? list.show(projects, atelion.atelionViewMode) : busyLine('Loading projects');
       return { content: [head, bar, html`<div class="qz-content-section">${content}</div>`] };

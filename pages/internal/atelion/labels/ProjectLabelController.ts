@@ -1,4 +1,10 @@
-import { builtInLabels, type LabelListing, longestLabelName, projectIdsOf, projectsText } from '../../../../contract/records/LabelRecord.ts';
+import {
+  builtInLabels,
+  type LabelListing,
+  longestLabelName,
+  projectIdsOf,
+  projectsText,
+} from '../../../../contract/records/LabelRecord.ts';
 import { QZ_LabelManager } from '../../common/managers.ts';
 import { tellProblem } from '../../common/problems.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
@@ -114,7 +120,12 @@ export class ProjectLabelController {
   }
 
   private countProjectsByLabel(listing: LabelListing): void {
-    const builtIn = Object.entries(builtInLabels).map(([id, { name, counter }]) => ({ id, name, defaultLabel: true, count: listing[counter] }));
+    const builtIn = Object.entries(builtInLabels).map(([id, { name, counter }]) => ({
+      id,
+      name,
+      defaultLabel: true,
+      count: listing[counter],
+    }));
     const own = listing.labels.map((label) => ({ ...label, count: projectIdsOf(label).length }));
     this.labelCollection = [...builtIn, ...own].map((label) => Object.assign(new QZ_ProjectLabel(), label));
     // Another window has deleted it.

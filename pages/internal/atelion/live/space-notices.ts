@@ -11,7 +11,7 @@ export function spaceNotices(atelion: AtelionController): Receivers {
     (notice: Notice): void => {
       if (notice.space) receive(notice.space, notice);
     };
-  const takes = (field: 'title' | 'sections' | 'coverArt' | 'icon') =>
+  const takes = (field: 'title' | 'sections' | 'coverArt') =>
     about((space) => {
       const listed = atelion.getAtelion(space.id);
       if (listed) Object.assign(listed, { [field]: space[field] });
@@ -61,6 +61,7 @@ export function spaceNotices(atelion: AtelionController): Receivers {
     atelion_rename: takes('title'),
     atelion_sectionsort: takes('sections'),
     atelion_coverart: takes('coverArt'),
-    atelion_icon: takes('icon'),
+    // Another picture has the same address, but for the date.
+    atelion_icon: about(({ id, icon }) => Object.assign(atelion.getAtelion(id) ?? {}, { icon, updateDate: new Date() })),
   };
 }

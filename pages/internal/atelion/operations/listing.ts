@@ -29,6 +29,7 @@ export const listingOperations = {
         const known = this.getAtelion(space.id) ?? new QZ_Atelion();
         return known.cast({ ...space, collaborators: known.collaborators });
       });
+    void this.projectLabels?.listLabels();
     const { selectedAtelion: selected, main } = this;
     if (main.HOME || !selected) return;
     if (this.atelionCollection.includes(selected) && !selected.isdeleted) void this.fetchSpaceProjects(selected);

@@ -15,13 +15,13 @@ const spaces = () => import('../../common/workspaces/spaces.ts');
 /** What the dashboard offers to do with a workspace as a whole. */
 export const managingOperations = {
   async createNewSpaceHandler(): Promise<void> {
-    const title = await askText('New space', { label: 'Name', action: 'Create', longest: longestTitle });
-    if (title) await this.createSpaceServer(title).catch(tellProblem);
+    const answer = await (await import('../../common/workspaces/decoration/cover-dialog.ts')).askNewSpace();
+    if (answer) await this.createSpaceServer(answer.title, answer.coverArt).catch(tellProblem);
   },
 
   /** Makes a workspace, which stands first in the list, and opens it; rejects with the reason. */
-  async createSpaceServer(title: string): Promise<QZ_Atelion> {
-    const space = await (await spaces()).createSpace(title);
+  async createSpaceServer(title: string, coverArt?: string): Promise<QZ_Atelion> {
+    const space = await (await spaces()).createSpace(title, coverArt);
     await Promise.all([this.openAtelionHandler(space.id), this.sortAtelionHandler(this.atelionCollection)]);
     return space;
   },
@@ -34,6 +34,8 @@ export const managingOperations = {
     const run = (name: 'leaveSpace' | 'trashSpace') => async () => (await spaces())[name](space);
     return [
       mayManage && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameSpaceHandler(space) },
+      mayManage && { label: 'Change cover…', icon: 'photo', run: () => void this.coverController.coverArtModalShow(space) },
+      mayManage && { label: space.icon ? 'Change icon…' : 'Add icon…', icon: 'mood-smile', run: () => void this.openIconDialog(space) },
       { label: mayManage ? 'Share…' : 'Members…', icon: 'user-plus', run: () => void openSharing({ space }) },
       { label: 'Settings…', icon: 'settings', run: () => void this.openSettings(space, 'rename') },
       isOwned && { label: 'Change ownership…', icon: 'crown', run: () => void this.openSettings(space, 'owner') },
@@ -72,6 +74,10 @@ export const managingOperations = {
   async renameSpaceHandler(space: QZ_Atelion): Promise<void> {
     const title = await askText('Rename space', { label: 'Name', value: space.title, action: 'Rename', longest: longestTitle });
     if (title) await (await spaces()).renameSpace(space, title);
+  },
+
+  async openIconDialog(space: QZ_Atelion): Promise<void> {
+    await (await import('../../common/workspaces/decoration/icon-dialog.ts')).openIconDialog(space);
   },
 
   async openSettings(space: QZ_Atelion, view: SettingsView): Promise<void> {

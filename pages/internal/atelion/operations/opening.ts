@@ -23,6 +23,7 @@ export const openingOperations = {
     const { main, selectedAtelion: space } = this;
     if (!space) return;
     main.HOME = false;
+    this.openLabelId = '';
     if (space.id === 'trash' || (space.builtIn && this.sideBar === 'Analytics')) this.sideBar = null;
     if (this.sideBar) this.sideBars?.open(this.sideBar, space);
     this.searchEverything('');
@@ -60,7 +61,7 @@ export const openingOperations = {
   /** Fetches the items of the open workspace again. */
   refreshSpace(): Promise<void> {
     const { selectedAtelion: space } = this;
-    if (space) Object.assign(space, { opened: false, projects: undefined });
+    if (space) Object.assign(space, { opened: false, projects: undefined, lastSearch: '', projectListLabel: 'all' });
     return this.openAtelion();
   },
 
@@ -68,10 +69,32 @@ export const openingOperations = {
   closeAtelion(): void {
     const { main } = this;
     main.HOME = true;
+    this.openLabelId = '';
     this.sideBar = null;
     this.searchEverything('');
     main.showRoute('');
     main.redraw();
+  },
+
+  /** The home view, with the recent projects as they are now. */
+  openDashboardHome(): Promise<void> {
+    this.closeAtelion();
+    return this.listRecentProjects();
+  },
+
+  /** What is shown stays when the service does not answer. */
+  async listRecentProjects(): Promise<void> {
+    const { main } = this;
+    if (!main.HOME) return;
+    const ask = () => QZ_AtelionManager.searchAtelionProjects(QZ_UserSession.getUser(), '', qz_main.INTEGRATION ?? false, true);
+    const answer = await this.changes.fetch(ask).catch(() => undefined);
+    if (answer) main.dashboardController.recentProjects = answer.map((project) => new QZ_Project().cast(project));
+    main.redraw();
+  },
+
+  /** Shows the items of the open workspace that have a public link. */
+  listPublicProjects(): void {
+    this.labelController.selectLabel(this.openSpace?.id === 'default' ? 'qzLabelItempublic' : 'qzLabelItempublicprojects');
   },
 
   toggleViewMode(mode: 'grid' | 'list'): void {

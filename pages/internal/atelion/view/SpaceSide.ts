@@ -6,10 +6,10 @@ import { isDialogOpen } from '../../common/widgets/dialog.ts';
 import { LongList } from '../../common/widgets/long-list.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { searchField } from '../../common/widgets/text-fields.ts';
+import { spaceIcon } from '../../common/workspaces/space-icon.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
 import { type SpaceFilter, spaceFilters } from '../operations/listing.ts';
 import { dragItems, placeBeside } from './drag.ts';
-import { spaceCover } from './space-cover.ts';
 
 /** The side with the list of workspaces. */
 export class SpaceSide {
@@ -36,20 +36,26 @@ export class SpaceSide {
   /** `foot` is what the page puts under the list. */
   draw(foot: TemplateResult): TemplateResult {
     const { atelionController: atelion, HOME } = this.main;
+    const { openLabelId, projectLabels: labels } = atelion;
     const search = { value: atelion.globalSearchText, write: (text: string) => atelion.searchEverything(text) };
     return html`<nav class="qz-side is-docked" aria-label="Spaces">
       <div class="qz-side-tools">
         ${searchField('Search everything', search, { id: 'search-everything', shortcut: 'Ctrl K' })}
       </div>
       <div class="qz-list">
-        <button class="qz-row" aria-current=${HOME ? 'page' : nothing} @click=${() => atelion.closeAtelion()}>${icon('home')}Home</button>
+        <button class="qz-row" aria-current=${HOME && !openLabelId ? 'page' : nothing} @click=${() => atelion.openDashboardHome()}>
+          ${icon('home')}Home
+        </button>
+        <button class="qz-row" aria-current=${labels?.selectedLabel?.defaultLabel ? 'page' : nothing} @click=${() => labels?.selectLabel('all')}>
+          ${icon('files')}All projects
+        </button>
         <div class="qz-group-head is-label">
           <span class="qz-grow">${spaceFilters[atelion.currentFilterType].label}</span>
           <button class="qz-tool is-small" aria-label="Filter spaces" aria-haspopup="menu" @click=${this.openFilters}>${icon('filter-2')}</button>
           <button class="qz-tool is-small" aria-label="New space" @click=${() => atelion.createNewSpaceHandler()}>${icon('plus')}</button>
         </div>
       </div>
-      <div class="qz-scroll dashboard-spaces">${this.list.element}</div>
+      <div class="qz-scroll dashboard-spaces">${this.list.element}${labels?.views.drawSide()}</div>
       <div class="qz-side-foot">${this.trashRow()}${foot}</div>
     </nav>`;
   }
@@ -83,7 +89,7 @@ export class SpaceSide {
       @contextmenu=${openOptions}
       @keydown=${useKey}
     >
-      ${spaceCover(space)}<span class="qz-clip">${space.title}<small>${countsText(space)}</small></span>
+      ${spaceIcon(space)}<span class="qz-clip">${space.title}<small>${countsText(space)}</small></span>
     </button>`;
   }
 
@@ -110,7 +116,7 @@ function focusSearch(event: KeyboardEvent): void {
 }
 
 /** "6 members, 8 projects" */
-function countsText({ id, membersCount, projectsCount }: QZ_Atelion): string {
+export function countsText({ id, membersCount, projectsCount }: QZ_Atelion): string {
   const projects = counted(projectsCount, 'project');
   return id === 'default' ? projects : `${counted(membersCount, 'member')}, ${projects}`;
 }

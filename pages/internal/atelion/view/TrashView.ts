@@ -11,11 +11,11 @@ import { LongList } from '../../common/widgets/long-list.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { notice } from '../../common/widgets/notice.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
+import { spaceIcon } from '../../common/workspaces/space-icon.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
 import { trashOperations } from '../AtelionTrashController.ts';
 import { viewModeSwitch } from './controls.ts';
 import { pictureOf } from './project-items.ts';
-import { spaceCover } from './space-cover.ts';
 import { failed, type View } from './WorkView.ts';
 
 type Entry = QZ_Atelion | QZ_Project;
@@ -32,7 +32,7 @@ export class TrashView {
     if (trash.listing === 'failed') return failed('Trash could not be loaded.', () => trash.fetchSpaceTrashData());
     const { atelionTrashCollection: spaces, designProjectTrashCollection: items } = trash;
     const isEmpty = spaces.length + items.length === 0;
-    const head = html`<header class="qz-content-head">
+    const head = html`${atelion.openSpace ? atelion.coverController.draw(atelion.openSpace) : nothing}<header class="qz-content-head">
       <span class="qz-cover is-large">${icon('trash')}</span>
       <div class="qz-grow qz-clip">
         <h1 class="qz-title">Trash</h1>
@@ -74,7 +74,7 @@ function trashEntry(entry: Entry, mode: 'grid' | 'list'): TemplateResult {
   const tools = html`<button class="qz-tool is-small" aria-label="Restore" @click=${restore}>${icon('restore')}</button>
     <button class="qz-tool is-small" aria-label="Delete forever" @click=${deleteForever}>${icon('trash')}</button>`;
   const [name, detail, kind] = [entry.title, `${daysLeftText(entry.deletedon)} left`, isSpace ? 'folder' : iconOf(entry)] as const;
-  const picture = isSpace ? html`<span class="dashboard-no-picture">${spaceCover(entry, 'large')}</span>` : pictureOf(entry);
+  const picture = isSpace ? html`<span class="dashboard-no-picture">${spaceIcon(entry, 'large')}</span>` : pictureOf(entry);
   const content =
     mode === 'grid'
       ? card({ name, detail, icon: kind, picture, tools }, () => notice('Restore it to open it.', { action: 'Restore', run: restore }))

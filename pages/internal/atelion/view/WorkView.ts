@@ -20,8 +20,11 @@ export interface View {
 export class WorkView {
   readonly projects: ProjectList;
   readonly files: ProjectList;
+  /** The head of the open workspace is out of sight. */
+  isScrolled = false;
   private readonly trash: TrashView;
   private shown: QZ_Atelion | null = null;
+  private shownLabel?: string = '';
 
   constructor(readonly main: AtelionPage) {
     this.projects = new ProjectList('Projects', main.atelionController, main.lifetime);
@@ -39,6 +42,9 @@ export class WorkView {
   /** Each workspace comes back where it was left. */
   afterDraw(): void {
     const { HOME, atelionController: atelion } = this.main;
+    const place = HOME ? atelion.openLabelId : undefined;
+    if (place !== undefined && place !== this.shownLabel) document.querySelector('.qz-well')?.scrollTo({ top: 0 });
+    this.shownLabel = place;
     const shown = HOME || atelion.globalSearchText ? null : atelion.selectedAtelion;
     if (shown === this.shown || (shown && !shown.projects)) return;
     this.shown = shown;
@@ -47,10 +53,15 @@ export class WorkView {
     if (well) well.scrollTop = shown?.lastScrollPos ?? 0;
   }
 
-  private readonly follow = ({ currentTarget }: Event): void => {
-    const well = currentTarget as Element;
+  private readonly follow = (event: Event): void => {
+    const well = event.currentTarget as Element;
+    const { HOME, atelionController: atelion, dashboardController: dashboard } = this.main;
+    if (HOME && !atelion.openLabelId && !atelion.globalSearchText) dashboard.gallery?.followScroll(event);
+    if (well.scrollTop > 116) atelion.coverController.cancelCoverartReposition();
+    if (this.isScrolled !== well.scrollTop > 200) this.main.redraw();
+    this.isScrolled = well.scrollTop > 200;
     if (this.shown) this.shown.lastScrollPos = well.scrollTop;
-    this.main.dashboardController.projectListScrollHandler(well);
+    dashboard.projectListScrollHandler(well);
   };
 
   private view(): View {
@@ -72,6 +83,8 @@ export class WorkView {
     if (dashboard.listing === 'loading') return { isEmpty: true, content: busyLine('Loading your projects') };
     if (main.atelionController.globalSearchText) return searchView(this);
     if (main.atelionController.openSpace?.id === 'trash') return this.trash.draw();
+    const { openLabelId, projectLabels } = main.atelionController;
+    if (openLabelId && projectLabels) return projectLabels.views.drawProjects(this);
     return main.HOME ? homeView(this) : spaceView(this);
   }
 }

@@ -13,6 +13,9 @@ type Side = 'before' | 'after';
 
 let dragged: { item: Listed; list: object } | undefined;
 
+/** For a place outside of the lists that takes a drop. */
+export const draggedItem = (): unknown => dragged?.item;
+
 /**
  * Lets the user drag the items of a long list, into another order and onto the items of other lists.
  * An item whose template has `draggable="true"` follows the pointer; Alt with an arrow key moves it by one.

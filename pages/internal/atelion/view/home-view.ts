@@ -3,18 +3,19 @@ import { emptyState } from '../../common/widgets/empty-state.ts';
 import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
 import type { View, WorkView } from './WorkView.ts';
 
-/** The recent projects. Whoever has none is shown the first step. */
+/** The recent projects, over the templates. Whoever has none is shown the first step. */
 export function homeView({ main, projects }: WorkView): View {
-  const { recentProjects } = main.dashboardController;
+  const { recentProjects, gallery } = main.dashboardController;
   const { atelionViewMode } = main.atelionController;
-  if (recentProjects.length === 0) {
-    const text = 'Draw the screens of an app or a website, and show them to others.';
-    return { isEmpty: true, content: emptyState('Start your first project', { text, actions: firstSteps(main) }) };
-  }
-  const content = html`<header class="qz-content-head">
-      <h1 class="qz-title qz-grow">Recent projects</h1>
-      ${viewModeSwitch(main.atelionController)}${newProjectButton(main)}
-    </header>
-    <div class="qz-content-section">${projects.show(recentProjects, atelionViewMode)}</div>`;
-  return { content };
+  const text = 'Draw the screens of an app or a website, and show them to others.';
+  const recent =
+    recentProjects.length === 0
+      ? html`<h1 class="qz-unseen">Projects</h1>
+          <div class="dashboard-first-steps">${emptyState('Start your first project', { text, actions: firstSteps(main) })}</div>`
+      : html`<header class="qz-content-head">
+            <h1 class="qz-title qz-grow">Recent projects</h1>
+            ${viewModeSwitch(main.atelionController)}${newProjectButton(main)}
+          </header>
+          <div class="qz-content-section">${projects.show(recentProjects, atelionViewMode)}</div>`;
+  return { content: [recent, gallery?.draw()] };
 }

@@ -1,10 +1,11 @@
-import { html } from 'lit';
+import { html, nothing } from 'lit';
 import { busyLine } from '../../common/widgets/progress.ts';
+import { spaceIcon } from '../../common/workspaces/space-icon.ts';
 import { viewModeSwitch } from './controls.ts';
-import { counted } from './SpaceSide.ts';
+import { counted, countsText } from './SpaceSide.ts';
 import { failed, type View, type WorkView } from './WorkView.ts';
 
-/** The projects that a search in all workspaces has found; the side lists the workspaces. */
+/** The workspaces and the projects that the search for everything has found. */
 export function searchView({ main, projects }: WorkView): View {
   const { atelionController: atelion } = main;
   const { globalSearchText: text, globalSearchProjectCollection: found } = atelion;
@@ -16,5 +17,19 @@ export function searchView({ main, projects }: WorkView): View {
     </div>
     ${viewModeSwitch(atelion)}
   </header>`;
-  return { content: [head, html`<div class="qz-content-section">${projects.show(found ?? [], atelion.atelionViewMode)}</div>`] };
+  const spaces = atelion.shownSpaces.map(
+    (space) => html`<button class="qz-row is-tall" @click=${() => atelion.openAtelionHandler(space.id)}>
+      ${spaceIcon(space)}<span class="qz-clip">${space.title}<small>${countsText(space)}</small></span>
+    </button>`,
+  );
+  const spaceResults = html`<h2 class="qz-heading qz-content-section">Spaces</h2>
+    <div class="dashboard-found-spaces">${spaces}</div>
+    ${found?.length ? html`<h2 class="qz-heading qz-content-section">Projects</h2>` : nothing}`;
+  return {
+    content: [
+      head,
+      spaces.length > 0 ? spaceResults : nothing,
+      html`<div class="qz-content-section">${projects.show(found ?? [], atelion.atelionViewMode)}</div>`,
+    ],
+  };
 }

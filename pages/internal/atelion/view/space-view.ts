@@ -3,27 +3,28 @@ import { type IconName, icon } from '../../common/icons.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { mayShare, openSharing } from '../../common/sharing/open.ts';
 import { avatars } from '../../common/widgets/avatar.ts';
+import { choice } from '../../common/widgets/choices.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
 import { searchField } from '../../common/widgets/text-fields.ts';
+import { spaceIcon } from '../../common/workspaces/space-icon.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { countProjectTypes, type Section } from '../sections.ts';
 import type { SideBarName } from '../side-bars/SideBars.ts';
 import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
 import { counted } from './SpaceSide.ts';
-import { spaceCover } from './space-cover.ts';
 import { failed, type View, type WorkView } from './WorkView.ts';
 
 /** The open workspace with its items in sections. */
-export function spaceView({ main, projects, files }: WorkView): View {
+export function spaceView({ main, projects, files, isScrolled }: WorkView): View {
   const { atelionController: atelion } = main;
-  const { selectedAtelion: space, atelionViewMode, projectController: controller } = atelion;
+  const { selectedAtelion: space, atelionViewMode, projectController: controller, labelController } = atelion;
   if (!space) return { content: nothing };
   if (!space.opened) return failed(`“${space.title}” could not be opened`, () => atelion.openAtelion());
   if (!space.projects)
     return { content: [head(atelion, space), html`<div class="qz-content-section">${busyLine('Loading projects')}</div>`] };
-  if (space.projects.length === 0 && !space.lastSearch) {
+  if (isEmpty(atelion, space)) {
     const whoSees = space.id === 'default' ? 'Only you' : 'Everyone in this space';
     const text = `${whoSees} can open what you put here.`;
     const actions = atelion.allowEditing() ? firstSteps(main) : undefined;
@@ -41,14 +42,28 @@ export function spaceView({ main, projects, files }: WorkView): View {
         ${index > 0 && atelion.allowEditing() ? swap : nothing}
       </div>
       ${(code === 'files' ? files : projects).show(items, atelionViewMode)}`;
+  const chips = Object.fromEntries(labelController.listLabels().map(({ id, name }) => [id, name]));
+  const chosen = { value: labelController.selectedLabel.id, write: (id: string) => labelController.selectLabelUI(id) };
   const bar = html`<div class="qz-content-bar">
-    <span class="qz-grow"></span>${searchField('Search this space', search)}${viewModeSwitch(atelion)}
+    ${choice<string>('Show', chosen, chips)}<span class="qz-grow"></span>${searchField('Search this space', search)}${viewModeSwitch(atelion)}
   </div>`;
-  const nothingFound = html`<p class="qz-quiet qz-content-section" role="status">Nothing matches “${space.lastSearch}”.</p>`;
-  return { content: [head(atelion, space), bar, sections.length > 0 ? sections.map(section) : nothingFound] };
+  const sought = space.lastSearch || labelController.selectedLabel.name;
+  const nothingFound = html`<p class="qz-quiet qz-content-section" role="status">Nothing matches “${sought}”.</p>`;
+  const create = () => main.dashboardController.projectController.openCompCategoryHandler();
+  const add = html`<div class="dashboard-add"><button class="qz-btn is-main" @click=${create}>${icon('plus')}Add</button></div>`;
+  return {
+    content: [
+      head(atelion, space, isScrolled && atelion.allowEditing() ? add : nothing),
+      bar,
+      sections.length > 0 ? sections.map(section) : nothingFound,
+    ],
+  };
 }
 
-function head(atelion: AtelionController, space: QZ_Atelion): TemplateResult {
+const isEmpty = ({ labelController }: AtelionController, { projects = [], lastSearch }: QZ_Atelion) =>
+  projects.length === 0 && !lastSearch && labelController.selectedLabel.id === 'all';
+
+function head(atelion: AtelionController, space: QZ_Atelion, floating: unknown = nothing): TemplateResult {
   const { id, title, collaborators, projects = [], projectsCount } = space;
   const people = (collaborators ?? []).map(({ userid, name }) => ({ id: userid, name: name || userid }));
   const options = atelion.optionsOf(space);
@@ -63,15 +78,18 @@ function head(atelion: AtelionController, space: QZ_Atelion): TemplateResult {
   </button>`;
   const { drawings, files } = countProjectTypes(projects);
   const counts = [counted(id === 'default' ? projectsCount : drawings, 'project'), files > 0 && counted(files, 'design file')];
-  const isEmpty = projects.length === 0 && !space.lastSearch;
-  return html`<header class="qz-content-head">
-    ${spaceCover(space, 'large')}
+  const hasNone = isEmpty(atelion, space);
+  const iconButton = html`<button class="dashboard-icon" aria-label="Change icon" data-tooltip @click=${() => atelion.openIconDialog(space)}>
+    ${spaceIcon(space, 'large')}
+  </button>`;
+  return html`${floating}${atelion.coverController.draw(space)}<header class="qz-content-head">
+    ${atelion.mayRename(space) ? iconButton : spaceIcon(space, 'large')}
     <div class="qz-grow qz-clip">
       <h1 class="qz-title qz-clip">${title}</h1>
-      <p class="qz-quiet">${isEmpty ? 'No projects yet' : counts.filter(Boolean).join(', ')}</p>
+      <p class="qz-quiet">${hasNone ? 'No projects yet' : counts.filter(Boolean).join(', ')}</p>
     </div>
     ${people.length > 1 ? avatars(people) : nothing}${sideBarButton('Activity', 'activity')}
     ${space.builtIn ? nothing : sideBarButton('Analytics', 'chart-bar')}${options.length > 0 ? optionsButton : nothing}
-    ${space.builtIn ? nothing : share}${isEmpty || !atelion.allowEditing() ? nothing : newProjectButton(atelion.main)}
+    ${space.builtIn ? nothing : share}${hasNone || !atelion.allowEditing() ? nothing : newProjectButton(atelion.main)}
   </header>`;
 }

@@ -9,6 +9,9 @@ const kinds: readonly FileKind[] = ['wire', 'dsgn', 'flow', 'ddoc', 'board'];
 /** A path of no known kind is taken for wireframes. */
 export const kindOf = (path: string): FileKind => kinds.find((kind) => path.toLowerCase().endsWith(`.${kind}`)) ?? 'wire';
 
+/** What the service calls a project of each kind. */
+export const drawingTypes: Record<FileKind, string> = { wire: 'wireframe', flow: 'flow', dsgn: 'designer', ddoc: 'doc', board: 'mindcove' };
+
 /** In page units. */
 export interface PageSize {
   readonly width: number;

@@ -73,6 +73,8 @@ export class QZ_Atelion extends record(
   /** What the view of the workspace was left with. */
   declare lastSearch?: string;
   declare lastScrollPos?: number;
+  /** The id of its chosen chip. */
+  declare projectListLabel?: string;
 }
 
 const isPseudo = (id: string) => id === 'default' || id === 'trash';

@@ -41,7 +41,7 @@ export async function confirm(
 /** Asks for one line of text, trimmed; `undefined` when the user cancels. An empty text is refused. */
 export function askText(
   title: string,
-  { label, value = '', action = 'OK', longest }: { label: string; value?: string; action?: string; longest?: number },
+  { label, value = '', action = 'OK', longest, head }: { label: string; value?: string; action?: string; longest?: number; head?: unknown },
 ): Promise<string | undefined> {
   let text = value;
   return openDialog<string>({
@@ -52,7 +52,7 @@ export function askText(
         text = (currentTarget as HTMLInputElement).value;
         dialog.redraw();
       };
-      return html`<label class="qz-label">
+      return html`${head}<label class="qz-label">
         ${label}<span class="qz-field is-large"><input autofocus maxlength=${longest ?? nothing} value=${value} @input=${write} @focus=${selectAll} /></span>
       </label>`;
     },

@@ -32,7 +32,8 @@ export async function openFormDialog(form: Form): Promise<void> {
     };
     if (choices) return html`<div class="qz-label">${label}${dropDown<string>(label, { value, write }, choices)}</div>`;
     const type = ({ currentTarget }: Event) => write((currentTarget as HTMLInputElement).value);
-    return html`<label class="qz-label">${label}<span class="qz-field is-large"><input autofocus @input=${type} /></span></label>`;
+    const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
+    return html`<label class="qz-label">${label}<span class="qz-field is-large"><input autofocus value=${form.value ?? nothing} @input=${type} @focus=${select} /></span></label>`;
   };
   const submit = async (dialog: Dialog<void>) => {
     if (isRunning) return;

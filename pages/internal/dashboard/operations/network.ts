@@ -33,6 +33,7 @@ export const networkOperations = {
     this.redraw();
     if (isOffline) return;
     void this.dashboardController.fetchDashboardData();
+    this.dashboardController.gallery?.open();
     if (!this.updates.autoUpdateBound) void this.checkVersion();
   },
 } satisfies ThisType<QZ_Main>;

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import { dashboard_template, menuButtons } from '../../common/application-menu.ts';
 import { chooseFiles } from '../../common/files/file-windows.ts';
 import { icon } from '../../common/icons.ts';
@@ -6,12 +6,14 @@ import { logo } from '../../common/logo.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 export function topBar(main: QZ_Main): TemplateResult {
+  const tour = html`<button class="qz-btn is-plain" @click=${() => main.openTour()}>${icon('route')}Take the tour</button>`;
   return html`<header class="qz-bar">
-    <button class="qz-tool" aria-label="Home" @click=${() => main.atelionController.closeAtelion()}>
+    <button class="qz-tool" aria-label="Home" @click=${() => main.atelionController.openDashboardHome()}>
       ${logo}
     </button>
     <strong class="qz-name">Quazel</strong>
     <span class="qz-grow"></span>
+    ${main.dashboardController.offersTour && !main.OFFLINE ? tour : nothing}
     <button class="qz-btn is-plain" @click=${chooseFiles}>${icon('folder-open')}Open file</button>
     ${menuButtons(dashboard_template())}
   </header>`;

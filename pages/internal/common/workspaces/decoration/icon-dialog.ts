@@ -37,7 +37,7 @@ class IconForm {
   private hasMatches = true;
   private problem = '';
   private readonly upload: UploadPanel;
-  private readonly grid = new TileGrid<ArtworkEntry>({
+  private readonly grid: TileGrid<ArtworkEntry> = new TileGrid({
     label: 'Icons',
     name: ({ l }) => l,
     face: (entry) => html`<img class="decoration-glyph" src=${iconAddress(entry)} alt="" />`,
@@ -105,9 +105,10 @@ class IconForm {
     this.text = text;
     const term = text.trim().toLowerCase();
     const found = (this.icons ?? []).filter(({ l }) => l.toLowerCase().includes(term));
-    const groups = Map.groupBy(found, ({ c }) => (term ? '' : c));
+    const categories = term ? [''] : [...new Set(found.map(({ c }) => c))];
+    const itemsOf = (category: string) => found.filter(({ c }) => term || c === category);
     this.hasMatches = found.length > 0;
-    this.grid.show(Array.from(groups, ([title, items]) => ({ title: title || undefined, items, size: [40, 40] })));
+    this.grid.show(categories.map((title) => ({ title: title || undefined, items: itemsOf(title), size: [40, 40] })));
     this.dialog.redraw();
   }
 

@@ -1,7 +1,7 @@
 import type { UnpackedProject } from '../../../../../contract/main/files.ts';
 import { longestTitle } from '../../../../../contract/records/ProjectRecord.ts';
 import { askPassword } from '../../files/ask-password.ts';
-import { type FileKind, kindOf } from '../../files/kinds.ts';
+import { drawingTypes, type FileKind, kindOf } from '../../files/kinds.ts';
 import { QZ_ProjectManager } from '../../managers.ts';
 import { problemText } from '../../problems.ts';
 import { QZ_UserSession } from '../../QZ_UserSession.ts';
@@ -12,8 +12,6 @@ import { guidGenerator } from '../../utils/ids.ts';
 import { alert } from '../../widgets/questions.ts';
 import { logs } from '../attempt.ts';
 import { readProject } from './read-project.ts';
-
-const drawingTypes: Record<FileKind, string> = { wire: 'wireframe', flow: 'flow', dsgn: 'designer', ddoc: 'doc', board: 'mindcove' };
 
 let uploadingWire = false;
 
@@ -36,7 +34,7 @@ export async function importProject(
     let unpacked = await shell.unpackProjectFile(path);
     if (!unpacked) {
       showUpload();
-      const password = await askPassword(`import .${kind}`);
+      const password = await askPassword(kind);
       if (!password) return undefined;
       showUpload(kind);
       unpacked = await shell.unpackProjectFile(path, password);

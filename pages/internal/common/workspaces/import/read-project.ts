@@ -2,6 +2,7 @@ import type { UnpackedProject } from '../../../../../contract/main/files.ts';
 import type { ImportedProject } from '../../../../../contract/project-import.ts';
 import { isFileName, storedDate } from '../../files/Listing.ts';
 import { isLibraryID } from '../../picture-address.ts';
+import { textOf } from '../../utils/compressed.ts';
 import { htmlUnescape } from '../../utils/escaping.ts';
 
 /** All of an unpacked project file, with the bytes of its `files` in their order. */
@@ -41,7 +42,13 @@ export async function readProject({ address, names }: UnpackedProject): Promise<
 
   const size = (given: string) => Math.max(Number.parseInt(given, 10) || 0, 0);
   const images = (await listing('images.xml', 'file'))
-    .map((file) => ({ id: file('id'), name: htmlUnescape(file('name')), width: size(file('w')), height: size(file('h')), type: file('type') }))
+    .map((file) => ({
+      id: file('id'),
+      name: htmlUnescape(file('name')),
+      width: size(file('w')),
+      height: size(file('h')),
+      type: file('type'),
+    }))
     .filter(({ id }) => isLibraryID(id) && present.has(`images/${id}`));
   const fileNames = names.filter((name) => name.startsWith('images/') && isLibraryID(name.replace(/^images\/(thumbnails\/)?/, '')));
   const blobs = await inTurn(fileNames, async (name) => (await read(name)).blob());
@@ -50,7 +57,7 @@ export async function readProject({ address, names }: UnpackedProject): Promise<
   const palette = parse(await text('category.xml')).body.textContent.trim();
   const [category = ''] = palette.split('--||--');
   const packOrder = palette === category ? '' : palette;
-  const document = documentOf(await text('docs/main.json'));
+  const document = await textOf(JSON.parse((await text('docs/main.json')) || '{}') ?? {});
   return { content: { data, category, packOrder, pages, trash, revisions: revisions.flat(), document, images, files }, blobs };
 }
 
@@ -59,8 +66,6 @@ const parse = (text: string) => new DOMParser().parseFromString(text, 'text/html
 /** For each such element, a reader of its attributes. */
 const entriesOf = (text: string, element: string) =>
   Array.from(parse(text).querySelectorAll(element), (found) => (name: string) => found.getAttribute(name) ?? '');
-
-const documentOf = (json: string): string | undefined => (json ? (JSON.parse(json).data ?? undefined) : undefined);
 
 /** Thousands of requests at once would fail. */
 async function inTurn<Item, Result>(items: Item[], work: (item: Item) => Promise<Result>): Promise<Result[]> {
