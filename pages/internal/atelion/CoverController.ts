@@ -81,7 +81,7 @@ export class CoverController {
           <button class="qz-btn is-main" @click=${() => this.saveCoverartPosition()}>Save position</button>`
       : html`<button class="qz-btn" @click=${() => this.coverArtModalShow(space)}>${icon('photo')}Change cover</button>`;
     return html`<div class="dashboard-cover ${isMoving ? 'is-moving' : ''}" @keydown=${this.useKey}>
-      ${keyed(space.coverArtImage, picture)}${this.atelion.mayRename(space) ? html`<div class="qz-line">${tools}</div>` : nothing}
+      ${keyed(space.coverArtImage, picture)}${this.atelion.mayRename(space) ? html`<div class="qz-line dashboard-cover-tools">${tools}</div>` : nothing}
     </div>`;
   }
 

@@ -45,6 +45,8 @@ declare global {
 
   /** What common code reads of the workspace dashboard; its controller merges its class in the same way. */
   interface QZ_AtelionController {
+    readonly openSpace?: { id: string } | null;
+    listPublicProjects?(): void;
     /** The open workspace. */
     selectedAtelion: QZ_Atelion | null;
     atelionViewMode: 'grid' | 'list';

@@ -5,6 +5,7 @@ import { QZ_UserSession } from '../QZ_UserSession.ts';
 import type { QZ_Atelion } from '../records/QZ_Atelion.ts';
 import { QZ_Project } from '../records/QZ_Project.ts';
 import { toolButton } from '../widgets/choices.ts';
+import { closeDialogs } from '../widgets/dialog.ts';
 import { notice } from '../widgets/notice.ts';
 import { busyLine } from '../widgets/progress.ts';
 import { confirm } from '../widgets/questions.ts';
@@ -71,8 +72,15 @@ export class SpaceLink {
       rows.length > 0
         ? html`<ul class="sharing-items" aria-label="Items">${rows}</ul>`
         : html`<p class="qz-quiet">This space has nothing that can be shared publicly yet.</p>`;
+    const { atelionController: dashboard } = qz_main;
+    const show = () => {
+      closeDialogs();
+      dashboard?.listPublicProjects?.();
+    };
+    const mayShow = live > 0 && dashboard?.openSpace?.id === this.space.id;
     return html`<div class="sharing-row">
         <span class="qz-grow">${live === 1 ? '1 public project' : `${live} public projects`} <span class="qz-quiet">(${live} of ${items.length})</span></span>
+        ${mayShow ? html`<button class="qz-btn is-plain" @click=${show}>Show only these</button>` : nothing}
         <button class="qz-btn" aria-expanded=${isExpanded} @click=${toggle}>${isExpanded ? 'Hide' : 'Manage'}</button>
       </div>
       ${isExpanded ? html`<div ${ref(reveal)}>${list}</div>` : nothing}`;
