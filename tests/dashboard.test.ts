@@ -42,6 +42,7 @@ test('a new user is one press away from drawing', async () => {
 test('a new project has the name, the size and the place that the user chose', async () => {
   const { app, page, service, user } = await startDashboard(['One']);
   await page.getByRole('button', { name: 'New project' }).click();
+  await page.getByRole('dialog').waitFor();
   await page.keyboard.type('Checkout 🚀');
   await page.getByLabel('Space', { exact: true }).selectOption({ label: 'Research' });
   await page.getByRole('button', { name: 'Desktop', exact: true }).click();

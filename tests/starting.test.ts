@@ -185,7 +185,9 @@ test('a member sees each cover, its position and each icon at once', async () =>
   await page.getByRole('searchbox', { name: 'Search icons' }).fill('rocket');
   await page.keyboard.press('Enter');
   await expect.poll(() => icon.evaluate((picture: HTMLImageElement) => picture.naturalWidth), { timeout: 10_000 }).toBe(176);
-  const first = await icon.getAttribute('src');
+  const first = (await icon.getAttribute('src')) ?? '';
+  const { dominant } = await sharp(await (await fetch(first, { headers: proofOf(member) })).arrayBuffer()).stats();
+  expect(dominant.g, 'it stands on green paper').toBeGreaterThan(Math.max(dominant.r, 180));
   await press(page, 'Change icon');
   await page.getByRole('tab', { name: 'Upload' }).click();
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press(page, 'Change')]);

@@ -29,7 +29,6 @@ export class AtelionProjectController {
   /** Opens the project in a window of its own, or brings the window that has it to the front; at a page and a comment, if given. */
   async openProject(project: QZ_Project, pageId = '', feedbackId = ''): Promise<void> {
     this.selectedProject = project;
-    this.atelion.searchEverything('');
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     const address = editorAddress(project);
     if (!address) {
@@ -46,6 +45,8 @@ export class AtelionProjectController {
       await (open
         ? shell.focusWindow(open.windowid)
         : shell.openWindow(`${address}&publicid=${await mintKey()}${page}`, { state: 'maximized' }));
+      // Only now: the second click of a double click would hit another card.
+      this.atelion.searchEverything('');
     } catch (error) {
       tellProblem(error);
     } finally {

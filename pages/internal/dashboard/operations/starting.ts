@@ -7,6 +7,8 @@ export const startingOperations = {
     const [{ ProjectLabelController }, { TemplateGallery }] = await Promise.all([
       import('../../atelion/labels/ProjectLabelController.ts'),
       import('../TemplateGallery.ts'),
+      // Who presses "New project" types its name at once.
+      dashboard.projectController.creator(),
     ]);
     dashboard.gallery = new TemplateGallery(
       async (template) => (await dashboard.projectController.creator()).openNewProjectScreen(template),

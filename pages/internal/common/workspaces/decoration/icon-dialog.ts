@@ -42,7 +42,7 @@ class IconForm {
     name: ({ l }) => l,
     face: (entry) => html`<img class="decoration-glyph" src=${iconAddress(entry)} alt="" />`,
     take: (entry) => {
-      const paper = getComputedStyle(this.grid.element).getPropertyValue(`--qz-note-${this.paper}`);
+      const { backgroundColor: paper } = getComputedStyle(this.grid.element.querySelector('img') ?? document.body);
       return this.closeAfter(chooseIcon(this.space, entry, paper));
     },
   });
