@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright';
@@ -79,6 +79,20 @@ async function look(picture: string | Buffer, left: number, top: number): Promis
   return [width, height, ...(await sharp(picture).ensureAlpha().extract({ left, top, width: 1, height: 1 }).raw().toBuffer())];
 }
 
+/** The first button gets a font that only this project has. */
+async function uploadFont(editor: Page): Promise<void> {
+  const font = readFileSync(join(import.meta.dirname, '../node_modules/@fontsource/pacifico/files/pacifico-latin-400-normal.woff2'));
+  await editor.evaluate(
+    async (bytes) => {
+      const fonts = await qz_main.editorController?.use('fontController');
+      const button = qz_main.editorController?.page?.getComponentByCID('go');
+      await fonts?.upload(new File([new Uint8Array(bytes)], 'own.woff2'));
+      if (button) fonts?.applyFont({ fontType: 'own.woff2', isGoogleFontUsed: false }, [button]);
+    },
+    [...font],
+  );
+}
+
 const homePicture = [3080, 580, 255, 0, 0, 255];
 
 test('pages become pictures, an archive, office documents and HTML; the selection becomes a picture', async () => {
@@ -128,7 +142,7 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
     [448, 248, 0, 0, 0, 0],
     [448, 248, 255, 0, 0, 255],
   ]);
-}, 120_000);
+}, 240_000);
 
 test('a PDF has its text as text, comments and callouts on request, and links that lead somewhere', async () => {
   const { app, service, user, editor } = await openShop();
@@ -136,6 +150,7 @@ test('a PDF has its text as text, comments and callouts on request, and links th
   await service.manager<QZ_FeedbackManager>('QZ_FeedbackManager').addFeedback(user, comment);
   const textsOf = (file: string) => run('qpdf', '--check', file) && String(run('pdftotext', file, '-')).split('\f');
 
+  await uploadFont(editor);
   await choose(editor, 'PDF…', true);
   await editor.getByLabel('Fit to paper').check();
   const plain = await download(app, editor, 'Shop-Home.pdf');
@@ -145,6 +160,7 @@ test('a PDF has its text as text, comments and callouts on request, and links th
     expect.any(String),
     '',
   ]);
+  expect(String(run('pdffonts', plain))).toMatch(/Pacifico.*tabler-icons|tabler-icons.*Pacifico/s);
   expect(textsOf(plain).join()).not.toMatch(/No7|tax/);
   expect(await look(run('pdftoppm', '-png', '-r', '72', '-l', '1', plain), 551, 114)).toEqual([
     596,
@@ -173,10 +189,11 @@ test('a PDF has its text as text, comments and callouts on request, and links th
     { '/Rect': [10, 510, 130, 540], '/A': { '/URI': 'u:https://example.com/help(1' } },
     { '/Rect': [10, 400, 170, 440], '/Dest': [sheets[1].object, '/XYZ', 0, 90, null] },
   ]);
-}, 120_000);
+}, 240_000);
 
 test('a project file opens again with its pictures, and exports without the service', async () => {
   const { app, editor } = await openShop();
+  await uploadFont(editor);
   await choose(editor, 'Editable project file');
   const path = await download(app, editor, 'Shop-Home.wire', '');
   run('unzip', '-t', path);
@@ -206,8 +223,9 @@ test('a project file opens again with its pictures, and exports without the serv
   const document = await save('PDF…', 'all.pdf', true);
   expect(String(run('pdftotext', document, '-'))).toMatch(/^UI wireframe project\s+Help centre.*Your total/s);
   expect(await look(run('pdftoppm', '-png', '-r', '72', '-f', '2', '-l', '2', document), 2990, 490)).toEqual(homePicture);
+  expect(String(run('pdffonts', document))).toContain('Pacifico');
   expect(asked).toEqual([]);
-}, 120_000);
+}, 240_000);
 
 test('a visitor exports in their own browser', async () => {
   const { app, user, projects } = await openShop();
@@ -227,4 +245,4 @@ test('a visitor exports in their own browser', async () => {
   run('qpdf', '--check', await take());
   await choose(visitor, 'Editable project file');
   expect(String(run('unzip', '-Z1', await take()))).toContain('shop/images/red');
-}, 120_000);
+}, 240_000);

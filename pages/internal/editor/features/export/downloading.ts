@@ -1,7 +1,7 @@
 import { tellProblem } from '../../../common/problems.ts';
 import { fetchFromService } from '../../../common/remote.ts';
 import { shell } from '../../../common/shell.ts';
-import { offerDownload } from '../../../common/utils/download.ts';
+import { downloadWithNotice } from '../../../common/utils/download.ts';
 import { sanitizeFilename } from '../../../common/utils/file-name.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
@@ -40,8 +40,7 @@ export const downloadingOperations = {
     button.disabled = true;
     try {
       const name = this.fileName(result.name, lastName) + (result.extension && `.${result.extension}`);
-      offerDownload(await contentOf(result.source), name);
-      display_ActionIndicator(`${name} goes to your downloads`);
+      downloadWithNotice(await contentOf(result.source), name);
     } catch (error) {
       console.error('Error downloading image:', error);
       tellProblem(error);

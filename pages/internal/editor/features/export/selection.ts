@@ -70,7 +70,7 @@ export const selectionOperations = {
     const { editor } = this;
     const { page, projectObj, selectedItems } = editor;
     if (!page || !projectObj || selectedItems.length === 0) throw new Error(nothingSelected);
-    const library = writeLibrary(selectedItems, page);
+    const library = writeLibrary(editor.withContents(selectedItems), page);
     if (!editor.store?.drawsPages) return pictureFile(await drawPicture(editor, librarySheet(library), scale));
     const [user, id] = [QZ_UserSession.getUser(), guidGenerator()];
     const answer = await QZ_PackManager.exportComponentAsImage(user, library, id, projectObj, page.eid, `${scale}x`, false, false);

@@ -43,9 +43,9 @@ export class QZ_FigmaExporter {
     else this.showFigmaStartScreen([...components]);
   }
 
-  /** Each once, and as they lie above each other: the order of the nodes is their stacking. */
+  /** With what lies in groups and sections; each once, and as they lie above each other: the order of the nodes is their stacking. */
   collectComponents(items: readonly Owner[]): QZ_Component[] {
-    const collected = new Set(items.flatMap((item) => (isGroup(item) ? item.components : item)));
+    const collected = new Set(this.editor.withContents(items).flatMap((item) => (isGroup(item) ? item.components : item)));
     return this.editor.page?.childComponents.data.filter((component) => collected.has(component)) ?? [];
   }
 
