@@ -1,0 +1,166 @@
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { FrameLocator, Locator, Page } from 'playwright';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { encodeDocument } from '../contract/powerups/frame.ts';
+import type { Board } from '../contract/powerups/kanban.ts';
+import { openEditor, openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const plan: Board = {
+  columns: [
+    {
+      ...{ id: 'todo', title: 'To Do', color: '#607d8b' },
+      cards: [
+        {
+          id: 'a',
+          title: 'Guest checkout',
+          description: 'No account before paying, see example.com',
+          priority: 'high',
+          dueDate: '2027-03-05',
+        },
+        { id: 'b', title: 'Delivery dates', labels: [{ color: '#61bd4f', text: 'Research' }], assignees: [{ name: 'Grace Okafor' }] },
+      ],
+    },
+    { id: 'done', title: 'Done', color: '#4caf50', cards: [{ id: 'c', title: 'Interviews' }] },
+  ],
+  settings: { boardTitle: 'Checkout', bgColor: '#fff3c4' },
+};
+const kanban = `<component type="QZ_Kanban_ID" eid="k" cid="k" x="20" y="60" w="632" h="360"><settings>
+  <property name="kanbanData" type="String">${encodeDocument(plan)}</property></settings></component>`;
+
+const inside = (window: Page) => window.frameLocator('iframe[id$="_kanban"]').first();
+const cardsOf = (frame: FrameLocator, list: string) => frame.getByRole('region', { name: list }).locator('h3').allTextContents();
+const button = (window: Page, name: string) => window.getByRole('button', { name, exact: true });
+const red = await sharp({ create: { width: 400, height: 200, channels: 3, background: '#d13e3e' } })
+  .png()
+  .toBuffer();
+
+test('two people work on one Kanban board, and it shows in the page’s picture and in its export', async () => {
+  const app = await startApplication();
+  const { editor: one, user, project } = await openProject(app, [kanban]);
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  const two = await openEditor(second, user, project);
+  for (const window of [one, two]) {
+    await window.locator('iframe.is-drawn').waitFor();
+    await window.locator('#k').dblclick();
+  }
+  await inside(two).getByRole('button', { name: 'Add card' }).last().click();
+  await two.keyboard.type('Half a');
+  await drag(one, inside(one).getByText('Delivery dates'), inside(one).getByText('Interviews'));
+  await expect.poll(() => cardsOf(inside(two), 'Done')).toEqual(['Delivery dates', 'Interviews']);
+  await two.keyboard.type(' thought\n');
+  await expect.poll(() => cardsOf(inside(one), 'Done')).toEqual(['Delivery dates', 'Interviews', 'Half a thought']);
+  await one.keyboard.press('Control+z');
+  for (const window of [one, two]) await expect.poll(() => cardsOf(inside(window), 'Done')).toEqual(['Interviews', 'Half a thought']);
+
+  await drag(one, inside(one).getByRole('region', { name: 'Done' }).locator('i'), inside(one).getByText('To Do'));
+  await expect.poll(() => inside(two).locator('section h2').allTextContents()).toEqual(['Done', 'To Do']);
+  await inside(one).getByText('Guest checkout').click();
+  await chooseCover(one);
+  await expect.poll(() => coverWidth(two)).toBeGreaterThan(0);
+  await show(one, 'dialog');
+  await one.keyboard.press('Escape');
+  await show(one, 'wireframe');
+
+  await one.keyboard.press('Control+s');
+  const pictureOf = () => one.evaluate(() => qz_main.editorController?.page?.thumbnailURL ?? '');
+  const hasCover = async () => {
+    const response = await one.request.get(await pictureOf());
+    return (
+      response.ok() &&
+      (
+        await sharp(await response.body())
+          .removeAlpha()
+          .raw()
+          .toBuffer()
+      ).includes(Buffer.from([255, 243, 196]))
+    );
+  };
+  await expect.poll(hasCover, { timeout: 60_000, interval: 1000 }).toBe(true);
+
+  await one.getByRole('complementary').getByRole('button', { name: 'Export', exact: true }).click();
+  const [download] = await Promise.all([one.waitForEvent('download'), one.getByRole('menuitem', { name: 'Jira (CSV)' }).click()]);
+  expect(download.suggestedFilename()).toBe('kanban_export_jira.csv');
+  expect(await readFile(await download.path(), 'utf8')).toContain('To Do,High,,,05/Mar/27');
+});
+
+test('a board in a file gets a Kanban board, shows it in focus mode and keeps it with its cover', async () => {
+  const app = await startApplication({ signedIn: true });
+  const [first] = app.pages as [Page];
+  const file = join(app.profileFolder, 'plan.board');
+  app.answer('showSaveDialog', file);
+  await app.ask(first, 'showSaveDialog', {});
+  await app.ask(first, 'createProjectFile', file, 'local', {
+    'project.xml': '<qzproject></qzproject>',
+    'category.xml': '<category></category>',
+  });
+  const open = async () => {
+    await app.ask(first, 'openWindow', `mindcove-editorview.html?${new URLSearchParams({ file })}`);
+    const window = await app.page('mindcove-editorview');
+    await window.waitForFunction(() => qz_main.editorController?.pageloaded);
+    return window;
+  };
+  const board = await open();
+  await board.keyboard.press('Control+2');
+  await board.getByRole('searchbox').fill('kanban');
+  await board.keyboard.press('Enter');
+  await board.locator('iframe.is-drawn').waitFor();
+  await show(board, 'new');
+  await button(board, 'Focus mode').click();
+  await inside(board).getByRole('button', { name: 'Add card' }).first().click();
+  await board.keyboard.type('Pack\n\n');
+  await inside(board).getByText('Pack').click();
+  await chooseCover(board);
+  await board.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
+  await button(board, 'Dark theme').click();
+  await show(board, 'focus');
+  await board.keyboard.press('Control+-');
+  await board.keyboard.press('Escape');
+  await expect.poll(() => board.evaluate(() => [qz_main.editorController?.focusComp, qz_main.editorController?.SCALE])).toEqual([null, 1]);
+  await board.keyboard.press('Escape');
+  await expect.poll(() => board.evaluate(() => document.activeElement?.id)).toBe('qzclipboard');
+  await board.keyboard.press('Control+d');
+  await expect.poll(() => board.locator('iframe.is-drawn').count()).toBe(2);
+  await board.keyboard.press('Control+s');
+  await board.waitForFunction(() => !qz_main.editorController?.hasWorkToLose);
+  await board.close();
+
+  const again = await open();
+  await expect.poll(() => again.locator('iframe.is-drawn').count()).toBe(2);
+  await expect.poll(() => coverWidth(again)).toBeGreaterThan(0);
+});
+
+const coverWidth = (window: Page) =>
+  inside(window)
+    .locator('.item-cover > img')
+    .evaluate((picture: HTMLImageElement) => picture.naturalWidth);
+
+/** In the dialog of a card, which comes back with it. */
+async function chooseCover(window: Page): Promise<void> {
+  await button(window, 'Cover').click();
+  await window.getByRole('menuitem', { name: 'Image' }).click();
+  const [chooser] = await Promise.all([window.waitForEvent('filechooser'), button(window, 'Upload').click()]);
+  await chooser.setFiles({ name: 'red.png', mimeType: 'image/png', buffer: red });
+  await button(window, 'View cover').waitFor();
+}
+
+async function drag({ mouse }: Page, from: Locator, to: Locator): Promise<void> {
+  await from.hover();
+  await mouse.down();
+  const { x = 0, y = 0 } = (await to.boundingBox()) ?? {};
+  await mouse.move(x + 20, y, { steps: 10 });
+  await to.locator('xpath=ancestor::*[@data-id][1]/preceding-sibling::*[contains(@class, "is-placeholder")]').waitFor();
+  await mouse.up();
+}
+
+/** For those who work on the look. */
+async function show(page: Page, name: string): Promise<void> {
+  for (const colorScheme of ['dark', 'light'] as const) {
+    await page.emulateMedia({ colorScheme });
+    await page.screenshot({ path: join(tmpdir(), 'quazel-powerups', `${name}-${colorScheme}.png`), animations: 'disabled' });
+  }
+}
