@@ -41,7 +41,7 @@ const smallestScale = 0.2;
 /** A kind whose content is a page of its own, `modules/components/<kind>/editor.html`, and whose document is one stored text. */
 export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown> extends QZ_Component {
   abstract override readonly kindTitle: string;
-  abstract readonly icon: IconName;
+  abstract readonly kindIcon: IconName;
   abstract readonly frameNames: FrameNames;
   /** The property that holds the document comes first. */
   abstract override readonly mergedTexts: readonly [string, ...string[]];
@@ -214,7 +214,7 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
 
   override renderIfNear(): void {
     super.renderIfNear();
-    if (this.frame.element) tend(this);
+    if (this.onPage && (this.isDrawn || this.frame.element)) tend(this);
   }
 
   override leaveLayer(): void {
@@ -228,7 +228,7 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
     const { presence, kindTitle } = this;
     const title = this.getLayerLabel?.() ?? kindTitle;
     return html`<div class="powerup">
-      <div class="powerup-card" style="font-size: ${Math.min(this.width, this.height) / 8}px">${icon(this.icon)}<span class="qz-clip">${title}</span></div>
+      <div class="powerup-card" style="font-size: ${Math.min(this.width, this.height) / 8}px">${icon(this.kindIcon)}<span class="qz-clip">${title}</span></div>
       ${this.frame.holder}${this.onPage && !qz_main.RENDER ? presence.button() : nothing}
     </div>`;
   }

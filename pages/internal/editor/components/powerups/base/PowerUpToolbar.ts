@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../../common/icons.ts';
-import { offerDownload } from '../../../../common/utils/download.ts';
+import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import { openColorPicker } from '../../../../common/widgets/color-picker.ts';
 import { type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
@@ -68,5 +68,5 @@ export function colorTool(label: string, name: IconName, property: Property<stri
 
 export function downloadText(text: string, name: string): void {
   const type = { json: 'application/json', csv: 'text/csv', ics: 'text/calendar' }[name.slice(name.lastIndexOf('.') + 1)] ?? 'text/plain';
-  offerDownload(new Blob([text], { type: `${type};charset=utf-8` }), name);
+  downloadWithNotice(new Blob([text], { type: `${type};charset=utf-8` }), name);
 }

@@ -3,8 +3,7 @@ import type { Frame } from './Frame.ts';
 
 export interface Tended {
   readonly frame: Frame;
-  /** It is on a page that shows. */
-  readonly isOnCanvas: boolean;
+  readonly onPage: object | null;
   /** The user could see its page, or something else needs that. */
   readonly wantsFrame: boolean;
   /** Tells the page what has changed around it. */
@@ -33,12 +32,12 @@ const tending: Follower = {
     const now = performance.now();
     const missing: Frame[] = [];
     for (const [powerUp, lastWanted] of tended) {
-      const { frame, wantsFrame, isOnCanvas } = powerUp;
+      const { frame, wantsFrame, onPage } = powerUp;
       powerUp.follow();
       if (wantsFrame) tended.set(powerUp, now);
       if (wantsFrame && !frame.element) missing.push(frame);
       if (!wantsFrame && frame.element && now - lastWanted > patience) frame.close();
-      if (!isOnCanvas && !frame.element) tended.delete(powerUp);
+      if (!onPage && !frame.element) tended.delete(powerUp);
     }
     // What was drawn is painted first.
     if (missing.length > 0) setTimeout(() => openSome(missing));

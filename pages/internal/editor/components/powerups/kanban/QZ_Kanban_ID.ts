@@ -41,7 +41,7 @@ const kanban = {
 /** Lists of cards. */
 export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board>, kanban, powerUpFont()) {
   override readonly kindTitle = 'Kanban board';
-  readonly icon = 'layout-kanban';
+  readonly kindIcon = 'layout-kanban';
   readonly frameNames = kanbanNames;
   readonly mergedTexts = ['kanbanData'] as const;
   override readonly mergedSets = [movable('cards')];

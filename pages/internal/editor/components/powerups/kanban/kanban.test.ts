@@ -241,6 +241,7 @@ test('the page follows font, size and a reload, and comes back after deleting an
   await expect.poll(() => ![main, undefined].includes(all('main')[0])).toBe(true);
   editor.editManager.deleteComponent();
   expect(document.querySelector('iframe')).toBeNull();
+  await new Promise(requestAnimationFrame);
   QZ_ChangeManager.execUndo();
   await expect.poll(() => document.querySelector('iframe')?.contentDocument?.querySelectorAll('article').length).toBe(3);
 });

@@ -35,7 +35,7 @@ export type Action = 'Priority' | 'Members' | 'Due date' | 'Labels' | 'Cover';
 /** What a power-up says of its items, each by its id. */
 export interface ItemSource<Item extends PlannedItem> {
   readonly powerUp: Drawn & {
-    readonly icon: IconName;
+    readonly kindIcon: IconName;
     readonly isReadonly: boolean;
     viewCovers(itemId: string, url: string, name?: string): void;
   };
@@ -114,7 +114,7 @@ export class ItemDialog<Item extends PlannedItem> implements Follower {
       html`<button class="qz-tool" aria-label="${label} ${noun}" aria-disabled=${!isPossible} @click=${() => isPossible && this.source.step(this.id, dir)}>${icon(name)}</button>`;
     const assignees = qz_main.FILEMODE ? [] : (item.assignees ?? []);
     const content = html`${this.cover(item)}
-      <header>${this.title(item)}${place ? html`<p class="qz-line qz-quiet">${icon(powerUp.icon)}<span>in <b>${place}</b></span></p>` : nothing}</header>
+      <header>${this.title(item)}${place ? html`<p class="qz-line qz-quiet">${icon(powerUp.kindIcon)}<span>in <b>${place}</b></span></p>` : nothing}</header>
       ${this.tags(item)}
       ${assignees.length > 0 ? html`<div class="qz-avatars">${assignees.map((each) => assigneeAvatar(each, projectMembers()))}</div>` : nothing}
       ${this.source.fields?.(item)}
