@@ -36,7 +36,10 @@ for (const list of bare.querySelectorAll<HTMLElement>('.kanban-cards'))
 
 /** Takes the first card of one list to the top of the next. The time that the library waits by its own timers does not count. */
 async function move(root: ParentNode, whenStored: () => Promise<unknown>): Promise<number> {
-  const [card, target] = Array.from(root.querySelectorAll('.kanban-cards'), (list) => list.querySelector('article')) as unknown as [Element, Element];
+  const [card, target] = Array.from(root.querySelectorAll('.kanban-cards'), (list) => list.querySelector('article')) as unknown as [
+    Element,
+    Element,
+  ];
   const { left, top } = target.getBoundingClientRect();
   const point = (type: string, clientX: number, clientY: number) =>
     card.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, pointerType: 'mouse', clientX, clientY }));

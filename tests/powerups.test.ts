@@ -68,7 +68,7 @@ test('two people work on one Kanban board, and it shows in the page’s picture 
 
   await one.keyboard.press('Control+s');
   const pictureOf = () => one.evaluate(() => qz_main.editorController?.page?.thumbnailURL ?? '');
-  const hasCover = async () => {
+  const showsBoard = async () => {
     const response = await one.request.get(await pictureOf());
     return (
       response.ok() &&
@@ -80,12 +80,12 @@ test('two people work on one Kanban board, and it shows in the page’s picture 
       ).includes(Buffer.from([255, 243, 196]))
     );
   };
-  await expect.poll(hasCover, { timeout: 60_000, interval: 1000 }).toBe(true);
+  await expect.poll(showsBoard, { timeout: 60_000, interval: 1000 }).toBe(true);
 
   await one.getByRole('complementary').getByRole('button', { name: 'Export', exact: true }).click();
-  const [download] = await Promise.all([one.waitForEvent('download'), one.getByRole('menuitem', { name: 'Jira (CSV)' }).click()]);
-  expect(download.suggestedFilename()).toBe('kanban_export_jira.csv');
-  expect(await readFile(await download.path(), 'utf8')).toContain('To Do,High,,,05/Mar/27');
+  await one.getByRole('menuitem', { name: 'Jira (CSV)' }).click();
+  const exported = () => readFile(join(app.profileFolder, 'downloads', 'kanban_export_jira.csv'), 'utf8');
+  await expect.poll(exported).toContain('To Do,High,,,05/Mar/27');
 });
 
 test('a board in a file gets a Kanban board, shows it in focus mode and keeps it with its cover', async () => {

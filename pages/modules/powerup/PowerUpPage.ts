@@ -31,6 +31,7 @@ export abstract class PowerUpPage<P extends Protocol, Document> {
   focusMode = false;
   /** While true, as during a drag, the document still follows co-editors, but nothing is drawn. */
   private isHeld = false;
+  private hasMissedDrawing = false;
   private isReadable = false;
   private isDrawingDue = false;
   private font: Promise<unknown> | undefined;
@@ -88,6 +89,7 @@ export abstract class PowerUpPage<P extends Protocol, Document> {
     this.isDrawingDue = true;
     queueMicrotask(() => {
       this.isDrawingDue = false;
+      this.hasMissedDrawing = this.isHeld;
       if (!this.isHeld) this.drawNow();
     });
   }
@@ -101,7 +103,7 @@ export abstract class PowerUpPage<P extends Protocol, Document> {
 
   hold(isHeld: boolean): void {
     this.isHeld = isHeld;
-    this.redraw();
+    if (!isHeld && this.hasMissedDrawing) this.redraw();
   }
 
   /** Asks over the whole window: the frame may be small, or partly out of view. */

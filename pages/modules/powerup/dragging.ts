@@ -69,13 +69,11 @@ class DraggingDirective extends AsyncDirective {
       onUnchoose: () => setTimeout(() => page.hold(false)),
       onStart: () => {
         isDragOver = false;
-        document.body.classList.add('is-dragging');
       },
       onEnd: ({ item, from, to, oldDraggableIndex, newDraggableIndex }) => {
         setTimeout(() => {
           isDragOver = true;
         });
-        document.body.classList.remove('is-dragging');
         const ids = [...to.children].map((child) => child.getAttribute('data-id') ?? '');
         const id = item.dataset.id ?? '';
         // The template draws the new order itself, from the elements where it left them.

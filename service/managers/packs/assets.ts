@@ -15,6 +15,8 @@ export interface Assets {
 export const readAssets = (json: string): Assets => ({ images: [], fonts: [], ...JSON.parse(json || '{}') });
 
 const picture = /(<property name="imageID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
+/** In the URI-encoded document of a power-up. */
+const cover = /(%22coverFileID%22%3A%22)([\w-][\w.-]*)(?=%22)/g;
 const font = /(<property name="fontType"[^>]*>)([^<]+\.\w+)(?=<)/g;
 
 /** Looks for them in the projects that the caller may read. */
@@ -26,7 +28,7 @@ export function findAssets({ service: { database, projects }, user }: Caller, da
       return project ? [{ ...row, folder: projectFolder(project) }] : [];
     });
   type Image = Omit<Assets['images'][number], 'folder'> & { projectid: string };
-  const images = namesOf(picture).flatMap((id) =>
+  const images = [...new Set([...namesOf(picture), ...namesOf(cover)])].flatMap((id) =>
     readable(database.all<Image>('SELECT projectid, id, name, width, height, type FROM images WHERE id = ?', id)).slice(0, 1),
   );
   const fonts = namesOf(font).flatMap((filename) => {

@@ -40,7 +40,7 @@ const tending: Follower = {
       if (!onPage && !frame.element) tended.delete(powerUp);
     }
     // What was drawn is painted first.
-    if (missing.length > 0) setTimeout(() => openSome(missing));
+    if (missing.length > 0) requestIdleCallback(() => openSome(missing), { timeout: 100 });
     clearTimeout(timer);
     if (tended.size > 0) timer = window.setTimeout(() => renderSoon(tending), patience);
     else followers.delete(tending);
