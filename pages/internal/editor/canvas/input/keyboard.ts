@@ -35,8 +35,13 @@ export const keyboardOperations = {
     // Takes the keys when they belong to the canvas, and what the system pastes.
     const field = Object.assign(document.createElement('div'), { id: 'qzclipboard', tabIndex: 0, role: 'application', ariaLabel: 'Page' });
     field.ariaDescription = 'Alt with the right or left arrow selects the next element, Enter opens it, and Tab goes on to its properties.';
-    // Only who comes by the Tab key is shown where the focus is.
-    field.addEventListener('keyup', ({ key }) => key === 'Tab' && field.classList.add('is-reached'));
+    // Only who comes by the Tab key is shown where the focus is; a table takes that key for its cells.
+    let pressed: KeyboardEvent | undefined;
+    const keep = (event: KeyboardEvent) => {
+      pressed = event;
+    };
+    addEventListener('keydown', keep, { ...options, capture: true });
+    field.addEventListener('keyup', ({ key }) => key === 'Tab' && !pressed?.defaultPrevented && field.classList.add('is-reached'));
     field.addEventListener('blur', () => field.classList.remove('is-reached'));
     this.canvas.holder.prepend(field);
   },

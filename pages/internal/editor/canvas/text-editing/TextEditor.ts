@@ -13,13 +13,11 @@ import type { QZ_UndoDAO } from '../../model/QZ_UndoDAO.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { signOf } from '../input/key-name.ts';
+import { storingWhileWritten } from './storing.ts';
 import { textKeys } from './text-keys.ts';
 import { itemsField, textField, type WritingField } from './writing-field.ts';
 
 export type TextComponent = QZ_Component & { text: string; iconArray?: object };
-
-/** How often others see what is being written, in milliseconds. */
-const storeTime = 1000;
 
 /** A text while it is written where it stands. The browser's own editing does the work, with its own undo for the letters. */
 export class TextEditor {
@@ -38,7 +36,7 @@ export class TextEditor {
   private stored: string;
   /** The undo step of what is stored so far. */
   private step?: QZ_UndoDAO;
-  private timer = 0;
+  private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
   private readonly states = new Map<string, boolean>();
   /** In pixels; the command of the browser knows only seven sizes. */
   private fontSize = 0;
@@ -99,7 +97,6 @@ export class TextEditor {
   close(): void {
     this.takeColor();
     this.end.abort();
-    clearTimeout(this.timer);
     this.store();
     const hadFocus = this.field.contains(document.activeElement);
     this.writing.remove();
@@ -174,12 +171,7 @@ export class TextEditor {
     for (const element of this.field.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) {
       if (this.fontSize) element.style.fontSize = `${this.fontSize}px`;
     }
-    if (this.timer) return;
-    this.store();
-    this.timer = window.setTimeout(() => {
-      this.timer = 0;
-      this.store();
-    }, storeTime);
+    this.storeSoon();
   }
 
   /** Stores what is written so far: it is saved, and others see it. The whole edit stays one undo step. */

@@ -7,7 +7,7 @@ import { font, QZ_Component, shadow, tones, withProperties } from '../base/kind.
 import type { LineStyle } from '../base/properties.ts';
 import { blankCell, type Cell, type Cells, headerLook, readCells, writeCells } from './cells.ts';
 import { drawTable, textOf } from './draw-table.ts';
-import type { Axis } from './lines.ts';
+import { type Axis, growRows } from './lines.ts';
 
 export { TableQuickSettings as QZ_AdvancedDataGridQuickSettings, TableSettings as QZ_AdvancedDataGridSettings } from './table-panels.ts';
 
@@ -31,6 +31,9 @@ const cellsOf = (texts: readonly (readonly string[])[], lookOf: (place: Place) =
 
 /** These keys of the selected cells are fields of the table too, so that the controls that all kinds share edit them. */
 const sharedKeys = ['fontSize', 'fontColor', 'fontWeight', 'fontStyle', 'textDecoration', 'textAlign', 'textPadding'] as const;
+
+/** With these a cell may need a higher row. */
+const roomyKeys: readonly (keyof Cell)[] = ['fontSize', 'iconSize', 'textPadding'];
 
 /** A table whose every cell has its own text, icon and style. */
 export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highlightOnEvent: false }, shadow(), {
@@ -117,7 +120,9 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
       const changes = (cell: Cell, column: number) => isChosen({ row, column }) && cell[key] !== value;
       return cells.some(changes) ? cells.map((cell, column) => (changes(cell, column) ? { ...cell, [key]: value } : cell)) : cells;
     });
-    if (after.some((cells, row) => cells !== before[row])) this.cells = after;
+    if (after.every((cells, row) => cells === before[row])) return;
+    this.cells = after;
+    if (roomyKeys.includes(key)) growRows(this, (row) => after[row] !== before[row]);
   }
 
   /** The first row takes the look of a header, or that of the rows below it. */

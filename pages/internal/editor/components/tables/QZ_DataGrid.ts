@@ -69,9 +69,9 @@ export class QZ_DataGrid extends withProperties(
 export class QZ_DataGridSettings extends PropertiesPanel<QZ_DataGrid & { readonly defaults: { headerFillColor?: string } }> {
   override controls() {
     return [
-      switchBox('Header', this.property('showHeaders'), { width: 'wide' }),
+      switchBox('Header', this.property('showHeaders')),
       switchBox('Row lines', this.property('horizontalGridLines')),
-      switchBox('Column lines', this.property('verticalGridLines')),
+      switchBox('Column lines', this.property('verticalGridLines'), { width: 'wide' }),
     ];
   }
 

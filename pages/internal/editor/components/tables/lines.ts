@@ -1,4 +1,5 @@
 import { guidGenerator } from '../../../common/utils/ids.ts';
+import { keepingCorner } from '../../model/fit.ts';
 import { allActions } from '../../model/interactions.ts';
 import { readJSON } from '../../model/merge.ts';
 import type { Cell, Cells, Row } from './cells.ts';
@@ -53,13 +54,25 @@ export function moveBoundary(table: Table, axis: Axis, index: number, by: number
   if (moved !== 0) setSizes(table, axis, sizes.toSpliced(index - 1, 2, before + moved, after - moved));
 }
 
-/** The table grows or shrinks with it. */
-export function resizeLine(table: Table, axis: Axis, index: number, size: number): void {
-  const sizes = sizesOf(table, axis);
-  const old = sizes[index];
-  if (old === undefined) return;
-  setSizes(table, axis, sizes.with(index, size));
-  table[extent[axis]] = Math.round(table[extent[axis]] + size - old);
+/** Rows that are too low for what their cells show grow, and the table with them. Only a table on the canvas can be measured. */
+export function growRows(table: Table, isChosen: (row: number) => boolean): void {
+  table.renderNow();
+  const rows = table.element.querySelectorAll('.kind-table-row');
+  const before = sizesOf(table, 'row');
+  const after = before.map((size, row) => {
+    const contents = isChosen(row) ? (rows[row]?.querySelectorAll('.qzDataGridCell > *') ?? []) : [];
+    const needed = Math.max(0, ...Array.from(contents, ({ clientHeight }) => clientHeight));
+    return needed > 0 && needed + 4 > size ? needed + 12 : size;
+  });
+  if (sum(after) === sum(before)) return;
+  setSizes(table, 'row', after);
+  lengthen(table, 'row', sum(after) - sum(before));
+}
+
+function lengthen(table: Table, axis: Axis, by: number): void {
+  keepingCorner(table, () => {
+    table[extent[axis]] = Math.round(table[extent[axis]] + by);
+  });
 }
 
 const linesOf = (cells: Cells, axis: Axis): Cells =>
@@ -83,7 +96,7 @@ function rearrange(table: Table, axis: Axis, change: (lines: Cells) => Cells): v
   if (next === lines) return;
   const lengthOf = (lines: Cells) => sum(lines.map(([first]) => first?.[extent[axis]] ?? 0));
   table.cells = linesOf(next, axis);
-  if (next.length !== lines.length) table[extent[axis]] = Math.round(table[extent[axis]] + lengthOf(next) - lengthOf(lines));
+  if (next.length !== lines.length) lengthen(table, axis, lengthOf(next) - lengthOf(lines));
   updateInteractions(table, axis, (index) => next.indexOf(lines[index] as Row));
 }
 

@@ -76,14 +76,14 @@ export class TableSettings extends PropertiesPanel<Table> {
   private readonly own: AnyPart[] = [new QZ_AdvancedDataGridCellSettings(this), new QZ_AdvancedDataGridRowSettings(this)];
 
   override controls() {
-    const lines = (label: string, name: Parameters<Table['setLines']>[0]) =>
-      switchBox(label, { value: this.property(name).value, write: (isOn) => this.edit((table) => table.setLines(name, isOn)) });
+    const lines = (label: string, name: Parameters<Table['setLines']>[0], options = {}) =>
+      switchBox(label, { value: this.property(name).value, write: (isOn) => this.edit((table) => table.setLines(name, isOn)) }, options);
     const [table, other] = this.components;
     return [
       switchBox('Header', { value: this.property('showHeader').value, write: (isOn) => this.edit((table) => table.setHeader(isOn)) }),
       lines('Outline', 'outerBorder'),
-      lines('Row lines', 'horizontalGridLines'),
-      lines('Column lines', 'verticalGridLines'),
+      lines('Row lines', 'horizontalGridLines', { width: 'wide' }),
+      lines('Column lines', 'verticalGridLines', { width: 'wide' }),
       !other &&
         qz_main.gridEditor?.table !== table &&
         html`<button class="qz-btn is-wide" @click=${() => this.editor.editText()}>Edit cells</button>`,

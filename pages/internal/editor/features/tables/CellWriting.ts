@@ -1,13 +1,16 @@
 import { htmlEncode } from '../../../common/utils/escaping.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { storingWhileWritten } from '../../canvas/text-editing/storing.ts';
 import { textOf } from '../../components/tables/draw-table.ts';
-import { resizeLine, sizesOf } from '../../components/tables/lines.ts';
+import { growRows } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { QZ_MetaUndo } from '../../model/QZ_MetaUndo.ts';
+import type { QZ_UndoDAO } from '../../model/QZ_UndoDAO.ts';
 
-/** The text of a cell while it is written. It is stored, as one undo step, when the focus leaves it. */
+/** The text of a cell while it is written, until the focus leaves it. All of it is one undo step. */
 export class CellWriting {
   readonly field = Object.assign(document.createElement('div'), {
     className: 'editor-cell-text',
@@ -17,7 +20,10 @@ export class CellWriting {
     dir: 'auto',
   });
   private readonly end = new AbortController();
-  private readonly start: string;
+  /** What was written when it was last stored. */
+  private stored: string;
+  /** The undo step of what is stored so far. */
+  private step: QZ_UndoDAO | undefined;
 
   constructor(
     private readonly editor: EditorController,
@@ -27,30 +33,46 @@ export class CellWriting {
   ) {
     const { field } = this;
     const cell = table.cells.flat().find((cell) => cell.id === id);
-    this.start = field.textContent = cell ? textOf(cell) : '';
+    this.stored = field.textContent = cell ? textOf(cell) : '';
     table.renderNow();
     table.element.querySelector(`#${CSS.escape(id)}`)?.append(field);
     field.focus({ preventScroll: true });
     getSelection()?.selectAllChildren(field);
     // The field also loses the focus in the midst of a drawing, when a co-editor has moved or deleted its cell.
     field.addEventListener('blur', () => queueMicrotask(() => this.close()), { signal: this.end.signal });
+    field.addEventListener(
+      'input',
+      storingWhileWritten(() => this.store(), this.end.signal),
+      { signal: this.end.signal },
+    );
     this.end.signal.addEventListener('abort', onClose);
   }
 
   close(): void {
-    const { field, table, editor } = this;
+    const { field, editor } = this;
     if (this.end.signal.aborted) return;
     this.end.abort();
-    const text = field.textContent.replace(/\n+$/, '');
-    const needed = field.offsetHeight;
     if (document.activeElement === field) focusCanvas(editor.canvas.holder);
     field.remove();
     editor.enableShortcuts();
+    this.store();
+  }
+
+  private store(): void {
+    const { table, editor } = this;
+    const text = this.field.textContent.replace(/\n+$/, '');
     const at = table.placeOf(this.id);
-    if (!at || text === this.start || !isPresent(table) || !editor.isEditing) return;
+    const undo = editor.page?.undo;
+    if (!at || !undo || text === this.stored || !isPresent(table) || !editor.isEditing) return;
+    this.stored = text;
+    const last = undo.at(-1);
     QZ_ChangeManager.edit([table], () => {
       table.updateSettings('text', htmlEncode(text), ({ row, column }) => row === at.row && column === at.column);
-      if (needed + 4 > (sizesOf(table, 'row')[at.row] ?? 0)) resizeLine(table, 'row', at.row, needed + 12);
+      growRows(table, (row) => row === at.row);
     });
+    if (undo.at(-1) === last) return;
+    // Each entry takes back only its own difference, so what others wrote in between stays.
+    if (last && last === this.step) undo.push(new QZ_MetaUndo(undo.splice(-2)));
+    this.step = undo.at(-1);
   }
 }

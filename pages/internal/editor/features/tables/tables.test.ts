@@ -41,6 +41,33 @@ test('one writes in a cell and goes on by keys; each cell is one step', async ()
   expect([textsOf(table), table.x]).toEqual(['abc d&lt;b&gt;R ghi jkl', 101]);
 });
 
+test('a cell is stored while it is written, in one step that leaves what others wrote meanwhile', async () => {
+  const { table, page, open } = await start();
+  await open();
+  await userEvent.keyboard('one');
+  await expect.poll(() => textsOf(table)).toBe('abc donef ghi jkl');
+  write(table, 0, 0, 'A');
+  await userEvent.keyboard('two{Enter}');
+  expect([textsOf(table), page.undo.length]).toEqual(['Abc donetwof ghi jkl', 1]);
+  QZ_ChangeManager.execUndo();
+  expect(textsOf(table)).toBe('Abc def ghi jkl');
+});
+
+test('a larger font grows its row in the same step, and a turned table keeps its corner as it grows', async () => {
+  const { table, page } = await start();
+  const corner = () => {
+    table.renderNow();
+    const { right, top } = (table.element.querySelector('.qzDataGridCell') as Element).getBoundingClientRect();
+    return [right, top].map(Math.round);
+  };
+  table.angle = 90;
+  const before = corner();
+  QZ_ChangeManager.edit([table], () => table.updateSettings('fontSize', 40, ({ row }) => row === 1));
+  expect([sizesOf(table, 'row'), page.undo.length]).toEqual([[36, 64, 36, 36], 1]);
+  addLine(table, 'column', 2);
+  expect(corner()).toEqual(before);
+});
+
 test('styles go to the selected cell, row or column', async () => {
   const { table, open } = await start();
   await open();

@@ -67,9 +67,10 @@ export class ChartTable {
 
   /** Cells of a spreadsheet, from one cell on. The table grows as far as the chart has a use for it. */
   pasteAt(row: number, column: number, text: string): void {
-    const block = text.includes('\t')
-      ? cellsIn(text, '\t')
-      : cellsIn(text, /[\r\n]/.test(text.trim()) && !this.hasCommas(text) ? ',' : '\t');
+    const separator = !text.includes('\t') && /[\r\n]/.test(text.trim()) && !this.hasCommas(text) ? ',' : '\t';
+    // An empty line within a copied column is an empty cell: the values below it keep their rows.
+    const lines = text.replace(/[\r\n]+$/, '').split(/\r\n?|\n/);
+    const block = lines.map((line) => line.split(separator));
     const width = this.widthFor(column + widthOf(block));
     const rows = Array.from({ length: Math.max(this.count('row'), row + block.length) }, (_, index) => this.tableData[index] ?? []);
     const pasted = (text: string | undefined, down: number, across: number) =>

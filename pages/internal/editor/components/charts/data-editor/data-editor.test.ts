@@ -90,6 +90,7 @@ test.each([
   [QZ_VerticalBarChart, text, null, '\tA,B\n\nx\t1,2\n', 'Legends,A,B\nx,1,2'],
   [QZ_VerticalBarChart, text, null, '1,2\n3,4', 'Legends,Q1,Q2\nItem 1,1,2\nItem 2,3,4'],
   [QZ_PieChart2, 'a\n1', null, 'b,2\nc,4', 'b,c\n2,4'],
+  [QZ_PieChart2, 'a,b,c\n1,2,3', [1, 1], '7\r\n\r\n9\r\n', 'a,c\n7,9'],
 ])('pasting %#', (Kind, text, at, pasted, result) => {
   const table = new ChartTable(Object.assign(new Kind(), { text }));
   if (at) table.pasteAt(at[0] as number, at[1] as number, pasted);

@@ -22,6 +22,8 @@ export function chartTwinOf<Base extends abstract new () => DataChart>(Clean: Ba
         stroke: (isSolid ? stroke : fill) ?? stroke ?? fill ?? 'none',
         strokeWidth: fill ? 1 : width,
         fillWeight: 1,
+        // What is see-through when solid is hatched more openly, or areas that overlap would be a blot.
+        hachureGap: 4 / Math.sqrt(opacity),
       };
       return svg`<g data-part=${part} fill-opacity=${opacity}>${inkOf(this, [using(pen, shape(d))], index)}</g>`;
     }
