@@ -173,6 +173,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   private canvasElement: HTMLElement | null = null;
   /** Where a component lay that is being dragged. */
   private heldFrom: Box | null = null;
+  /** How far the element around its own has moved it meanwhile. */
+  carriedBy: (() => Point) | null = null;
   /** Whether the element shows what the component is. Far from the view it does not. */
   isDrawn = true;
   /** Its place in the stack, 1 for the bottom. */
@@ -382,7 +384,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     const rest = this.heldFrom ?? (offset ? { x: x + offset.x, y: y + offset.y } : { x, y });
     // Thousands of transforms would make the browser slow at every frame, however little moves.
     Object.assign(style, { left: `${rest.x}px`, top: `${rest.y}px`, rotate: angle ? `${angle}deg` : '' });
-    if (this.heldFrom) style.translate = `${x - rest.x}px ${y - rest.y}px`;
+    if (this.heldFrom) {
+      const carried = this.carriedBy?.();
+      const [dx, dy] = [x - rest.x - (carried?.x ?? 0), y - rest.y - (carried?.y ?? 0)];
+      style.translate = carried && Math.hypot(dx, dy) < 0.01 ? '' : `${dx}px ${dy}px`;
+    }
     if (size !== this.drawnSize) {
       element.hidden = !this.isShown;
       style.width = `${width}px`;

@@ -44,11 +44,17 @@ export const movingOperations = {
       dy = isDown ? (snap.y === null ? Math.round(dy) + toWhole.y : dy + snap.y) : 0;
       return (component) => component.moveBy(dx, dy);
     });
+    const putBack = only?.SECTION && !other ? this.page?.frames?.carry(only, this.draggedComponents) : undefined;
     const end = (isReset = false) => {
+      putBack?.();
       gesture.end();
       this.shareMove(isReset);
     };
-    return { ...gesture, end };
+    const cancel = () => {
+      putBack?.();
+      gesture.cancel();
+    };
+    return { ...gesture, end, cancel };
   },
 
   /** Of a single group or section that was moved, co-editors also hear where its frame lies. */

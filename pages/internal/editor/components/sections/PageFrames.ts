@@ -3,6 +3,7 @@ import { outerBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { carry } from './carry.ts';
 import type { Frame } from './Frame.ts';
 import { FrameClip } from './FrameClip.ts';
 import { areaOf, isFrame, Order, ownerFinder, rootGroupOf } from './holding.ts';
@@ -12,6 +13,7 @@ type Children = Map<QZ_Component, QZ_Component[]>;
 /** What lies in the frames of a page, `page.frames`. Nothing of it is stored: it follows from places and levels. */
 export class PageFrames {
   readonly clip: FrameClip;
+  readonly carry = carry;
   private background = '';
 
   constructor(private readonly page: QZ_Page) {

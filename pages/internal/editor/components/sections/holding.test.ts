@@ -33,6 +33,20 @@ test('what lies in a section moves along in one step, nested and locked things t
   expect([left.y, deep.y, page.undo.length]).toEqual([0, 230, 0]);
 });
 
+test('while a section is dragged its children show where they are, and Escape puts all back', async () => {
+  const { page, send, box } = await open();
+  await nextFrame();
+  const top = () => Math.round(box.element.getBoundingClientRect().top);
+  const before = top();
+  send('pointerdown', { x: 40, y: 20 }, { buttons: 1 });
+  send('pointermove', { x: 40, y: 223 }, { buttons: 1 });
+  await nextFrame();
+  expect(top()).toBe(before + 200);
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  await nextFrame();
+  expect([top(), box.element.parentElement === page.element]).toEqual([before, true]);
+});
+
 test('a drag between the children selects them; the chip renames', async () => {
   const { editor, drag, doubleClick, left, box } = await open();
   await drag({ x: 20, y: 70 }, { x: 200, y: 200 });
