@@ -118,6 +118,41 @@ test('copies go from a wireframe to a board and back', async () => {
   expect(table?.x).toBeLessThan(await editor.evaluate(() => innerWidth));
 });
 
+test('a section is added, named and themed, carries its note, and comes back in play mode', async () => {
+  const app = await startApplication();
+  const dashboard = await openDashboard(app, await (await app.service()).signUp('ada@example.com'));
+  await dashboard.getByRole('button', { name: 'New board' }).click();
+  const board = await openedBoard(app);
+  await tool(board, 'Frames');
+  await board.getByRole('dialog').getByText('Section', { exact: true }).click();
+  await board.getByRole('button', { name: 'Section theme' }).click();
+  await board.getByRole('button', { name: 'Teal' }).click();
+  await board.getByRole('button', { name: 'Add title icon' }).click();
+  await board.locator(':not(.artwork-pack) > .artwork-picture').first().click();
+  await board.locator('.frame-chip > img').waitFor();
+  await tool(board, 'Stationery');
+  await board.getByRole('button', { name: 'Yellow note' }).click();
+  await write(board, 'Guest checkout');
+  await board.locator('.frame-chip .kind-label').dblclick();
+  await write(board, 'Ideas');
+  const lefts = () => board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ x }) => x));
+  const before = await lefts();
+  const { x = 0, y = 0 } = (await board.locator('.frame-chip').boundingBox()) ?? {};
+  await board.mouse.move(x + 15, y + 10);
+  await board.mouse.down();
+  await board.mouse.move(x + 118, y + 10, { steps: 4 });
+  await board.mouse.up();
+  expect(await lefts()).toEqual(before?.map((left) => left + 100));
+  await show(board, 'section');
+  await board.evaluate(() => qz_main.editorController?.saveProject());
+  await board.keyboard.press('Control+p');
+  await board.waitForURL(/mode\/play/);
+  board.on('dialog', (dialog) => void dialog.accept().catch(() => {}));
+  await board.reload();
+  await board.waitForFunction(() => globalThis.qz_main?.editorController?.PLAYMODE);
+  expect(await board.locator('.frame-chip .kind-label').textContent()).toBe('Ideas');
+});
+
 async function openedBoard(app: Application): Promise<Page> {
   const board = await app.page('mindcove-editorview');
   await board.waitForFunction(() => qz_main.editorController?.pageloaded);
