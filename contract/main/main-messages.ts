@@ -9,6 +9,8 @@ export interface MainMessages {
   'download-finished': { path: string };
   /** An editor window goes to this page of its project, and there to a comment. */
   'show-page': { pageId: string; feedbackId?: string };
+  /** An editor window opens its team chat. */
+  'show-chat': null;
   /** The service has new pictures of these pages. */
   'pictures-taken': PictureRequest;
   'qz-autoupdate-status': UpdateState;

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { FeedbackRecord } from '../records/FeedbackRecord.ts';
+import type { PinEntry } from '../records/PinEntry.ts';
 import { type Calls, call, company, count, flag, id, longText, projectId, user } from '../shapes.ts';
 
 const place = z
@@ -24,6 +25,12 @@ export type NewFeedback = z.output<typeof newFeedback>;
 const filter = z.enum(['all', 'resolved', 'unresolved']);
 export type FeedbackFilter = z.output<typeof filter>;
 
+/** A list of a pin, with the `others` that it holds beside the entry in question: a window that cannot merge needs them. */
+const pinPlace = z.object({ pageid: id, eid: id, cid: id, list: z.enum(['comments', 'reactions']), others: z.array(z.unknown()).readonly() });
+export type PinPlace = z.output<typeof pinPlace>;
+
+const pinContent = z.object({ id, message: z.string().max(20_000, 'The message is too long.').optional(), duration: z.number().optional() });
+
 /** The comments on the pages of a project. Lists have the newest thread first, each followed by its replies as they were written. */
 export const QZ_FeedbackManager = {
   listByPage: call({ user }, { isPublic: flag }, { company }, { projectId }, { pageid: id }, { flag }).answers<FeedbackRecord[] | null>(),
@@ -46,5 +53,14 @@ export const QZ_FeedbackManager = {
   /** Its author and administrators may; the first comment takes its thread along. */
   deleteFeedback: call({ user }, { feedback: stored }).answers(),
   getSuggestedDesign: call({ user }, { feedback: stored }).answers<string | null>(),
+
+  /** Makes a comment or a reaction for a pin. Who may edit puts it there; for others, who name its place, the service does. */
+  addPinEntry: call({ user }, { projectId }, { content: pinContent }, { place: pinPlace.optional() }).answers<PinEntry>(),
+  /** For who may not edit, and only what is their own. */
+  removePinEntry: call({ user }, { projectId }, { id }, { place: pinPlace }).answers(),
+  /** The ids of those that `addPinEntry` has not made as they are. */
+  findForgedEntries: call({ user }, { projectId }, { entries: z.array(z.looseObject({ id: longText })) }).answers<string[]>(),
+  /** The pin of a recording was deleted. */
+  deleteBoardFeedback: call({ user }, { projectId }, { company }, { pageid: id }, { cid: id }).answers(),
 };
 export type QZ_FeedbackManager = Calls<typeof QZ_FeedbackManager>;

@@ -144,5 +144,7 @@ export const QZ_ProjectManager = {
     { search: text },
     { category: text },
   ).answers<ActivityRecord[]>(),
+  /** Invites a member to the team chat. */
+  sendInvite: call({ user }, { project }, { userid: email }).answers(),
 };
 export type QZ_ProjectManager = Calls<typeof QZ_ProjectManager>;

@@ -18,7 +18,6 @@ export const reviewerAnnouncements = {
   editComment: comment,
   delComment: comment,
   resolveComment: comment,
-  teamchattyping: z.object({ creator: text, creatorFirstName: text, typing: flag }),
 };
 
 /** The same for what only those may tell who edit. */
@@ -40,7 +39,6 @@ export const editorAnnouncements = {
   moveworkflowItem: board.extend({ srcBoardID: text, dstBoardID: text }),
   /** The service has new pictures of these pages. */
   pagePictures: z.object({ pages: z.array(text) }),
-  timersync: z.object({ data: z.object({ type: text, timerObj: z.unknown() }) }),
 };
 
 /** From one component to the same component in the windows of one user, or with "*" of all. */

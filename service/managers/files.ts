@@ -64,6 +64,6 @@ const find = ({ files }: Service, folder: string, path: string) =>
 /** Pictures and fonts, and what belongs to a page that is not in the trash. */
 function isShownInPublic({ pages }: Service, project: VisitedProject, path: string): boolean {
   const [folder, eid = '', kind] = path.split('/');
-  if (folder !== 'pages') return folder === 'images' || folder === 'fonts';
+  if (folder !== 'pages') return folder === 'images' || folder === 'fonts' || (folder === 'recordings' && project.enableComments);
   return (kind === 'image' || (kind === 'feedback' && project.enableComments)) && pages.find(project, eid) !== null;
 }

@@ -80,6 +80,11 @@ export class Rooms {
     this.server.to(roomOf(projectId)).emit('updatemsg', '', { ...message, sessionID: '' });
   }
 
+  /** The same to one window alone. */
+  answer<Message extends Pick<RoomMessage, 'cmd'>>(socket: RoomSocket, message: Message): void {
+    socket.emit('updatemsg', '', { ...message, sessionID: '' });
+  }
+
   /** Numbers an edit and sends it to the others. */
   edit(socket: RoomSocket, edit: Edit & RoomMessage): MessageReply {
     const numbered = this.service.edits.append(socket.data.projectId, edit);

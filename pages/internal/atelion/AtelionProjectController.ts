@@ -27,7 +27,7 @@ export class AtelionProjectController {
   constructor(private readonly atelion: AtelionController) {}
 
   /** Opens the project in a window of its own, or brings the window that has it to the front; at a page and a comment, if given. */
-  async openProject(project: QZ_Project, pageId = '', feedbackId = ''): Promise<void> {
+  async openProject(project: QZ_Project, pageId = '', feedbackId = '', opensChat = false): Promise<void> {
     this.selectedProject = project;
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     const address = editorAddress(project);
@@ -41,7 +41,8 @@ export class AtelionProjectController {
     try {
       const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
       if (open && pageId) await shell.sendToWindow(open.windowid, 'show-page', { pageId, feedbackId });
-      const page = pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
+      if (open && opensChat) await shell.sendToWindow(open.windowid, 'show-chat', null);
+      const page = opensChat ? '#/chat/open' : pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
       await (open
         ? shell.focusWindow(open.windowid)
         : shell.openWindow(`${address}&publicid=${await mintKey()}${page}`, { state: 'maximized' }));

@@ -2,10 +2,10 @@ import type { Notice } from '../../../contract/notices/channel.ts';
 import type { LogData } from '../../../contract/notices/log-messages.ts';
 import type { AlertRecord } from '../../../contract/records/LogRecord.ts';
 import { QZ_AccountManager, QZ_LogSharedManager } from '../common/managers.ts';
+import { desktopNotice } from '../common/notices/desktop-notice.ts';
 import { tellProblem } from '../common/problems.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import { QZ_LogShared } from '../common/records/logs.ts';
-import { shell } from '../common/shell.ts';
 import { guidGenerator } from '../common/utils/ids.ts';
 import { notice } from '../common/widgets/notice.ts';
 import type { QZ_Main } from './QZ_Main.ts';
@@ -36,7 +36,8 @@ export class AlertController {
   receive(given: Notice): void {
     const { sender = '', senderName = '', message, logcmd, notifyCollaborators: alerted = [] } = given;
     if (!logcmd || !message || QZ_UserSession.isUser(sender) || (alerted.length > 0 && !alerted.some(QZ_UserSession.isUser))) return;
-    this.showNotification(senderName || sender, message, this.updateAlertRTC(given));
+    const alert = this.updateAlertRTC(given);
+    if (!this.main.PUBLIC) desktopNotice(senderName || sender, message, () => this.openAlert(alert));
   }
 
   updateAlertRTC({ sender, senderName, message, logcmd, logdata = {}, projectType, projectid }: Notice): QZ_LogShared {
@@ -73,24 +74,14 @@ export class AlertController {
   }
 
   /** Opens the item, else its workspace, as far as the user still can. */
-  async openAlert({ projectid, logDataObj }: QZ_LogShared): Promise<void> {
+  async openAlert({ projectid, logtype, logDataObj }: QZ_LogShared): Promise<void> {
     const { atelionController: atelion } = this.main;
     const [id, pageId] = (projectid ?? '').split(pageMark);
     const project = id ? await atelion.projectController.findProject(id) : undefined;
     const space = atelion.getAtelion(String(logDataObj.spaceid));
-    if (project) await atelion.projectController.openProject(project, pageId, String(logDataObj.feedbackid ?? ''));
+    if (project) await atelion.projectController.openProject(project, pageId, String(logDataObj.feedbackid ?? ''), logtype === 'CHAT-INVITE');
     else if (space) await atelion.openAtelionHandler(space.id);
     else notice('This is no longer there, or no longer shared with you.');
-  }
-
-  private showNotification(title: string, body: string, alert: QZ_LogShared): void {
-    if (this.main.PUBLIC || Notification.permission !== 'granted') return;
-    const shown = new Notification(title, { body, icon: 'favicon.ico' });
-    setTimeout(() => shown.close(), 4000);
-    shown.onclick = async () => {
-      await shell.focusWindow().catch(() => {});
-      await this.openAlert(alert);
-    };
   }
 }
 

@@ -8,6 +8,7 @@ import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { Drafts } from '../store/Drafts.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
+import type { DockAgent } from '../window/dock.ts';
 import { Canvas } from './Canvas.ts';
 import type { ScreenPoint } from './input/run-gesture.ts';
 import type { PickKind } from './modes/picking.ts';
@@ -148,6 +149,8 @@ export class EditorState {
   compMode: string | null = null;
   fidelityType: 'wire' | 'sketch' = 'wire';
   CURRENTMODE: '' | 'comment' | 'docs' | 'build' = '';
+  /** What the column at the far right shows. */
+  dockAgent: DockAgent | null = null;
   /** Whether the side was open before the comment or documents mode. */
   LASTNAVBAR: 'show' | 'hide' = 'show';
 

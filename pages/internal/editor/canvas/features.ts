@@ -1,5 +1,6 @@
 import type { MenuItem } from '../../common/widgets/menu.ts';
 import type { Feature, Menu, Place } from '../features/Feature.ts';
+import type { DockAgent } from '../window/dock.ts';
 import type { EditorController } from './EditorController.ts';
 
 /** What the canvas and the window take from the features of this editor, in the order of its list. */
@@ -29,6 +30,14 @@ export const featureOperations = {
     return this.activeFeatures.flatMap(({ menus }) => menus?.[menu]?.(this) ?? []);
   },
 
+  /** Gives the dock to a feature, or with null to none; the one that had it is told. */
+  enterAgentMode(agent: DockAgent | null): void {
+    const before = this.dockAgent;
+    this.dockAgent = agent;
+    if (before !== agent) before?.exitChatMode();
+    this.redraw();
+  },
+
   /** One that fails leaves the editor and the others standing. */
   startFeatures(): void {
     for (const { start } of this.features) {
@@ -46,6 +55,6 @@ declare global {
   interface QZ_Main {
     hvoController?: { readonly thinking: boolean; readonly streamingReply: boolean };
 
-    textChatController?: { readonly toggleVideoMode: boolean };
+    videoChatController?: { readonly toggleVideoMode: boolean };
   }
 }

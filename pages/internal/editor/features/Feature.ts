@@ -23,6 +23,8 @@ export interface Feature<Editor = EditorController> {
   readonly menus?: { readonly [Name in Menu]?: (editor: Editor) => MenuItem[] };
   /** What arrives from the room, by its `cmd`; `userOf(connection)` is who has really sent it. */
   readonly receivers?: Readonly<Record<string, (message: never, connection: string) => unknown>>;
+  /** The window has come into the room, at first and after every outage: from now on the service hears it. */
+  readonly joined?: (editor: Editor) => unknown;
   /** The window is back after an outage, and has missed what the room only told meanwhile. */
   readonly reconnected?: (editor: Editor) => unknown;
   /** Hears the text of its sections of the project XML, by their names in lower case, when they are read or a co-editor changes them. */
@@ -41,8 +43,8 @@ export interface Feature<Editor = EditorController> {
 /** Where a window shows the parts of features. */
 export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'overCanvas' | 'modeBar' | 'rightSide' | 'zoomMenu';
 
-/** The menus of the canvas with and without a selection, and that of the project's title. */
-export type Menu = 'selection' | 'page' | 'project';
+/** The menus of the canvas with and without a selection, that of the project's title, and that beside the team chat's button. */
+export type Menu = 'selection' | 'page' | 'project' | 'collaboration';
 
 /** One button of the switch in the top bar. One mode is on at a time. */
 export interface Mode<Editor = EditorController> {

@@ -1,6 +1,7 @@
 import { EditorController } from '../canvas/EditorController.ts';
 import { activity } from '../features/activity/feature.ts';
 import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
+import { chat } from '../features/chat/feature.ts';
 import { colours } from '../features/colours/feature.ts';
 import { comments } from '../features/comments/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
@@ -62,6 +63,7 @@ export const wireframing = defineEditor({
     revisions,
     activity,
     notices,
+    chat,
     cursors,
     minimap,
     rename,

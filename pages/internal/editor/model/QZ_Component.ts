@@ -131,6 +131,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** It can fill the window of a board, and lays itself out for that. */
   startFocusMode?(): void;
   stopFocusMode?(): void;
+  /** The user has deleted it, which may yet be undone. */
+  wasDeleted?(editor: EditorController): void;
   /** It is a copy: what has ids within it takes new ones. */
   renewOwnIds?(): void;
   /** Of a table: the items that an item lies in, which have actions too, and its link of the older form. */

@@ -10,6 +10,8 @@ interface ListPatch {
   readonly removed: readonly Names[];
   readonly changed: readonly (readonly [Names, Patch])[];
   readonly placed: readonly Placed[];
+  /** There was no list yet; somebody else may begin it at the same time. */
+  readonly isNew?: boolean;
 }
 
 /** One person's change to a JSON value. It also fits a value in which others have changed something else meanwhile. */
@@ -17,20 +19,25 @@ export type Patch = { readonly set: unknown } | { readonly keys: readonly (reado
 
 /**
  * Objects are compared by key and lists by the ids of their items; any other list is one value, but for lists of texts under one of
- * the keys `sets`. Nothing when the two are the same.
+ * the keys `sets`, where a list may also be missing at first. Nothing when the two are the same.
  */
 export function patchBetween(before: unknown, after: unknown, sets: readonly string[] = [], key = ''): Patch | undefined {
   if (before === after) return undefined;
   if (isRecord(before) && isRecord(after)) return patchOfRecords(before, after, sets);
   const isNamed = (list: unknown): list is unknown[] => Array.isArray(list) && hasNames(list, sets.includes(key));
   if (isNamed(before) && isNamed(after)) return patchOfLists(before, after, sets);
+  const first = before === undefined && sets.includes(key) && isNamed(after) && patchOfLists([], after, sets);
+  if (first) return { ...first, isNew: true };
   return isSame(before, after) ? undefined : { set: after };
 }
 
 /** A new value, which shares all that the patch leaves alone. A change within something that is gone is lost with it. */
 export function applyPatch(value: unknown, patch: Patch): unknown {
   if ('set' in patch) return patch.set;
-  if (!('keys' in patch)) return Array.isArray(value) ? applyToList(value, patch) : value;
+  if (!('keys' in patch)) {
+    const list = value ?? (patch.isNew ? [] : value);
+    return Array.isArray(list) ? applyToList(list, patch) : list;
+  }
   if (!isRecord(value)) return value;
   const entries = new Map(Object.entries(value));
   for (const [key, inner] of patch.keys) {

@@ -36,6 +36,7 @@ export const connectingOperations = {
     if (!this.isNumbered) {
       socket?.emit('adduser', name);
       void this.resume(this.socketDisconnected);
+      this.tellJoined();
     } else socket?.emit('adduser', name, (reply) => this.handleJoin(reply));
     if (qz_main.IDEAMODE && !qz_main.PUBLIC) this.send('presencetz', { timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone });
   },
@@ -47,6 +48,11 @@ export const connectingOperations = {
     }
     this.followRole(reply.role);
     this.catchUp();
+    this.tellJoined();
+  },
+
+  tellJoined(): void {
+    for (const { joined } of this.editor.features) joined?.(this.editor);
   },
 
   /** The project is open: from now on the window follows its room. */
@@ -120,6 +126,15 @@ export const connectingOperations = {
   /** Sends a command that shows something or tells somebody; nothing while there is no connection. */
   send(cmd: string, fields: object): void {
     if (this.socket?.connected) this.socket.emit('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
+  },
+
+  /** As `send`, and answers why the service has not taken it. One that only passes messages on never says. */
+  async deliver(cmd: string, fields: object): Promise<string | undefined> {
+    if (!this.socket?.connected) return 'There is no connection.';
+    if (!this.isNumbered) return void this.send(cmd, fields);
+    const sending = this.socket.timeout(15_000).emitWithAck('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
+    const reply = await sending.catch(() => ({ refused: 'The service did not answer.' }));
+    return 'refused' in reply ? reply.refused : undefined;
   },
 } satisfies ThisType<RoomController>;
 

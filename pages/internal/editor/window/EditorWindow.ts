@@ -2,6 +2,7 @@ import { html, render } from 'lit';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { canvasMessage } from './canvas-message.ts';
+import { dock } from './dock.ts';
 import { modeBar } from './mode-bars.ts';
 import { propertiesSide } from './properties-side.ts';
 import { roomCovers } from './room-covers.ts';
@@ -31,7 +32,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
 
   protected layout(): unknown {
     const { editor } = this;
-    return html`<div class="qz-window">${topBar(editor)} ${sideRail(editor)} ${this.well()} ${propertiesSide(editor)}</div>`;
+    return html`<div class="qz-window">${topBar(editor)} ${sideRail(editor)} ${this.well()} ${propertiesSide(editor)}${dock(editor)}</div>`;
   }
 
   /** The canvas with all that lies over it. */

@@ -1,5 +1,8 @@
 import { activity } from '../../editor/features/activity/feature.ts';
 import { shapes } from '../../editor/features/artwork/feature.ts';
+import { chat } from '../../editor/features/chat/feature.ts';
+import { pins } from '../features/pins/feature.ts';
+import { timer } from '../features/timer/feature.ts';
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
 import { cursors } from '../../editor/features/cursors/feature.ts';
@@ -28,6 +31,7 @@ export const whiteboard = defineEditor({
     // In the order of the tool pill
     tools,
     boardPencil,
+    pins,
     appearance,
     library,
     imagesWithoutPanel,
@@ -44,6 +48,8 @@ export const whiteboard = defineEditor({
     revisions,
     activity,
     notices,
+    chat,
+    timer,
     cursors,
     minimap,
     play,

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { editor_template, menuButtons } from '../../common/application-menu.ts';
 import { connectionState } from '../../editor/window/connection-state.ts';
+import { dock } from '../../editor/window/dock.ts';
 import { EditorWindow } from '../../editor/window/EditorWindow.ts';
 import { members } from '../../editor/window/members.ts';
 import { propertiesSide } from '../../editor/window/properties-side.ts';
@@ -23,7 +24,7 @@ export class BoardWindow extends EditorWindow<BoardController> {
   protected override layout(): unknown {
     const { editor } = this;
     return html`<div class="qz-window board-window ${editor.pinQuickToolBar && editor.isEditing ? 'is-pinned' : ''}">
-      ${topBar(editor)}${editor.sidebarShow ? sideRail(editor) : nothing}${this.well(toolPill(editor))}${propertiesSide(editor)}
+      ${topBar(editor)}${editor.sidebarShow ? sideRail(editor) : nothing}${this.well(toolPill(editor))}${propertiesSide(editor)}${dock(editor)}
     </div>`;
   }
 }

@@ -32,6 +32,7 @@ export const addingOperations = {
   removeComponent(component: QZ_Component): void {
     this.page?.removeComponent(component.eid);
     this.page?.connections.removeLoose(component);
+    component.wasDeleted?.(this);
   },
 
   /** A new component of this kind with its top left corner at a point of the page; null when its code cannot be loaded. */

@@ -14,7 +14,7 @@ export const leavingOperations = {
   /** Why leaving the project now would lose something; empty when it loses nothing. */
   leaveWarning(): string {
     const { hvoController: assistant, rtc } = qz_main;
-    if (qz_main.textChatController?.toggleVideoMode) return this.leaveWarnings.meeting;
+    if (qz_main.videoChatController?.toggleVideoMode) return this.leaveWarnings.meeting;
     if (assistant?.thinking || assistant?.streamingReply) return this.leaveWarnings.reply;
     const jobs = new Map([...this.genPending, ...(rtc?.genPending ?? [])]);
     return [...jobs.values()].some((sent) => Date.now() - sent < longestGeneration) ? this.leaveWarnings.generation : '';

@@ -107,7 +107,7 @@ export class ActivityController extends ActivityListing {
     if (page.navHide && editor.isViewing) return display_ActionIndicator('This page is hidden from view');
     if (page !== editor.page) this.leftPage ||= editor.page?.eid ?? '';
     await editor.viewPage(page);
-    if (type === 'comment') await (await editor.use('commentController'))?.openThread(second);
+    if (type === 'comment') await ((await editor.use('commentController')) ?? (await editor.use('pinController')))?.openThread(second);
     if (type === 'revision' && verb !== 'deletedrevision') await (await editor.use('revisionController'))?.previewByID(second);
   }
 

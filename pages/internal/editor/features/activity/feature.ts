@@ -1,3 +1,4 @@
+import type { MenuItem } from '../../../common/widgets/menu.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
@@ -5,14 +6,15 @@ const controller = new Lazy('activityController', async () => (await import('./A
 
 const isOffered = () => !qz_main.FILEMODE && !qz_main.PUBLIC;
 
+const items = (): MenuItem[] => [isOffered() && { label: 'Activity', icon: 'activity', run: controller.run((all) => all.openActivityListing()) }];
+
 /** Who has done what in a project of the service. */
 export const activity: Feature = {
   controller,
   notInSuggestMode: true,
   notOffline: true,
   menus: {
-    project: () => [isOffered() && { label: 'Activity', icon: 'activity', run: controller.run((all) => all.openActivityListing()) }],
-  },
+project: items, collaboration: items  },
   panel: {
     id: 'qzNavActivityBtn',
     title: 'Activity',

@@ -15,6 +15,12 @@ const receive = controller.run((cursors, message: Pointing, connection: string) 
 export const cursors: Feature = {
   controller,
   parts: { overCanvas: () => qz_main.cursorController?.chip() ?? nothing },
+  menus: {
+    collaboration() {
+      const label = qz_main.cursorController?.displayCursors === false ? 'Show Cursors' : 'Hide Cursors';
+      return [{ label, icon: 'pointer', run: controller.run((cursors) => cursors.toggleCursors()) }];
+    },
+  },
   keys: { always: { '/': () => qz_main.cursorController?.openChat() ?? false } },
   receivers: { changesync: (message: Pointing, connection) => isPointing(message.changeobj?.type) && receive(message, connection) },
   viewChanged: () => qz_main.cursorController?.followPage(),

@@ -1,3 +1,4 @@
+import { pickEmoji } from '../../../common/widgets/emoji/pick-emoji.ts';
 import type { ChainedCommands } from '@tiptap/core';
 import { html, nothing, render } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
@@ -57,7 +58,7 @@ export const toolOperations = {
       split,
       toolButton('Link', 'link', link),
       editor.hasFeature('imageController') ? toolButton('Picture', 'photo', () => this.pickImage()) : nothing,
-      toolButton('Emoji', 'mood-smile', ({ currentTarget }) => this.pickEmoji(currentTarget as HTMLElement)),
+      toolButton('Emoji', 'mood-smile', ({ currentTarget }) => pickEmoji(currentTarget as HTMLElement, (emoji) => text.chain().focus().insertContent(emoji).run())),
     ];
     return html`<div class="doc-tools" role="group" aria-label="Format">${text.isActive('image') ? this.imageTools() : tools}</div>`;
   },
@@ -87,22 +88,6 @@ export const toolOperations = {
         .focus()
         .insertContent({ type: 'image', attrs: { url: pictureAddress(image.id), alt: image.name } })
         .run();
-  },
-
-  async pickEmoji(anchor: HTMLElement): Promise<void> {
-    const [{ Picker }, { default: dataSource }] = await Promise.all([
-      import('emoji-picker-element'),
-      import('emoji-picker-element-data/en/emojibase/data.json?url'),
-    ]);
-    // The font is our own, so nothing needs to be found out about the system's.
-    const picker = new Picker({ dataSource, emojiVersion: 15 });
-    const element = Object.assign(document.createElement('div'), { className: 'qz-popover doc-emoji' });
-    picker.addEventListener('emoji-click', ({ detail: { unicode = '' } }) => {
-      closePopover(anchor);
-      this.text.chain().focus().insertContent(unicode).run();
-    });
-    element.append(picker);
-    openPopover(anchor, element);
   },
 
   showContents(anchor: HTMLElement): void {

@@ -35,8 +35,9 @@ export async function followProject(editor: EditorController): Promise<void> {
     const page = QZ_PagePool.getPage(pageId);
     if (!page || qz_main.SUGGESTMODE) return;
     await editor.viewPage(page);
-    if (feedbackId) await (await editor.use('commentController'))?.openThread(feedbackId);
+    if (feedbackId) await ((await editor.use('commentController')) ?? (await editor.use('pinController')))?.openThread(feedbackId);
   };
   onMessage('show-page', showPage, editor.lifetime);
+  onMessage('show-chat', async () => (await editor.use('textChatController'))?.openTextChatHandler(), editor.lifetime);
   await Promise.all([channel.connect(), qz_main.logController.announceCreatedHere(editor.projectObj)]);
 }

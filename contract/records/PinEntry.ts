@@ -1,0 +1,23 @@
+/** A comment or a reaction, as the JSON text of its pin holds it. */
+export interface PinEntry {
+  id: string;
+  /** In ISO 8601. */
+  createDate: string;
+  firstName: string;
+  lastName: string;
+  /** The author's account. */
+  clientid: string;
+  username: string;
+  /** A reaction has none. */
+  message?: string;
+  /** Of a recording, in seconds. */
+  duration?: number;
+}
+
+/** The property of a pin that holds each list. */
+export const pinProperties = { comments: 'commentJson', reactions: 'reactionJson' } as const;
+export type PinList = keyof typeof pinProperties;
+
+/** The files of a recorded comment, with their formats. */
+export const mediaFormats = { video: 'webm', audio: 'webm', thumbnail: 'jpg' } as const;
+export type MediaType = keyof typeof mediaFormats;

@@ -1,0 +1,37 @@
+import { z } from 'zod';
+import { flag, id, text } from '../shapes.ts';
+
+/** What the service takes of a message of the team chat. Who wrote it and when is the service's to say. */
+export const newChatMessage = z.object({
+  id,
+  /** Text with line breaks and links, as markup. */
+  message: z.string().min(1).max(100_000, 'The message is too long.'),
+  isAnnotate: flag.optional(),
+  /** The spot that it points at: "x,y". */
+  pos: z.string().max(40).nullish(),
+  annotatePageId: z.string().max(64).nullish(),
+  /** User names in lower case. */
+  mentions: z.array(text).max(10).optional(),
+});
+
+export interface ChatMessage extends z.output<typeof newChatMessage> {
+  creator: string;
+  creatorFirstName: string;
+  createDate: string;
+}
+
+export const typingReport = z.object({ creator: text, creatorFirstName: text, typing: flag });
+export type TypingReport = z.output<typeof typingReport>;
+
+/** Without a cursor it asks for the newest messages. */
+export const historyRequest = z.object({ before: z.string().max(20).nullish() });
+
+/** Answers `teamchathistory`, to the asking window alone. */
+export interface ChatHistory {
+  /** As it was asked. */
+  before?: string | null;
+  /** The oldest first. */
+  messages: ChatMessage[];
+  cursor: string | null;
+  hasOlder: boolean;
+}

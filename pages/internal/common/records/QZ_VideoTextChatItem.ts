@@ -1,0 +1,11 @@
+import { date } from './dates.ts';
+import { record, text } from './record.ts';
+
+/** A message of the team chat. `message` is markup; `pos` is the spot of the page that it points at, as "x,y". */
+export class QZ_VideoTextChatItem extends record(
+  {
+    ...{ id: text, creator: text, creatorFirstName: text, isCreator: false, imageUrl: text, message: text, createDate: date },
+    ...{ isAnnotate: false, pos: '', annotatePageId: text, mentions: undefined as string[] | undefined },
+  },
+  { messageStr: ({ message }) => (message ?? '').replace(/\r\n|\n|\r/g, '<br/>') },
+) {}

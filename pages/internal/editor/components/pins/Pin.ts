@@ -1,0 +1,76 @@
+import './pins.css';
+import { type PinEntry, type PinList, pinProperties } from '../../../../../contract/records/PinEntry.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { readJSON } from '../../model/merge.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { colorRow, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
+
+/** What carries a list of comments or of reactions, in which several people write at once. */
+export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2', esize: { width: 40, height: 40 } }) {
+  override readonly CANNOT_ROTATE = true;
+  override readonly mergedTexts = Object.values(pinProperties);
+  override readonly mergedSets = Object.keys(pinProperties);
+  abstract readonly list: PinList;
+  abstract override readonly kindTitle: string;
+
+  /** Who has placed it. */
+  get creator(): string {
+    return this.e2xml.optionalText('creator');
+  }
+
+  /** The oldest first. What is no entry is passed over. */
+  get entries(): PinEntry[] {
+    const stored: unknown = this.stored[this.list];
+    const entries: PinEntry[] = Array.isArray(stored) ? stored.filter((entry) => typeof entry?.id === 'string') : [];
+    return entries.sort((one, other) => Date.parse(one.createDate) - Date.parse(other.createDate) || 0);
+  }
+
+  override prepare(): void {
+    const { username } = QZ_UserSession.getUser();
+    this.e2xml.setProperty(pinProperties[this.list], JSON.stringify({ cid: this.cid }));
+    if (username) this.e2xml.setProperty('creator', username);
+  }
+
+  override async openEditor(editor: EditorController): Promise<void> {
+    (await editor.use('pinController'))?.showCommentDialog(this);
+  }
+
+  override render(changed?: string): void {
+    super.render(changed);
+    if (this.onPage) globalThis.qz_main?.pinController?.followPins();
+  }
+
+  override leaveLayer(): void {
+    super.leaveLayer();
+    globalThis.qz_main?.pinController?.followPins();
+  }
+
+  setEntries(entries: readonly PinEntry[]): void {
+    this.tell({ [pinProperties[this.list]]: JSON.stringify({ ...this.stored, cid: this.cid, [this.list]: entries }) });
+    this.syncCount();
+  }
+
+  /** Two who write at once each count without the other. */
+  syncCount(): void {
+    const name = this.list === 'comments' ? 'commentCount' : 'reactionCount';
+    const { length } = this.entries;
+    if (this.e2xml.settings.properties[name] !== length) this.tell({ [name]: length });
+  }
+
+  /** What is said on a pin goes to co-editors, and is no step to undo. */
+  tell(values: Readonly<Record<string, unknown>>): void {
+    for (const [name, value] of Object.entries(values)) this.e2xml.addPropSingle(name, value, 'default', true);
+    QZ_ChangeManager.CHANGED(true);
+  }
+
+  private get stored(): Record<string, unknown> {
+    return Object(readJSON(this.e2xml.settings.properties[pinProperties[this.list]]));
+  }
+}
+
+export class PinSettings extends PropertiesPanel<Pin> {
+  override controls() {
+    return [colorRow('Pin', this.property('color'))];
+  }
+}

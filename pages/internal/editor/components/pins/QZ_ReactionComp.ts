@@ -1,0 +1,26 @@
+import { nothing } from 'lit';
+import { html, look, withProperties } from '../base/kind.ts';
+import { svgAddress } from '../base/svg-file.ts';
+import { Pin } from './Pin.ts';
+
+export { PinSettings as QZ_ReactionCompSettings } from './Pin.ts';
+
+const own = { color: '#ffffff', reactionJson: '{}', reactionType: '/illustrations/emoji/thumbs-up.svg', reactionCount: 0 };
+
+/** A picture that each account can agree with once. */
+export class QZ_ReactionComp extends withProperties(Pin, own) {
+  override readonly kindTitle = 'Reaction';
+  override readonly list = 'reactions';
+
+  /** Only one of the libraries: an address of somebody's choice would tell them who looks. */
+  get picture(): string {
+    return svgAddress(/^\/[\w-]+\//.test(this.reactionType) ? this.reactionType : own.reactionType);
+  }
+
+  override draw() {
+    const count = new Set(this.entries.map(({ clientid }) => clientid)).size;
+    return html`<div class="pin is-reaction" style=${look({ backgroundColor: this.color })}>
+      <img src=${this.picture} alt="Reaction" draggable="false" />${count > 0 ? html`<b>${count}</b>` : nothing}
+    </div>`;
+  }
+}

@@ -1,0 +1,32 @@
+import { type Candidate, mentionMembers } from '../../../common/mentions/mentions.ts';
+import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+
+/** What the topics of the team chat share. */
+export class ChatState {
+  /** The oldest first. */
+  textChatCollection: QZ_VideoTextChatItem[] = [];
+  /** Why the service has not taken a message of the user's, by its id. */
+  readonly failures = new Map<string | null, string>();
+  messageUnreadCount = 0;
+  mentionUnread = false;
+  toggleSnoozeMode = false;
+  screen: 'messages' | 'members' = 'messages';
+
+  /** The newest messages: not asked for yet, on their way, or there. */
+  history: 'unasked' | 'asked' | 'loaded' = 'unasked';
+  historyCursor: string | null = null;
+  historyHasOlder = false;
+  /** When older messages were asked for that have not come. */
+  olderAskedAt = Number.NEGATIVE_INFINITY;
+
+  /** Where the list was left; at its end it follows new messages. */
+  scroll = { isAtEnd: true, top: 0 };
+
+  constructor(readonly editor: EditorController) {}
+
+  /** Only a board has mentions. */
+  get candidates(): Candidate[] {
+    return qz_main.IDEAMODE ? mentionMembers(qz_main.rtc?.memberCollection.data ?? []) : [];
+  }
+}

@@ -1,0 +1,48 @@
+import { html, nothing } from 'lit';
+import type { ChatHistory, ChatMessage, TypingReport } from '../../../../../contract/rooms/chat.ts';
+import { icon } from '../../../common/icons.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { addressPart, writeAddress } from '../../canvas/view/address.ts';
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('textChatController', async () => (await import('./TextChatController.ts')).TextChatController);
+
+const toggle = controller.run((chat) => chat.toggleTextChatHandler());
+
+/** The team chat, and beside its button the menu of all that members do together. */
+export const chat: Feature = {
+  controller,
+  parts: { barRight: (editor) => (qz_main.rtc && !qz_main.FILEMODE ? buttons(editor) : nothing) },
+  menus: {
+    collaboration() {
+      const { isOpen, unreadLabel, toggleSnoozeMode } = qz_main.textChatController ?? {};
+      const snooze = controller.run((chat) => chat.toggleSnoozeModeHandler());
+      return [
+        { label: isOpen ? 'Close Chat' : 'Team Chat', icon: 'messages', shortcut: unreadLabel, run: toggle },
+        { label: toggleSnoozeMode ? 'Turn off Do-not-Disturb' : 'Do not disturb', icon: 'bell-off', run: snooze },
+      ];
+    },
+  },
+  receivers: {
+    textmsg: controller.run((chat, message: ChatMessage) => chat.receiveMessage(message)),
+    teamchattyping: controller.run((chat, report: TypingReport) => chat.typists.receiveTypingState(report)),
+    teamchathistory: (history: ChatHistory) => qz_main.textChatController?.receiveHistory(history),
+  },
+  joined() {
+    qz_main.textChatController?.catchUp();
+    if (!addressPart('chat')) return;
+    writeAddress({ chat: null });
+    void controller.run((chat) => chat.openTextChatHandler())();
+  },
+};
+
+function buttons(editor: EditorController): unknown {
+  const { isOpen = false, unreadLabel } = qz_main.textChatController ?? {};
+  const menu = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, editor.featureItems('collaboration'));
+  return html`<button id="qzTeamChatBtn" class="qz-tool editor-chat-button" aria-label="Team chat" aria-pressed=${isOpen} @click=${toggle}>
+      ${icon('messages')}${unreadLabel ? html`<span id="qzNavbarCollabUnread">${unreadLabel}</span>` : nothing}
+    </button>
+    <button class="qz-tool is-small" aria-label="Collaborate" aria-haspopup="menu" @click=${menu}>${icon('chevron-down')}</button>`;
+}

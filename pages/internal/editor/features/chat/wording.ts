@@ -1,0 +1,44 @@
+import { isSameDay, isYesterday } from 'date-fns';
+import { html } from 'lit';
+import { type Candidate, decorateMentions } from '../../../common/mentions/mentions.ts';
+import { safeMessageHtml } from '../../../common/utils/sanitise.ts';
+
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#x27;', '`': '&#x60;', '=': '&#x3D;' };
+const escaped = (text: string) => text.replace(/[&<>"'`=]/g, (character) => entities[character] ?? character);
+
+/** The marks that end a sentence or a bracket are no part of an address. */
+const address = /(?<![\w@.])((?:https?:\/\/|www\.)(?:[^\s<>"()]|\([^\s<>"()]*\))*(?:[^\s<>"().,;:!?']|\([^\s<>"()]*\)))/i;
+
+/** What was typed as the markup of a message, with links for its web addresses. */
+export function messageOf(typed: string): string {
+  const link = (text: string) => `<a href="${/^www/i.test(text) ? 'http://' : ''}${text}" class="">${text}</a>`;
+  const pieces = typed.trim().split(address).map(escaped);
+  return pieces.map((piece, index) => (index % 2 ? link(piece) : piece)).join('');
+}
+
+/** Text, breaks, links and mentions of a message, whatever else its markup holds. */
+export function messageView(message: string | null, candidates: readonly Candidate[]): unknown[] {
+  return [...harmless(message).childNodes].map((node) => {
+    if (node instanceof HTMLAnchorElement) return html`<a href=${node.href} target="_blank" rel="noopener noreferrer">${node.textContent}</a>`;
+    return node instanceof Text ? decorateMentions(node.data, candidates) : '\n';
+  });
+}
+
+/** On one line, and no longer than a notice. */
+export function plainTextMessage(message: string | null, longest = 140): string {
+  const text = harmless(message).textContent.replace(/\s+/g, ' ').trim();
+  return text.length > longest ? `${text.slice(0, longest)}...` : text;
+}
+
+/** The day of a message, unless the one before is of the same. */
+export function dateLabel(date: Date | null, previous?: Date | null): string {
+  if (!date || (previous && isSameDay(date, previous))) return '';
+  const now = new Date();
+  if (isSameDay(date, now)) return 'Today';
+  if (isYesterday(date)) return 'Yesterday';
+  return date.toLocaleDateString([], { month: 'short', day: 'numeric', year: date.getFullYear() === now.getFullYear() ? undefined : 'numeric' });
+}
+
+export const timeLabel = (date: Date | null): string => date?.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' }) ?? '';
+
+const harmless = (message: string | null) => new DOMParser().parseFromString(safeMessageHtml(message), 'text/html').body;

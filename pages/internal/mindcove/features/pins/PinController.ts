@@ -1,0 +1,148 @@
+import './pin-dialog.css';
+import { html, nothing, render } from 'lit';
+import type { PinEntry } from '../../../../../contract/records/PinEntry.ts';
+import { MessageBox } from '../../../common/mentions/MessageBox.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { focusCanvas, keepKeys } from '../../../common/widgets/canvas-focus.ts';
+import { withOperations } from '../../../common/with-operations.ts';
+import { MediaPin } from '../../../editor/components/pins/MediaPin.ts';
+import { Pin } from '../../../editor/components/pins/Pin.ts';
+import { QZ_ReactionComp } from '../../../editor/components/pins/QZ_ReactionComp.ts';
+import { ThreadPin } from '../../../editor/components/pins/ThreadPin.ts';
+import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+import { MediaPlayer } from './MediaPlayer.ts';
+import { type PinDialog, PinState } from './PinState.ts';
+import { placingOperations } from './placing.ts';
+import { Recorder } from './Recorder.ts';
+import { viewOperations } from './views.ts';
+import { writingOperations } from './writing.ts';
+
+/** Opens the pins of a board, one at a time. */
+export class PinController extends withOperations(PinState, placingOperations, writingOperations, viewOperations) {
+  private readonly element = Object.assign(document.createElement('div'), { id: 'qzPinCommentDialog', className: 'qz-float pin-dialog', role: 'dialog' });
+
+  constructor(editor: BoardController) {
+    super(editor);
+    this.element.tabIndex = -1;
+    this.element.addEventListener('keydown', (event) => {
+      keepKeys(event);
+      if (event.key === 'Escape' && !event.defaultPrevented) this.closeCommentDialog();
+    });
+    editor.lifetime.addEventListener('abort', () => this.dialog?.end.abort());
+  }
+
+  get pins(): Pin[] {
+    return this.editor.page?.childComponents.data.filter((component) => component instanceof Pin) ?? [];
+  }
+
+  /** A pin was changed, or has left the board. */
+  followPins(): void {
+    if (this.dialog || this.editor.currentNavBarEditorShown === 'qzNavCommentsBtn') this.editor.redraw();
+  }
+
+  /** For an alert or a list: without such a pin, all comments are listed. */
+  openThread(cid: string): void {
+    const pin = this.pinOf(cid);
+    if (pin) this.editor.scrollToComponent(pin);
+    if (pin) this.showCommentDialog(pin);
+    else this.viewAllComments();
+  }
+
+  viewAllComments(): void {
+    this.editor.openNavBarContent('qzNavCommentsBtn');
+  }
+
+  showCommentDialog(pin: Pin): void {
+    const { editor } = this;
+    if (this.dialog?.cid !== pin.cid) {
+      this.closeCommentDialog();
+      this.dialog = this.dialogOf(pin);
+    }
+    if (editor.EDITOR) pin.syncCount();
+    editor.clearSelection();
+    editor.view?.renderNow();
+    this.focusDialog();
+  }
+
+  /** False when none is open. A pin whose recording was never posted goes with its dialog. */
+  closeCommentDialog(): boolean {
+    const { dialog, currentComp: pin, editor } = this;
+    if (!dialog) return false;
+    this.dialog = null;
+    dialog.end.abort();
+    this.drafts.set(dialog.cid, dialog.box.text);
+    if (this.element.contains(document.activeElement)) focusCanvas(this.element);
+    if (dialog.recorder && pin?.entries.length === 0 && editor.EDITOR) {
+      QZ_ChangeManager.edit([pin], () => editor.removeComponent(pin));
+      QZ_ChangeManager.delLastUndo();
+    }
+    editor.redraw();
+    return true;
+  }
+
+  showReactionPicker(isPicking: boolean): void {
+    if (this.dialog) this.dialog.isPicking = isPicking;
+    this.editor.view?.renderNow();
+    this.focusDialog();
+  }
+
+  overCanvas(): unknown {
+    const { dialog, currentComp: pin, element } = this;
+    if (!pin && this.editor.pageloaded) this.closeCommentDialog();
+    const inPixels = (length = 0) => `calc(${length}px * var(--scale))`;
+    const box = `left: ${inPixels(pin?.x)}; top: ${inPixels(pin?.y)}; width: ${inPixels(pin?.width)}; height: ${inPixels(pin?.height)}`;
+    render(pin ? html`<i class="pin-anchor" style=${box}></i>` : nothing, this.layer);
+    if (!dialog || !pin) return nothing;
+    const recording = pin instanceof MediaPin && !dialog.recorder && pin.getMediaComment();
+    if (recording) dialog.player ??= this.playerOf(pin, recording, dialog.end.signal);
+    void this.checkAuthors(pin);
+    element.ariaLabel = pin.kindTitle;
+    if (pin instanceof QZ_ReactionComp) render(this.reactionView(pin, dialog), element);
+    if (pin instanceof ThreadPin) {
+      pin.markSeen();
+      render(this.threadView(pin, dialog), element);
+    }
+    return element;
+  }
+
+  private dialogOf(pin: Pin): PinDialog {
+    const { editor } = this;
+    const end = new AbortController();
+    const { signal } = end;
+    const box = new MessageBox({
+      id: 'qzPinCommentInput',
+      candidates: () => this.candidates,
+      send: () => this.postComment(),
+      changed: () => editor.redraw(),
+    });
+    box.text = this.drafts.get(pin.cid) ?? '';
+    const dialog: PinDialog = { cid: pin.cid, end, box, isPicking: false, isBusy: false, checked: '', forged: [] };
+    const isOwn = editor.EDITOR && !qz_main.FILEMODE && (!pin.creator || QZ_UserSession.isUser(pin.creator));
+    if (pin instanceof MediaPin && pin.entries.length === 0 && isOwn) {
+      dialog.recorder = new Recorder(pin.medium, signal, (take) => this.postTake(pin, take, signal), () => this.closeCommentDialog());
+    }
+    // A stray click does not cost a recording.
+    const pressBoard = ({ button }: PointerEvent) => button === 0 && (dialog.recorder?.step ?? 'idle') === 'idle' && this.closeCommentDialog();
+    editor.canvas.holder.addEventListener('pointerdown', pressBoard, { signal, capture: true });
+    return dialog;
+  }
+
+  private playerOf({ medium }: MediaPin, { id, duration }: PinEntry, lifetime: AbortSignal): MediaPlayer {
+    const player = new MediaPlayer(medium, Number(duration) || 0, id, lifetime);
+    const poster = medium === 'video' ? this.getSignedUrl('thumbnail', id) : undefined;
+    void Promise.all([this.getSignedUrl(medium, id), poster]).then((addresses) => player.load(...addresses));
+    return player;
+  }
+
+  private focusDialog(): void {
+    const { element } = this;
+    (element.querySelector<HTMLElement>('textarea, .pin-recorder .is-main, .pin-choices > *, .pin-react') ?? element).focus({ preventScroll: true });
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    pinController?: PinController;
+  }
+}

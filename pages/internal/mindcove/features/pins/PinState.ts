@@ -1,0 +1,61 @@
+import { type Candidate, mentionMembers } from '../../../common/mentions/mentions.ts';
+import type { MessageBox } from '../../../common/mentions/MessageBox.ts';
+import { addPageLayer } from '../../../editor/canvas/view/page-layer.ts';
+import { Pin } from '../../../editor/components/pins/Pin.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+import type { MediaPlayer } from './MediaPlayer.ts';
+import type { Recorder } from './Recorder.ts';
+
+/** The dialog of one pin, from its opening to its closing. */
+export interface PinDialog {
+  readonly cid: string;
+  readonly end: AbortController;
+  readonly box: MessageBox;
+  recorder?: Recorder;
+  player?: MediaPlayer;
+  /** Of a reaction pin: its picture is being chosen. */
+  isPicking: boolean;
+  /** Something is on its way to the service. */
+  isBusy: boolean;
+  /** The entries that the service was asked about, as text, and those of them that it does not vouch for. */
+  checked: string;
+  forged: readonly string[];
+}
+
+/** What the topics of the pins share. */
+export class PinState {
+  dialog: PinDialog | null = null;
+  /** Holds what the dialog stands beside. */
+  readonly layer: HTMLElement;
+  /** What was typed and not sent, by pin. */
+  readonly drafts = new Map<string, string>();
+  filter: 'all' | 'unresolved' | 'resolved' = 'all';
+
+  constructor(readonly editor: BoardController) {
+    this.layer = addPageLayer(editor, 'pin-layer');
+  }
+
+  get currentComp(): Pin | undefined {
+    return this.dialog ? this.pinOf(this.dialog.cid) : undefined;
+  }
+
+  get candidates(): Candidate[] {
+    return mentionMembers(qz_main.rtc?.memberCollection.data ?? []);
+  }
+
+  /** The service makes the entries, and vouches for their authors. */
+  get hasWitness(): boolean {
+    return qz_main.rtc?.isNumbered === true;
+  }
+
+  /** Reviewers too reply and react, where the service does it for them. */
+  get canWrite(): boolean {
+    return !qz_main.PUBLIC && (this.editor.EDITOR || (this.hasWitness && !this.editor.projectObj?.readonly));
+  }
+
+  /** A page that is fetched anew has other objects, so a pin is kept by its id. */
+  pinOf(cid: string): Pin | undefined {
+    const component = this.editor.page?.getComponentByCID(cid);
+    return component instanceof Pin ? component : undefined;
+  }
+}

@@ -1,0 +1,38 @@
+import { nothing } from 'lit';
+import { addressPart, writeAddress } from '../../../editor/canvas/view/address.ts';
+import type { Feature } from '../../../editor/features/Feature.ts';
+import { Lazy } from '../../../editor/features/Lazy.ts';
+import { pillButton } from '../../window/tool-pill.ts';
+
+const controller = new Lazy('pinController', async () => (await import('./PinController.ts')).PinController);
+
+const showMenu = controller.run((pins) => pins.showCommentPopup());
+
+/** Comments, recordings and reactions that are pinned to the board. */
+export const pins: Feature = {
+  controller,
+  isPublic: true,
+  notInSuggestMode: true,
+  panel: { id: 'qzNavCommentsBtn', title: 'Comments', icon: 'message-circle', content: controller.draw((pins) => pins.allComments()) },
+  parts: {
+    barMiddle: () => pillButton('qzNavbarCommentBtn', 'Comment or react (C)', 'message-circle', showMenu),
+    overCanvas: () => qz_main.pinController?.overCanvas() ?? nothing,
+  },
+  keys: { editing: { c: showMenu }, always: { Escape: () => qz_main.pinController?.closeCommentDialog() ?? false } },
+  menus: {
+    page: ({ canAdd }) => [canAdd && { label: 'Add Comment/Reaction', shortcut: 'C', run: showMenu }],
+    project: (editor) => [{ label: 'Comments', icon: 'message-circle', run: () => editor.openNavBarContent('qzNavCommentsBtn') }],
+  },
+  start(editor) {
+    const click = ({ target, shiftKey, ctrlKey, metaKey }: MouseEvent) => {
+      const id = (target as Element).closest('.qzWFCompCls:has(> .pin)')?.id;
+      const isFree = !shiftKey && !ctrlKey && !metaKey && (editor.isHandlingPointer || editor.isViewing);
+      if (id && isFree) editor.page?.getComponentByID(id)?.openEditor?.(editor);
+    };
+    editor.canvas.holder.addEventListener('click', click, { signal: editor.lifetime });
+    const cid = addressPart('comment');
+    if (!cid || qz_main.PUBLIC) return;
+    writeAddress({ comment: null });
+    void controller.run((pins) => pins.openThread(cid))();
+  },
+};

@@ -1,0 +1,71 @@
+import type { Point } from '../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
+import { MediaPin } from '../../../editor/components/pins/MediaPin.ts';
+import { Pin } from '../../../editor/components/pins/Pin.ts';
+import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import type { PinController } from './PinController.ts';
+
+/** New pins come to the board. */
+export const placingOperations = {
+  showCommentPopup(): void {
+    const button = document.getElementById('qzNavbarCommentBtn');
+    if (!button || !this.editor.canAdd) return;
+    const wasOpen = button.ariaExpanded === 'true';
+    this.editor.makeWayForTool();
+    if (wasOpen) return;
+    const aim = (type: string) => () => this.aimPin(type);
+    const canRecord = !qz_main.FILEMODE && !qz_main.OFFLINE;
+    openMenu(button, [
+      { label: 'Comment', icon: 'message-dots', run: aim('QZ_CommentComp') },
+      canRecord && { label: 'Voice comment', icon: 'microphone', run: aim('QZ_AudioCommentComp') },
+      canRecord && { label: 'Video comment', icon: 'video', run: aim('QZ_VideoCommentComp') },
+      { label: 'Reaction', icon: 'thumb-up', run: aim('QZ_ReactionComp') },
+      'line',
+      { label: 'All comments', icon: 'list', run: () => this.viewAllComments() },
+    ]);
+  },
+
+  /** The next click on the board drops a pin; Enter drops it in the middle. */
+  aimPin(type: string): void {
+    const { editor } = this;
+    const { holder } = editor.canvas;
+    const mode = new AbortController();
+    const options = { signal: AbortSignal.any([mode.signal, editor.lifetime]), capture: true };
+    const end = (event: Event, place?: Point) => {
+      const isAimed = editor.compMode === type;
+      mode.abort();
+      if (isAimed) editor.closeCompMode();
+      if (!place || !isAimed) return;
+      event.preventDefault();
+      event.stopPropagation();
+      void this.dropPin(type, place);
+    };
+    const press = (event: PointerEvent) =>
+      end(event, event.button === 0 && holder.contains(event.target as Node) ? editor.canvas.toPage(event, editor.SCALE) : undefined);
+    editor.compMode = type;
+    holder.classList.add('is-drawing');
+    editor.redraw();
+    display_ActionIndicator('Click where the pin should go');
+    addEventListener('pointerdown', press, options);
+    addEventListener('keydown', (event) => ['Enter', 'Escape'].includes(event.key) && end(event, event.key === 'Enter' ? editor.viewCenter : undefined), options);
+  },
+
+  /** With its tip at the place. One for a recording is no step to undo: it goes by itself unless that is posted. */
+  async dropPin(type: string, { x, y }: Point): Promise<void> {
+    const { editor } = this;
+    const pin = await editor.newComponent(type);
+    if (!(pin instanceof Pin) || !editor.canAdd) return;
+    const isReaction = pin.list === 'reactions';
+    const toMiddle = isReaction ? 0 : pin.width / 2;
+    editor.loadNewComponent(pin, Math.round(x + toMiddle), Math.round(y - toMiddle));
+    if (pin instanceof MediaPin) QZ_ChangeManager.delLastUndo();
+    this.showCommentDialog(pin);
+    if (isReaction) this.showReactionPicker(true);
+  },
+
+  deletePin(pin: Pin): void {
+    this.editor.editManager.deleteComponent([pin]);
+    this.closeCommentDialog();
+  },
+} satisfies ThisType<PinController>;

@@ -1,0 +1,154 @@
+import type { PinPlace } from '../../../../../contract/managers/QZ_FeedbackManager.ts';
+import { getLogMessage } from '../../../../../contract/notices/log-messages.ts';
+import { type MediaType, mediaFormats, type PinEntry } from '../../../../../contract/records/PinEntry.ts';
+import { QZ_FeedbackManager } from '../../../common/managers.ts';
+import { tellProblem } from '../../../common/problems.ts';
+import { QZ_Global } from '../../../common/QZ_Global.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { fetchFromService, uploadFile } from '../../../common/remote.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { confirm } from '../../../common/widgets/questions.ts';
+import type { MediaPin } from '../../../editor/components/pins/MediaPin.ts';
+import type { Pin } from '../../../editor/components/pins/Pin.ts';
+import type { QZ_ReactionComp } from '../../../editor/components/pins/QZ_ReactionComp.ts';
+import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import type { PinController } from './PinController.ts';
+import type { Take } from './Recorder.ts';
+
+type Content = Pick<PinEntry, 'id' | 'message' | 'duration'>;
+
+const user = () => QZ_UserSession.getUser();
+
+/** What is said on a pin, and how it reaches the board and the service. */
+export const writingOperations = {
+  get projectId(): string {
+    return this.editor.projectObj?.id ?? '';
+  },
+
+  async postComment(): Promise<void> {
+    const { dialog, currentComp: pin } = this;
+    const typed = dialog?.box.text ?? '';
+    if (!dialog || !pin || !typed.trim()) return;
+    await this.whileBusy(async () => {
+      await this.addEntry(pin, { id: guidGenerator(), message: typed.trim() });
+      dialog.box.text = dialog.box.text.replace(typed, '');
+      this.drafts.delete(pin.cid);
+    });
+  },
+
+  async postTake(pin: MediaPin, { id, file, poster, duration }: Take, signal: AbortSignal): Promise<void> {
+    const fields = { projectid: this.projectId, pageid: this.editor.page?.eid ?? '', cid: pin.cid, commentid: id };
+    const send = (type: MediaType, content: Blob) =>
+      uploadFile('media-upload', { ...fields, type }, new File([content], `${type}.${mediaFormats[type]}`), signal);
+    await Promise.all([send(pin.medium, file), poster && send('thumbnail', poster)]);
+    await this.addEntry(pin, { id, message: '', duration });
+  },
+
+  /** An account has one reaction: a second press takes it back. */
+  addReactionHandler(pin: Pin): Promise<void> {
+    const own = pin.entries.filter(({ clientid }) => clientid === user().company);
+    if (own.length > 0) return this.deleteEntries(pin, own);
+    return this.whileBusy(async () => {
+      await this.addEntry(pin, { id: guidGenerator() });
+      display_ActionIndicator('Added new Reaction');
+    });
+  },
+
+  async changeReaction(pin: QZ_ReactionComp, path: string): Promise<void> {
+    const isOther = path !== pin.reactionType;
+    if (isOther && pin.entries.length > 0 && !(await confirm('Note: This will reset the reaction counter. Continue ?', { action: 'Continue' }))) return;
+    if (isOther) {
+      pin.tell({ reactionJson: '{}', reactionCount: 0 });
+      QZ_ChangeManager.edit([pin], () => Object.assign(pin, { reactionType: path }));
+      void this.editor.saveProject();
+    }
+    this.showReactionPicker(false);
+  },
+
+  deleteEntries(pin: Pin, entries: readonly PinEntry[]): Promise<void> {
+    return this.whileBusy(async () => {
+      const others = pin.entries.filter(({ id }) => !entries.some((entry) => entry.id === id));
+      if (this.editor.EDITOR) this.store(pin, others);
+      else for (const { id } of entries) await QZ_FeedbackManager.removePinEntry(user(), this.projectId, id, this.placeOf(pin, others));
+      if (pin.list === 'reactions') display_ActionIndicator('Removed Reaction');
+    });
+  },
+
+  deleteMediaFeedback({ cid }: MediaPin): void {
+    const { projectObj, page } = this.editor;
+    if (qz_main.FILEMODE || !projectObj || !page) return;
+    // The recording then only stays longer than it needs to.
+    QZ_FeedbackManager.deleteBoardFeedback(user(), projectObj.id, projectObj.company, page.eid, cid).catch(console.warn);
+  },
+
+  /** Nothing when the recording cannot be had. The user is proved by a header, so that no address holds the credential. */
+  async getSignedUrl(type: MediaType, commentid: string): Promise<string | undefined> {
+    const { projectObj, page } = this.editor;
+    const place = { projectid: this.projectId, clientid: projectObj?.company ?? '', pageid: page?.eid ?? '' };
+    const query = new URLSearchParams({ ...place, commentid, type, format: mediaFormats[type], userid: user().username ?? '' });
+    try {
+      const { status, url, message } = await (await fetchFromService(`media-url?${query}`)).json();
+      if (status === 'success' && url) return new URL(url, QZ_Global.serverURL()).href;
+      console.warn('Failed to get signed URL:', message);
+    } catch (error) {
+      console.warn('Error requesting signed URL:', error);
+    }
+    return undefined;
+  },
+
+  /** Asks the service about the authors of what the dialog shows, once for each state of it. */
+  async checkAuthors({ entries }: Pin): Promise<void> {
+    const { dialog } = this;
+    const checked = JSON.stringify(entries);
+    if (!dialog || dialog.checked === checked || entries.length === 0 || !(this.hasWitness || qz_main.PUBLIC)) return;
+    dialog.checked = checked;
+    const forged = await QZ_FeedbackManager.findForgedEntries(user(), this.projectId, JSON.parse(checked)).catch(() => dialog.forged);
+    if (dialog.checked === checked) dialog.forged = forged;
+    this.editor.redraw();
+  },
+
+  async addEntry(pin: Pin, content: Content): Promise<void> {
+    const { EDITOR } = this.editor;
+    const { firstName, lastName, company: clientid, username } = user();
+    const entry = this.hasWitness
+      ? await QZ_FeedbackManager.addPinEntry(user(), this.projectId, content, EDITOR ? undefined : this.placeOf(pin, pin.entries))
+      : ({ ...content, createDate: new Date().toISOString(), firstName, lastName, clientid, username } as PinEntry);
+    const present = this.pinOf(pin.cid);
+    if (!present) throw new Error('The pin was deleted meanwhile.');
+    if (EDITOR) this.store(present, [...present.entries, entry]);
+    if (pin.list === 'comments') void this.tellWorkspace(present, entry);
+  },
+
+  store(pin: Pin, entries: readonly PinEntry[]): void {
+    pin.setEntries(entries);
+    if (!qz_main.FILEMODE) void this.editor.saveProject();
+  },
+
+  placeOf({ eid, cid, list }: Pin, others: readonly PinEntry[]): PinPlace {
+    return { pageid: this.editor.page?.eid ?? '', eid, cid, list, others };
+  },
+
+  /** The members are alerted, and their alert leads to the pin. */
+  async tellWorkspace(pin: Pin, { id }: PinEntry): Promise<void> {
+    const { editorNotices, logController } = qz_main;
+    const { projectObj, page } = this.editor;
+    if (!editorNotices || !projectObj || !page) return;
+    const logcmd = pin.entries.some((entry) => entry.id !== id) ? 'ADD-COMMENT-REPLY' : 'ADD-COMMENT';
+    const logdata = { projectid: projectObj.id, projectname: projectObj.title, pageid: page.eid, feedbackid: pin.cid };
+    const messageStr = getLogMessage(logcmd, logdata);
+    const collaborators = await editorNotices.getCollaborators();
+    editorNotices.notification_sync({ collaborators, logcmd, logdata, messageStr });
+    logController?.logSpaceAction(logcmd, messageStr, logdata, collaborators);
+  },
+
+  /** One thing at a time; what fails is told. */
+  async whileBusy(work: () => Promise<void>): Promise<void> {
+    const { dialog } = this;
+    if (!dialog || dialog.isBusy) return;
+    dialog.isBusy = true;
+    await work().catch(tellProblem);
+    dialog.isBusy = false;
+    this.editor.redraw();
+  },
+} satisfies ThisType<PinController>;

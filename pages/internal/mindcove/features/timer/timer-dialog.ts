@@ -1,0 +1,47 @@
+import { html } from 'lit';
+import { live } from 'lit/directives/live.js';
+import { checkBox } from '../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { alert } from '../../../common/widgets/questions.ts';
+
+export interface TimerChoice {
+  title: string;
+  seconds: number;
+  sound: boolean;
+}
+
+const presets = [1, 3, 5, 10, 15, 30];
+
+/** Asks for the duration and the title of a countdown. */
+export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
+  const typed = { title: '', minutes: '', seconds: '', sound };
+  const whole = (text: string) => Math.min(9999, Math.max(0, Number.parseInt(text, 10) || 0));
+  const total = () => whole(typed.minutes) * 60 + whole(typed.seconds);
+
+  const body = (dialog: Dialog<TimerChoice>) => {
+    const change = (values: Partial<typeof typed>) => {
+      Object.assign(typed, values);
+      dialog.redraw();
+    };
+    const write = (name: keyof typeof typed) => (event: Event) => change({ [name]: (event.target as HTMLInputElement).value });
+    const number = (label: string, name: 'minutes' | 'seconds') =>
+      html`<label class="qz-label qz-grow">
+        ${label}<span class="qz-field"><input inputmode="numeric" maxlength="4" placeholder="0" .value=${live(typed[name])} @input=${write(name)} /></span>
+      </label>`;
+    const preset = (minutes: number) =>
+      html`<button aria-pressed=${total() === minutes * 60} @click=${() => change({ minutes: String(minutes), seconds: '' })}>${minutes} min</button>`;
+    return html`<div class="timer-form">
+      <label class="qz-label">Title<span class="qz-field"><input autofocus maxlength="80" placeholder="Timer" @input=${write('title')} /></span></label>
+      <div class="qz-line">${number('Minutes', 'minutes')}${number('Seconds', 'seconds')}</div>
+      <div class="qz-seg" role="group" aria-label="Usual times">${presets.map(preset)}</div>
+      ${checkBox('Play a sound', { value: typed.sound, write: (sound) => change({ sound }) })}
+    </div>`;
+  };
+  const footer = (dialog: Dialog<TimerChoice>) => {
+    const start = () =>
+      total() > 0 ? dialog.close({ title: typed.title.trim(), seconds: total(), sound: typed.sound }) : alert('Please set a time for the countdown');
+    return html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
+      <button class="qz-btn is-main is-large" @click=${start}>Start</button>`;
+  };
+  return openDialog({ title: 'Start a timer', width: 420, body, footer });
+}

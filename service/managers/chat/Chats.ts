@@ -1,0 +1,63 @@
+import type { ChatHistory, ChatMessage } from '../../../contract/rooms/chat.ts';
+import type { Service } from '../../Service.ts';
+import { type Database, type Tables, userColumn } from '../../store/Database.ts';
+
+const pageSize = 50;
+
+interface Row {
+  seq: number;
+  id: string;
+  creator: string;
+  creatorFirstName: string;
+  createDate: number;
+  content: string;
+}
+
+const selection = 'SELECT chatMessages.*, firstName AS creatorFirstName FROM chatMessages JOIN users ON username = creator';
+
+/** The messages of the team chats, in the order in which they came. */
+export class Chats {
+  private readonly database: Database;
+
+  constructor({ database }: Service) {
+    this.database = database;
+  }
+
+  add(projectId: string, { id, creator, creatorFirstName: _, createDate, ...content }: ChatMessage): void {
+    this.database.run(
+      'INSERT INTO chatMessages (projectid, id, creator, createDate, content) VALUES (?, ?, ?, ?, ?)',
+      ...[projectId, id, creator, Date.parse(createDate), JSON.stringify(content)],
+    );
+  }
+
+  find(projectId: string, id: string): ChatMessage | undefined {
+    const row = this.database.get<Row>(`${selection} WHERE projectid = ? AND chatMessages.id = ?`, projectId, id);
+    return row && messageOf(row);
+  }
+
+  history(projectId: string, before?: string | null): ChatHistory {
+    const end = Number(before) || Number.MAX_SAFE_INTEGER;
+    const rows = this.database.all<Row>(`${selection} WHERE projectid = ? AND seq < ? ORDER BY seq DESC LIMIT ?`, projectId, end, pageSize + 1);
+    const page = rows.slice(0, pageSize).reverse();
+    return { before, messages: page.map(messageOf), cursor: page[0] ? String(page[0].seq) : null, hasOlder: rows.length > pageSize };
+  }
+}
+
+const messageOf = ({ id, creator, creatorFirstName, createDate, content }: Row): ChatMessage => ({
+  ...JSON.parse(content),
+  ...{ id, creator, creatorFirstName, createDate: new Date(createDate).toISOString() },
+});
+
+export const chatTables: Tables = {
+  chatMessages: `
+    CREATE TABLE chatMessages (
+      seq INTEGER PRIMARY KEY AUTOINCREMENT,
+      projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+      id TEXT NOT NULL,
+      creator ${userColumn},
+      createDate INTEGER NOT NULL,
+      content TEXT NOT NULL,
+      UNIQUE (projectid, id)
+    );
+    CREATE INDEX chatOfProject ON chatMessages (projectid, seq);`,
+};

@@ -1,0 +1,28 @@
+import { Parser } from 'htmlparser2';
+
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#x27;', '`': '&#x60;', '=': '&#x3D;' };
+const escaped = (text: string) => text.replace(/[&<>"'`=]/g, (character) => entities[character] ?? character);
+
+/** Writes a message anew from its text, its line breaks and its links to the web: nothing else of its markup passes. */
+export function cleanMessage(markup: string): string {
+  const parts: string[] = [];
+  const endings: string[] = [];
+  let hiddenFrom = Number.POSITIVE_INFINITY;
+  const write = (part: string) => endings.length <= hiddenFrom && parts.push(part);
+  const parser = new Parser({
+    onopentag(name, { href = '' }) {
+      if (['script', 'style', 'template'].includes(name)) hiddenFrom = Math.min(hiddenFrom, endings.length);
+      const isLink = name === 'a' && /^(?:https?|mailto):/i.test(href);
+      endings.push(isLink ? '</a>' : '');
+      if (isLink) write(`<a href="${escaped(href)}" class="">`);
+      if (name === 'br') write('\n');
+    },
+    ontext: (text) => write(escaped(text)),
+    onclosetag() {
+      write(endings.pop() ?? '');
+      if (endings.length <= hiddenFrom) hiddenFrom = Number.POSITIVE_INFINITY;
+    },
+  });
+  parser.end(markup);
+  return parts.join('').trim();
+}

@@ -1,0 +1,79 @@
+import { z } from 'zod';
+import { QZ_FeedbackManager } from '../../contract/managers/QZ_FeedbackManager.ts';
+import { type MediaType, mediaFormats } from '../../contract/records/PinEntry.ts';
+import { type ProjectRecord, trashDays } from '../../contract/records/ProjectRecord.ts';
+import { id, projectId } from '../../contract/shapes.ts';
+import { answer, form, inProject, inProjectOrPublic, type Manager, upload } from '../base/manager.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Service } from '../Service.ts';
+import { projectFolder } from '../store/Files.ts';
+
+const file = { projectid: projectId, commentid: id, type: z.enum(['video', 'audio', 'thumbnail']) };
+
+/** The voice and camera notes of a board's pins. */
+export default {
+  tables: {
+    recordings: `
+      CREATE TABLE recordings (
+        projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+        commentid TEXT NOT NULL,
+        pageid TEXT NOT NULL,
+        cid TEXT NOT NULL,
+        deletedon INTEGER,
+        PRIMARY KEY (projectid, commentid)
+      );`,
+  },
+  paths: {
+    'POST /media-upload': upload(
+      { ...file, pageid: id, cid: id },
+      inProject('Editor', ({ service, user }, project, { commentid, type, pageid, cid, file }) => {
+        if (!(type === 'thumbnail' ? /^image\/jpeg$/ : /^(audio|video)\//).test(file.type)) throw new Refusal('This is no recording.');
+        const path = pathOf(project, commentid, type);
+        const { uploader = user.username } = service.files.find(path) ?? {};
+        if (uploader !== user.username) throw new Refusal('This recording belongs to somebody else.');
+        service.files.keep(path, file, user);
+        const sql = 'INSERT OR IGNORE INTO recordings (projectid, commentid, pageid, cid) VALUES (?, ?, ?, ?)';
+        service.database.run(sql, project.id, commentid, pageid, cid);
+        return 'success';
+      }),
+    ),
+
+    /** The address holds no secret: a player proves its user as it does for every file of the project. */
+    'GET /media-url': form(
+      file,
+      inProjectOrPublic(
+        ({ service }, project, { commentid, type }) => addressOf(service, pathOf(project, commentid, type)),
+        (service, project, { commentid, type }) => (project.enableComments ? addressOf(service, pathOf(project, commentid, type)) : missing),
+      ),
+    ),
+  },
+  calls: {
+    QZ_FeedbackManager: answer(QZ_FeedbackManager, {
+      deleteBoardFeedback: inProject('Editor', ({ service }, project, { cid }) => {
+        service.database.run('UPDATE recordings SET deletedon = ? WHERE projectid = ? AND cid = ?', Date.now(), project.id, cid);
+      }),
+    }),
+  },
+  copyProject({ database }, from, to) {
+    database.run('INSERT INTO recordings SELECT ?, commentid, pageid, cid, deletedon FROM recordings WHERE projectid = ?', to.id, from.id);
+  },
+  /** A recording outlasts its pin as long as the trash keeps things: an undo, a revision or a copy of the pin may still need it. */
+  tidy({ database, files, pages }) {
+    const due = database.all<Pick<ProjectRecord, 'id' | 'company'> & { commentid: string; pageid: string }>(
+      'SELECT id, company, commentid, pageid FROM recordings JOIN projects ON id = projectid WHERE recordings.deletedon < ?',
+      Date.now() - trashDays * 86_400_000,
+    );
+    for (const { commentid, pageid, ...project } of due) {
+      if (pages.find(project, pageid)?.data?.includes(commentid)) continue;
+      files.deleteFolder(`${projectFolder(project)}/recordings/${commentid}`);
+      database.run('DELETE FROM recordings WHERE projectid = ? AND commentid = ?', project.id, commentid);
+    }
+  },
+} satisfies Manager;
+
+const pathOf = (project: Pick<ProjectRecord, 'id' | 'company'>, commentid: string, type: MediaType) =>
+  `${projectFolder(project)}/recordings/${commentid}/${type}.${mediaFormats[type]}`;
+
+const missing = { status: 'error', message: 'There is no such recording.' };
+
+const addressOf = ({ files }: Service, path: string) => (files.find(path) ? { status: 'success', url: `files/${path}` } : missing);
