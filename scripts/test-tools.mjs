@@ -6,6 +6,7 @@ import { installSystemPackages } from './system-packages.mjs';
 const tools = {
   'dbus-daemon': 'dbus-daemon',
   'dbus-send': 'dbus-bin',
+  ffprobe: 'ffmpeg',
   'gnome-keyring-daemon': 'gnome-keyring',
   pdftoppm: 'poppler-utils',
   pdftotext: 'poppler-utils',

@@ -31,8 +31,8 @@ export function connectTestClient(url: string) {
       return [response.status, await response.text()] as const;
     },
     /** Makes an account with the password "correct horse" and signs it in. */
-    async signUp(username: string): Promise<UserRecord> {
-      const account = { username, firstName: 'Ada', lastName: 'Byron', password: 'correct horse' };
+    async signUp(username: string, firstName = 'Ada', lastName = 'Byron'): Promise<UserRecord> {
+      const account = { username, firstName, lastName, password: 'correct horse' };
       await fetch(`${url}signup`, { method: 'POST', body: new URLSearchParams(account), redirect: 'manual' });
       const user = await manager<QZ_Authentication>('QZ_Authentication').checkUserDesktop(username, account.password, true);
       if (!user) throw new Error(`${username} could not sign up`);

@@ -26,10 +26,20 @@ const filter = z.enum(['all', 'resolved', 'unresolved']);
 export type FeedbackFilter = z.output<typeof filter>;
 
 /** A list of a pin, with the `others` that it holds beside the entry in question: a window that cannot merge needs them. */
-const pinPlace = z.object({ pageid: id, eid: id, cid: id, list: z.enum(['comments', 'reactions']), others: z.array(z.unknown()).readonly() });
+const pinPlace = z.object({
+  pageid: id,
+  eid: id,
+  cid: id,
+  list: z.enum(['comments', 'reactions']),
+  others: z.array(z.unknown()).readonly(),
+});
 export type PinPlace = z.output<typeof pinPlace>;
 
-const pinContent = z.object({ id, message: z.string().max(20_000, 'The message is too long.').optional(), duration: z.number().optional() });
+const pinContent = z.object({
+  id,
+  message: z.string().max(20_000, 'The message is too long.').optional(),
+  duration: z.number().optional(),
+});
 
 /** The comments on the pages of a project. Lists have the newest thread first, each followed by its replies as they were written. */
 export const QZ_FeedbackManager = {

@@ -15,7 +15,15 @@ export interface TimerState {
   settings: { sound: boolean; position: string };
 }
 
-export const timerCommands = ['starttimer', 'pausetimer', 'resumetimer', 'stoptimer', 'closetimer', 'completetimer', 'restarttimer'] as const;
+export const timerCommands = [
+  'starttimer',
+  'pausetimer',
+  'resumetimer',
+  'stoptimer',
+  'closetimer',
+  'completetimer',
+  'restarttimer',
+] as const;
 export type TimerCommand = (typeof timerCommands)[number];
 
 export interface TimerSync {

@@ -43,7 +43,8 @@ export default {
       file,
       inProjectOrPublic(
         ({ service }, project, { commentid, type }) => addressOf(service, pathOf(project, commentid, type)),
-        (service, project, { commentid, type }) => (project.enableComments ? addressOf(service, pathOf(project, commentid, type)) : missing),
+        (service, project, { commentid, type }) =>
+          project.enableComments ? addressOf(service, pathOf(project, commentid, type)) : missing,
       ),
     ),
   },
@@ -58,13 +59,13 @@ export default {
     database.run('INSERT INTO recordings SELECT ?, commentid, pageid, cid, deletedon FROM recordings WHERE projectid = ?', to.id, from.id);
   },
   /** A recording outlasts its pin as long as the trash keeps things: an undo, a revision or a copy of the pin may still need it. */
-  tidy({ database, files, pages }) {
-    const due = database.all<Pick<ProjectRecord, 'id' | 'company'> & { commentid: string; pageid: string }>(
-      'SELECT id, company, commentid, pageid FROM recordings JOIN projects ON id = projectid WHERE recordings.deletedon < ?',
+  tidy({ database, files }) {
+    const due = database.all<Pick<ProjectRecord, 'id' | 'company'> & { commentid: string }>(
+      'SELECT id, company, commentid FROM recordings JOIN projects ON id = projectid WHERE recordings.deletedon < ?',
       Date.now() - trashDays * 86_400_000,
     );
-    for (const { commentid, pageid, ...project } of due) {
-      if (pages.find(project, pageid)?.data?.includes(commentid)) continue;
+    for (const { commentid, ...project } of due) {
+      if (database.get('SELECT 1 FROM pages WHERE projectid = ? AND instr(data, ?)', project.id, commentid)) continue;
       files.deleteFolder(`${projectFolder(project)}/recordings/${commentid}`);
       database.run('DELETE FROM recordings WHERE projectid = ? AND commentid = ?', project.id, commentid);
     }

@@ -42,7 +42,9 @@ export class AtelionProjectController {
       const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
       if (open && pageId) await shell.sendToWindow(open.windowid, 'show-page', { pageId, feedbackId });
       if (open && opensChat) await shell.sendToWindow(open.windowid, 'show-chat', null);
-      const page = opensChat ? '#/chat/open' : pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
+      const page = opensChat
+        ? '#/chat/open'
+        : pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
       await (open
         ? shell.focusWindow(open.windowid)
         : shell.openWindow(`${address}&publicid=${await mintKey()}${page}`, { state: 'maximized' }));

@@ -79,7 +79,8 @@ export class AlertController {
     const [id, pageId] = (projectid ?? '').split(pageMark);
     const project = id ? await atelion.projectController.findProject(id) : undefined;
     const space = atelion.getAtelion(String(logDataObj.spaceid));
-    if (project) await atelion.projectController.openProject(project, pageId, String(logDataObj.feedbackid ?? ''), logtype === 'CHAT-INVITE');
+    if (project)
+      await atelion.projectController.openProject(project, pageId, String(logDataObj.feedbackid ?? ''), logtype === 'CHAT-INVITE');
     else if (space) await atelion.openAtelionHandler(space.id);
     else notice('This is no longer there, or no longer shared with you.');
   }

@@ -37,7 +37,12 @@ export class Chats {
 
   history(projectId: string, before?: string | null): ChatHistory {
     const end = Number(before) || Number.MAX_SAFE_INTEGER;
-    const rows = this.database.all<Row>(`${selection} WHERE projectid = ? AND seq < ? ORDER BY seq DESC LIMIT ?`, projectId, end, pageSize + 1);
+    const rows = this.database.all<Row>(
+      `${selection} WHERE projectid = ? AND seq < ? ORDER BY seq DESC LIMIT ?`,
+      projectId,
+      end,
+      pageSize + 1,
+    );
     const page = rows.slice(0, pageSize).reverse();
     return { before, messages: page.map(messageOf), cursor: page[0] ? String(page[0].seq) : null, hasOlder: rows.length > pageSize };
   }

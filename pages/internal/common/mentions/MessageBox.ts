@@ -97,7 +97,9 @@ export class MessageBox {
         <span class="qz-quiet qz-clip qz-grow">@${token}</span>${online ? html`<i class="message-online" role="img" aria-label="Online"></i>` : nothing}
       </div>`;
     const keepFocus = (event: Event) => event.preventDefault();
-    const list = offer && html`<div class="message-offer qz-scroll" role="listbox" aria-label="Members" @mousedown=${keepFocus}>${offer.items.map(row)}</div>`;
+    const list =
+      offer &&
+      html`<div class="message-offer qz-scroll" role="listbox" aria-label="Members" @mousedown=${keepFocus}>${offer.items.map(row)}</div>`;
     render([decorateMentions(this.text, this.options.candidates()), '\n'], this.marks);
     render([this.marks, this.field, list], this.element);
     const active = this.element.querySelector('[aria-selected="true"]');

@@ -25,9 +25,7 @@ export const mentionTokenText = (text: string): string => text.replace(new RegEx
 
 /** The token is the first name; where that is shared the whole name, and where that is too the address. */
 export function mentionMembers(members: readonly Member[]): Candidate[] {
-  const distinct = members.filter(
-    ({ userid }, index) => userid && members.findIndex((other) => isSame(other.userid, userid)) === index,
-  );
+  const distinct = members.filter(({ userid }, index) => userid && members.findIndex((other) => isSame(other.userid, userid)) === index);
   const named = distinct.map(({ userid, uname, name: shown, online }) => {
     const [email, name] = [userid.toLowerCase(), (uname || shown || userid).trim()];
     const mailbox = mentionTokenText(email.split('@')[0] ?? '');
@@ -59,11 +57,15 @@ export function offerFor(text: string, candidates: readonly Candidate[]): { star
 /** A text for a template, with a chip for each mention of a member. */
 export function decorateMentions(text: string, candidates: readonly Candidate[]): unknown[] {
   return splitMentions(text, candidates).map(({ piece, member }) =>
-    member ? html`<span class="qzTeamChatMention ${QZ_UserSession.isUser(member.email) ? 'qzMine' : ''}" title=${member.name}>${piece}</span>` : piece,
+    member
+      ? html`<span class="qzTeamChatMention ${QZ_UserSession.isUser(member.email) ? 'qzMine' : ''}" title=${member.name}>${piece}</span>`
+      : piece,
   );
 }
 
 const splitMentions = (text: string, candidates: readonly Candidate[]) =>
-  text.split(mention).map((piece, index) => ({ piece, member: index % 2 ? candidates.find(({ token }) => isSame(`@${token}`, piece)) : undefined }));
+  text
+    .split(mention)
+    .map((piece, index) => ({ piece, member: index % 2 ? candidates.find(({ token }) => isSame(`@${token}`, piece)) : undefined }));
 
 const isSame = (one = '', other = '') => one.toLowerCase() === other.toLowerCase();

@@ -1,8 +1,6 @@
 import { activity } from '../../editor/features/activity/feature.ts';
 import { shapes } from '../../editor/features/artwork/feature.ts';
 import { chat } from '../../editor/features/chat/feature.ts';
-import { pins } from '../features/pins/feature.ts';
-import { timer } from '../features/timer/feature.ts';
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
 import { cursors } from '../../editor/features/cursors/feature.ts';
@@ -19,7 +17,9 @@ import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
 import { appearance } from '../features/appearance/feature.ts';
 import { library } from '../features/library/feature.ts';
+import { pins } from '../features/pins/feature.ts';
 import { focus, links, play } from '../features/presenting/feature.ts';
+import { timer } from '../features/timer/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { boardPencil } from '../features/tools/pencil.ts';
 import { BoardWindow } from '../window/BoardWindow.ts';

@@ -6,7 +6,9 @@ const controller = new Lazy('activityController', async () => (await import('./A
 
 const isOffered = () => !qz_main.FILEMODE && !qz_main.PUBLIC;
 
-const items = (): MenuItem[] => [isOffered() && { label: 'Activity', icon: 'activity', run: controller.run((all) => all.openActivityListing()) }];
+const items = (): MenuItem[] => [
+  isOffered() && { label: 'Activity', icon: 'activity', run: controller.run((all) => all.openActivityListing()) },
+];
 
 /** Who has done what in a project of the service. */
 export const activity: Feature = {
@@ -14,7 +16,9 @@ export const activity: Feature = {
   notInSuggestMode: true,
   notOffline: true,
   menus: {
-project: items, collaboration: items  },
+    project: items,
+    collaboration: items,
+  },
   panel: {
     id: 'qzNavActivityBtn',
     title: 'Activity',

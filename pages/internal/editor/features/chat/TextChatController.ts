@@ -25,7 +25,10 @@ export class TextChatController extends withOperations(ChatState, messageOperati
   readonly vekaDockClass = 'qzVekaTeamChatActive';
   readonly dockTitle = 'Team Chat';
   readonly card = Object.assign(document.createElement('div'), { id: 'qzVideoTextChatWrapper', className: 'chat-screen' });
-  readonly list = Object.assign(document.createElement('div'), { id: 'qzVideoTextChatConversationPanel', className: 'qz-scroll chat-list' });
+  readonly list = Object.assign(document.createElement('div'), {
+    id: 'qzVideoTextChatConversationPanel',
+    className: 'qz-scroll chat-list',
+  });
   readonly typists = new Typists(() => this.redraw());
   readonly pointer = new Pointer(this.editor, () => this.redraw());
   readonly box: MessageBox = new MessageBox({

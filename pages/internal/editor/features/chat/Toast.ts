@@ -5,7 +5,11 @@ import { avatar } from '../../../common/widgets/avatar.ts';
 
 /** What somebody has said, in the corner of the window. */
 export class Toast {
-  private readonly element = Object.assign(document.createElement('div'), { id: 'qzTeamChatToast', className: 'chat-toast', role: 'status' });
+  private readonly element = Object.assign(document.createElement('div'), {
+    id: 'qzTeamChatToast',
+    className: 'chat-toast',
+    role: 'status',
+  });
   private shown: AbortController | undefined;
 
   /** It stays for six seconds in which the user can see it. */
@@ -18,8 +22,12 @@ export class Toast {
       onClick();
     };
     document.body.append(this.element);
-    const face = keyed(creator, avatar({ id: creator, name: senderName.split(' ')[0] ?? '', picture: avatarURL(creator, 24) }));
-    render(html`<button @click=${click}>${face}<b class="qz-clip">${senderName}</b><span class="message-text">${body}</span></button>`, this.element);
+    const name = qz_main.rtc?.memberCollection.data.find(({ userid }) => userid === creator)?.uname ?? senderName;
+    const face = keyed(creator, avatar({ id: creator, name, picture: avatarURL(creator, 24) }));
+    render(
+      html`<button @click=${click}>${face}<b class="qz-clip">${senderName}</b><span class="message-text">${body}</span></button>`,
+      this.element,
+    );
     const hideLater = () => setTimeout(() => signal.aborted || this.hide(), 6000);
     if (document.hasFocus()) hideLater();
     else addEventListener('focus', hideLater, { once: true, signal });

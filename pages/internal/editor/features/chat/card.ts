@@ -43,7 +43,8 @@ export const cardOperations = {
   listView(): unknown {
     const { textChatCollection: items, candidates } = this;
     if (items.length === 0 && this.history !== 'loaded' && qz_main.rtc?.isNumbered) return skeleton();
-    if (items.length === 0) return emptyState('No messages yet', { icon: 'messages', text: 'Everybody in this project can read what you write here.' });
+    if (items.length === 0)
+      return emptyState('No messages yet', { icon: 'messages', text: 'Everybody in this project can read what you write here.' });
     const tokens = candidates.map(({ token }) => token).join();
     const row = (item: QZ_VideoTextChatItem, index: number) => {
       const previous = items[index - 1];
@@ -62,7 +63,8 @@ export const cardOperations = {
     const time = html`<time class="qz-quiet">${timeLabel(createDate)}</time>`;
     const showUsername = day || previous?.creator !== creator;
     const show = ({ target }: Event) => (target as Element).closest('a') || this.pointer.showAnnotateForChat(item);
-    const asComment = this.editor.hasFeature('commentController') && toolButton('Add as comment', 'message-circle', () => this.addAsComment(item));
+    const asComment =
+      this.editor.hasFeature('commentController') && toolButton('Add as comment', 'message-circle', () => this.addAsComment(item));
     return html`${day ? html`<p class="chat-day">${day}</p>` : nothing}
       <article class="chat-message ${showUsername ? 'is-first' : ''}" data-chatid=${id ?? ''}>
         ${showUsername ? html`${avatar({ id: creator ?? '', name: fullName, picture: avatarURL(creator, 24) })}<header><b class="qz-clip">${isCreator ? 'You' : name}</b>${time}</header>` : nothing}

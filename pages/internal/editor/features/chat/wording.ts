@@ -3,7 +3,15 @@ import { html } from 'lit';
 import { type Candidate, decorateMentions } from '../../../common/mentions/mentions.ts';
 import { safeMessageHtml } from '../../../common/utils/sanitise.ts';
 
-const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#x27;', '`': '&#x60;', '=': '&#x3D;' };
+const entities: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#x27;',
+  '`': '&#x60;',
+  '=': '&#x3D;',
+};
 const escaped = (text: string) => text.replace(/[&<>"'`=]/g, (character) => entities[character] ?? character);
 
 /** The marks that end a sentence or a bracket are no part of an address. */
@@ -19,7 +27,8 @@ export function messageOf(typed: string): string {
 /** Text, breaks, links and mentions of a message, whatever else its markup holds. */
 export function messageView(message: string | null, candidates: readonly Candidate[]): unknown[] {
   return [...harmless(message).childNodes].map((node) => {
-    if (node instanceof HTMLAnchorElement) return html`<a href=${node.href} target="_blank" rel="noopener noreferrer">${node.textContent}</a>`;
+    if (node instanceof HTMLAnchorElement)
+      return html`<a href=${node.href} target="_blank" rel="noopener noreferrer">${node.textContent}</a>`;
     return node instanceof Text ? decorateMentions(node.data, candidates) : '\n';
   });
 }
@@ -36,7 +45,11 @@ export function dateLabel(date: Date | null, previous?: Date | null): string {
   const now = new Date();
   if (isSameDay(date, now)) return 'Today';
   if (isYesterday(date)) return 'Yesterday';
-  return date.toLocaleDateString([], { month: 'short', day: 'numeric', year: date.getFullYear() === now.getFullYear() ? undefined : 'numeric' });
+  return date.toLocaleDateString([], {
+    month: 'short',
+    day: 'numeric',
+    year: date.getFullYear() === now.getFullYear() ? undefined : 'numeric',
+  });
 }
 
 export const timeLabel = (date: Date | null): string => date?.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' }) ?? '';

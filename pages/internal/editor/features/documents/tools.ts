@@ -1,4 +1,3 @@
-import { pickEmoji } from '../../../common/widgets/emoji/pick-emoji.ts';
 import type { ChainedCommands } from '@tiptap/core';
 import { html, nothing, render } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
@@ -8,6 +7,7 @@ import { shell } from '../../../common/shell.ts';
 import { downloadWithNotice } from '../../../common/utils/download.ts';
 import { sanitizeFilename } from '../../../common/utils/file-name.ts';
 import { searchField, slider, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
+import { pickEmoji } from '../../../common/widgets/emoji/pick-emoji.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
 import type { DocsController } from './DocsController.ts';
@@ -58,7 +58,9 @@ export const toolOperations = {
       split,
       toolButton('Link', 'link', link),
       editor.hasFeature('imageController') ? toolButton('Picture', 'photo', () => this.pickImage()) : nothing,
-      toolButton('Emoji', 'mood-smile', ({ currentTarget }) => pickEmoji(currentTarget as HTMLElement, (emoji) => text.chain().focus().insertContent(emoji).run())),
+      toolButton('Emoji', 'mood-smile', ({ currentTarget }) =>
+        pickEmoji(currentTarget as HTMLElement, (emoji) => text.chain().focus().insertContent(emoji).run()),
+      ),
     ];
     return html`<div class="doc-tools" role="group" aria-label="Format">${text.isActive('image') ? this.imageTools() : tools}</div>`;
   },

@@ -20,7 +20,11 @@ import { writingOperations } from './writing.ts';
 
 /** Opens the pins of a board, one at a time. */
 export class PinController extends withOperations(PinState, placingOperations, writingOperations, viewOperations) {
-  private readonly element = Object.assign(document.createElement('div'), { id: 'qzPinCommentDialog', className: 'qz-float pin-dialog', role: 'dialog' });
+  private readonly element = Object.assign(document.createElement('div'), {
+    id: 'qzPinCommentDialog',
+    className: 'qz-float pin-dialog',
+    role: 'dialog',
+  });
 
   constructor(editor: BoardController) {
     super(editor);
@@ -120,10 +124,16 @@ export class PinController extends withOperations(PinState, placingOperations, w
     const dialog: PinDialog = { cid: pin.cid, end, box, isPicking: false, isBusy: false, checked: '', forged: [] };
     const isOwn = editor.EDITOR && !qz_main.FILEMODE && (!pin.creator || QZ_UserSession.isUser(pin.creator));
     if (pin instanceof MediaPin && pin.entries.length === 0 && isOwn) {
-      dialog.recorder = new Recorder(pin.medium, signal, (take) => this.postTake(pin, take, signal), () => this.closeCommentDialog());
+      dialog.recorder = new Recorder(
+        pin.medium,
+        signal,
+        (take) => this.postTake(pin, take, signal),
+        () => this.closeCommentDialog(),
+      );
     }
     // A stray click does not cost a recording.
-    const pressBoard = ({ button }: PointerEvent) => button === 0 && (dialog.recorder?.step ?? 'idle') === 'idle' && this.closeCommentDialog();
+    const pressBoard = ({ button }: PointerEvent) =>
+      button === 0 && (dialog.recorder?.step ?? 'idle') === 'idle' && this.closeCommentDialog();
     editor.canvas.holder.addEventListener('pointerdown', pressBoard, { signal, capture: true });
     return dialog;
   }
@@ -137,7 +147,9 @@ export class PinController extends withOperations(PinState, placingOperations, w
 
   private focusDialog(): void {
     const { element } = this;
-    (element.querySelector<HTMLElement>('textarea, .pin-recorder .is-main, .pin-choices > *, .pin-react') ?? element).focus({ preventScroll: true });
+    (element.querySelector<HTMLElement>('textarea, .pin-recorder .is-main, .pin-choices > *, .pin-react') ?? element).focus({
+      preventScroll: true,
+    });
   }
 }
 

@@ -1,5 +1,5 @@
-import { type Candidate, mentionMembers } from '../../../common/mentions/mentions.ts';
 import type { MessageBox } from '../../../common/mentions/MessageBox.ts';
+import { type Candidate, mentionMembers } from '../../../common/mentions/mentions.ts';
 import { addPageLayer } from '../../../editor/canvas/view/page-layer.ts';
 import { Pin } from '../../../editor/components/pins/Pin.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';

@@ -60,7 +60,10 @@ export class Recorder {
     this.problem = '';
     this.draw();
     try {
-      this.record(await openDevices({ audio: true, video: isVideo && { ...camera, width: { ideal: 560 }, height: { ideal: 420 } } }, signal), signal);
+      this.record(
+        await openDevices({ audio: true, video: isVideo && { ...camera, width: { ideal: 560 }, height: { ideal: 420 } } }, signal),
+        signal,
+      );
     } catch (error) {
       if (!signal.aborted) this.reset(deviceProblem(error, isVideo ? 'camera or microphone' : 'microphone'));
     }
@@ -115,7 +118,10 @@ export class Recorder {
       this.step = 'posted';
       setTimeout(() => this.lifetime.aborted || this.done(), 700);
     } catch (error) {
-      Object.assign(this, { step: 'taken', problem: `Not posted. ${error instanceof TypeError ? 'There is no connection.' : problemText(error)}` });
+      Object.assign(this, {
+        step: 'taken',
+        problem: `Not posted. ${error instanceof TypeError ? 'There is no connection.' : problemText(error)}`,
+      });
     }
     this.draw();
   }
@@ -139,7 +145,10 @@ export class Recorder {
     const stage = html`<div class="pin-stage is-${medium} ${step === 'recording' ? 'is-recording' : ''}">
       ${this.preview.srcObject ? this.preview : html`<span>${icon(medium === 'video' ? 'video' : 'microphone', 'large')}</span>`}
     </div>`;
-    render([taken?.player.element ?? stage, problem ? html`<p class="pin-problem" role="alert">${problem}</p>` : nothing, this.buttons()], element);
+    render(
+      [taken?.player.element ?? stage, problem ? html`<p class="pin-problem" role="alert">${problem}</p>` : nothing, this.buttons()],
+      element,
+    );
     if (hadFocus && !element.contains(document.activeElement)) element.querySelector<HTMLElement>('.is-main')?.focus();
   }
 
@@ -153,7 +162,9 @@ export class Recorder {
     }
     const clock = (time: number) => formatMediaTime(time / 1000).padStart(5, '0');
     const time = html`<span class="qz-count" role="timer">${clock(step === 'recording' ? Date.now() - this.startTime : 0)} / ${clock(maxRecordingTime)}</span>`;
-    return step === 'idle' ? line(time, [icon('player-record'), 'Record'], () => this.start()) : line(time, [icon('player-stop'), 'Stop'], () => this.stop());
+    return step === 'idle'
+      ? line(time, [icon('player-record'), 'Record'], () => this.start())
+      : line(time, [icon('player-stop'), 'Stop'], () => this.stop());
   }
 }
 

@@ -48,7 +48,11 @@ export const placingOperations = {
     editor.redraw();
     display_ActionIndicator('Click where the pin should go');
     addEventListener('pointerdown', press, options);
-    addEventListener('keydown', (event) => ['Enter', 'Escape'].includes(event.key) && end(event, event.key === 'Enter' ? editor.viewCenter : undefined), options);
+    addEventListener(
+      'keydown',
+      (event) => ['Enter', 'Escape'].includes(event.key) && end(event, event.key === 'Enter' ? editor.viewCenter : undefined),
+      options,
+    );
   },
 
   /** With its tip at the place. One for a recording is no step to undo: it goes by itself unless that is posted. */

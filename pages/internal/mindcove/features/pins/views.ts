@@ -35,7 +35,8 @@ export const viewOperations = {
       ${icon('circle-check')}${resolved ? 'Resolved' : 'Resolve'}
     </button>`;
     if (recorder) return [this.head(pin), recorder.element];
-    if (pin instanceof MediaPin && entries.length === 0) return [this.head(pin), html`<p class="qz-quiet pin-empty">Nothing is recorded here yet.</p>`];
+    if (pin instanceof MediaPin && entries.length === 0)
+      return [this.head(pin), html`<p class="qz-quiet pin-empty">Nothing is recorded here yet.</p>`];
     const reopen = html`<button class="qz-btn is-plain" @click=${() => pin.setResolved(false)}>Reopen</button>`;
     box.hint = entries.length > 0 ? 'Reply, @ to mention' : 'Add a comment, @ to mention';
     const composer = html`<div class="qz-composer pin-composer">
@@ -43,7 +44,9 @@ export const viewOperations = {
     </div>`;
     return [
       this.head(pin, canResolve ? resolve : nothing),
-      resolved ? html`<p class="pin-resolved"><span class="qz-grow">${resolvedText(pin)}</span>${canResolve ? reopen : nothing}</p>` : nothing,
+      resolved
+        ? html`<p class="pin-resolved"><span class="qz-grow">${resolvedText(pin)}</span>${canResolve ? reopen : nothing}</p>`
+        : nothing,
       this.entryList(pin, dialog, 'No comments yet.'),
       this.canWrite ? composer : nothing,
     ];
@@ -71,7 +74,12 @@ export const viewOperations = {
       </button>`;
     };
     const more = async ({ currentTarget }: Event) =>
-      (await this.editor.use('artworkController'))?.pick(currentTarget as HTMLElement, 'illustrations', (path) => this.changeReaction(pin, path), pin.reactionType);
+      (await this.editor.use('artworkController'))?.pick(
+        currentTarget as HTMLElement,
+        'illustrations',
+        (path) => this.changeReaction(pin, path),
+        pin.reactionType,
+      );
     return html`<div class="pin-choices">${usualReactions.map(choice)}</div>
       <button class="qz-btn pin-react" aria-haspopup="dialog" @click=${more}>More pictures</button>`;
   },
@@ -99,7 +107,9 @@ export const viewOperations = {
       return html`<li class="pin-entry" data-id=${entry.id}>
         ${byLine(entry, [
           dialog.forged.includes(entry.id) ? html`<span class="qz-tag" title=${doubt}>Unconfirmed</span>` : nothing,
-          canDelete ? html`<button class="qz-tool is-small" aria-label=${label} @click=${() => this.deleteEntries(pin, [entry])}>${icon('trash')}</button>` : nothing,
+          canDelete
+            ? html`<button class="qz-tool is-small" aria-label=${label} @click=${() => this.deleteEntries(pin, [entry])}>${icon('trash')}</button>`
+            : nothing,
         ])}
         ${entry === recording ? dialog.player?.element : nothing}
         ${entry.message ? html`<p class="message-text">${decorateMentions(String(entry.message), candidates)}</p>` : nothing}
@@ -127,7 +137,11 @@ export const viewOperations = {
         ${replies.length > 0 ? html`<span class="qz-quiet">${replies.length} ${replies.length > 1 ? 'replies' : 'reply'}</span>` : nothing}
       </button>`;
     };
-    if (threads.length === 0) return emptyState('No comments yet', { icon: 'message-circle', text: editor.EDITOR ? 'Press C to pin one to the board.' : undefined });
+    if (threads.length === 0)
+      return emptyState('No comments yet', {
+        icon: 'message-circle',
+        text: editor.EDITOR ? 'Press C to pin one to the board.' : undefined,
+      });
     return html`<div class="pin-filter">${dropDown('Filter', { value: filter, write }, filters)}</div>
       <div class="qz-scroll pin-threads">
         ${shown.length > 0 ? shown.sort((one, other) => lastOf(other) - lastOf(one)).map(row) : html`<p class="qz-quiet pin-empty">No ${filter} comments</p>`}

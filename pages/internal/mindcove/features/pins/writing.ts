@@ -57,7 +57,12 @@ export const writingOperations = {
 
   async changeReaction(pin: QZ_ReactionComp, path: string): Promise<void> {
     const isOther = path !== pin.reactionType;
-    if (isOther && pin.entries.length > 0 && !(await confirm('Note: This will reset the reaction counter. Continue ?', { action: 'Continue' }))) return;
+    if (
+      isOther &&
+      pin.entries.length > 0 &&
+      !(await confirm('Note: This will reset the reaction counter. Continue ?', { action: 'Continue' }))
+    )
+      return;
     if (isOther) {
       pin.tell({ reactionJson: '{}', reactionCount: 0 });
       QZ_ChangeManager.edit([pin], () => Object.assign(pin, { reactionType: path }));

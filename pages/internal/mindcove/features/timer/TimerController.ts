@@ -1,7 +1,14 @@
 import './timer.css';
 import { html, nothing, render } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
-import { idleTimer, remainingOf, type TimerCommand, type TimerState, type TimerSync, timerAfter } from '../../../../../contract/rooms/timer.ts';
+import {
+  idleTimer,
+  remainingOf,
+  type TimerCommand,
+  type TimerState,
+  type TimerSync,
+  timerAfter,
+} from '../../../../../contract/rooms/timer.ts';
 import { icon } from '../../../common/icons.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import { dragFloating } from '../../../common/widgets/drag-floating.ts';
@@ -14,7 +21,12 @@ import { playSound } from './tones.ts';
 /** The countdown of a board, by this machine's clock, and the card that shows it. */
 export class TimerController {
   timerObj = idleTimer;
-  readonly element = Object.assign(document.createElement('div'), { id: 'qzTimerWidget', className: 'timer', role: 'group', ariaLabel: 'Timer' });
+  readonly element = Object.assign(document.createElement('div'), {
+    id: 'qzTimerWidget',
+    className: 'timer',
+    role: 'group',
+    ariaLabel: 'Timer',
+  });
   private isMinimized = false;
   /** This window has set it running, and is the one to announce its end. */
   private isKeeper = false;
@@ -38,7 +50,13 @@ export class TimerController {
     if (this.widgetShow && !(await confirm('A timer is already active. Start a new one?', { action: 'New timer' }))) return;
     const { settings } = this.timerObj;
     const chosen = await askForTimer(settings.sound);
-    if (chosen) this.control('starttimer', { ...idleTimer, title: chosen.title, originalTime: chosen.seconds, settings: { ...settings, sound: chosen.sound } });
+    if (chosen)
+      this.control('starttimer', {
+        ...idleTimer,
+        title: chosen.title,
+        originalTime: chosen.seconds,
+        settings: { ...settings, sound: chosen.sound },
+      });
   }
 
   /** What the user does with the timer, for all. */
@@ -76,7 +94,10 @@ export class TimerController {
           <b class="qz-clip qz-grow" title=${title || 'Timer'}>${title || 'Timer'}</b>${toolButton('Minimise timer', 'minus', resize)}
         </div>
         <div class="qz-line">${time}${this.buttons()}</div>`;
-    render(html`<div class=${looks}>${isMinimized ? chip() : card()}<i style="scale: ${remainingTime / (totalTime || 1)} 1"></i></div>`, element);
+    render(
+      html`<div class=${looks}>${isMinimized ? chip() : card()}<i style="scale: ${remainingTime / (totalTime || 1)} 1"></i></div>`,
+      element,
+    );
   }
 
   /** Who may not edit only puts it away, once it is over. */
@@ -84,7 +105,8 @@ export class TimerController {
     const { isRunning, isPaused } = this.timerObj;
     const { EDITOR } = this.editor;
     const run = (type: TimerCommand) => () => this.control(type);
-    if (!isRunning) return [EDITOR ? toolButton('Restart', 'refresh', run('restarttimer')) : nothing, toolButton('Close timer', 'x', run('closetimer'))];
+    if (!isRunning)
+      return [EDITOR ? toolButton('Restart', 'refresh', run('restarttimer')) : nothing, toolButton('Close timer', 'x', run('closetimer'))];
     if (!EDITOR) return isPaused ? html`<span class="qz-tag">Paused</span>` : nothing;
     return [
       isPaused ? toolButton('Resume', 'player-play', run('resumetimer')) : toolButton('Pause', 'player-pause', run('pausetimer')),

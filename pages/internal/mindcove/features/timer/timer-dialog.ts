@@ -39,7 +39,9 @@ export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
   };
   const footer = (dialog: Dialog<TimerChoice>) => {
     const start = () =>
-      total() > 0 ? dialog.close({ title: typed.title.trim(), seconds: total(), sound: typed.sound }) : alert('Please set a time for the countdown');
+      total() > 0
+        ? dialog.close({ title: typed.title.trim(), seconds: total(), sound: typed.sound })
+        : alert('Please set a time for the countdown');
     return html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
       <button class="qz-btn is-main is-large" @click=${start}>Start</button>`;
   };

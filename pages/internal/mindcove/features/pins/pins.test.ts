@@ -1,0 +1,115 @@
+import '../../../../styles/index.css';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page as browser, userEvent } from 'vitest/browser';
+import type { PinEntry } from '../../../../../contract/records/PinEntry.ts';
+import { openDevices } from '../../../common/media/devices.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_CommentComp } from '../../../editor/components/pins/QZ_CommentComp.ts';
+import type { QZ_ReactionComp } from '../../../editor/components/pins/QZ_ReactionComp.ts';
+import { mergeTexts } from '../../../editor/model/merge.ts';
+import { fakeService } from '../../../editor/testing/fake-service.ts';
+import { pressInDialog } from '../../../editor/testing/press.ts';
+import { openTestBoard } from '../../testing/openTestBoard.ts';
+import { seedMediaWave } from './MediaPlayer.ts';
+import type { PinController } from './PinController.ts';
+import { formatTimeAgo } from './wording.ts';
+
+Object.assign(QZ_UserSession.getUser(), { username: 'ada@example.com', firstName: 'Ada', lastName: 'Byron', company: 'team' });
+
+const comment = (id: string, more = {}) =>
+  ({ id, message: id, username: 'grace@example.com', createDate: '2024-03-05T12:00:00Z', ...more }) as PinEntry;
+const pinWith = (...comments: unknown[]) => Object.assign(new QZ_CommentComp(), { cid: 'pin', commentJson: JSON.stringify({ comments }) });
+
+async function drop<Kind>(type: string) {
+  await browser.viewport(1200, 800);
+  const board = await openTestBoard();
+  const pins = (await board.editor.use('pinController')) as PinController;
+  await pins.dropPin(type, board.editor.viewCenter);
+  return { ...board, pins, pin: pins.currentComp as Kind };
+}
+
+test.each([
+  [' one two ', 'one two'],
+  ['one two three four', 'one two three...'],
+  ['x'.repeat(25), `${'x'.repeat(20)}...`],
+  [undefined, 'Comment'],
+])('the label of "%s" is "%s"', (message, label) => expect(pinWith(null, comment('a', { message })).getCommentLabel()).toBe(label));
+
+test.each([
+  { seen: null, more: {}, isUnread: true },
+  { seen: null, more: { username: 'ada@example.com' }, isUnread: false },
+  { seen: null, more: { createDate: 'never' }, isUnread: false },
+  { seen: String(Date.parse('2025-01-01')), more: {}, isUnread: false },
+  { seen: 'broken', more: {}, isUnread: false },
+])('seen at $seen, a comment with $more is unread: $isUnread', ({ seen, more, isUnread }) => {
+  localStorage.clear();
+  if (seen) localStorage.setItem('qzPinSeen_pin', seen);
+  expect(pinWith(comment('a', more)).hasUnread()).toBe(isUnread);
+});
+
+test('ages and waves', () => {
+  const ages = [0.98, 59, 1439, 8639, 8640].map((minutes) => formatTimeAgo(new Date(Date.now() - minutes * 60_000)));
+  expect(ages).toEqual(['now', '59m', '23h', '5d', expect.stringMatching(/^\d+ \w{3} \d{4}$/)]);
+  expect([seedMediaWave('', 4), seedMediaWave('abc', 4)].map(String)).toEqual(['18,27,20,15', '17,19,21,25']);
+});
+
+test('two first comments that are written at once both stay', () => {
+  const [own, other] = ['own', 'other'].map((id) => JSON.stringify({ comments: [comment(id)] })) as [string, string];
+  expect(JSON.parse(mergeTexts('{}', own, other, pinWith().mergedSets)).comments).toHaveLength(2);
+});
+
+test('a thread and who resolved it are saved, and are no steps to undo', async () => {
+  const { page, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
+  await userEvent.keyboard('Too <b>small</b>{Enter}');
+  await browser.getByRole('button', { name: 'Resolve' }).click();
+  await browser.getByRole('button', { name: 'Reopen' }).click();
+  expect(page.undo).toHaveLength(1);
+  const again = await openTestBoard(pin.e2xml.formXML());
+  const loaded = again.page.getComponentByCID(pin.cid) as QZ_CommentComp;
+  expect(loaded.e2xml.settings.properties).toMatchObject({
+    commentCount: 1,
+    resolved: false,
+    resolvedByName: 'Ada',
+    creator: 'ada@example.com',
+  });
+  expect(JSON.parse(loaded.commentJson)).toMatchObject({ cid: pin.cid, comments: [{ message: 'Too <b>small</b>', clientid: 'team' }] });
+});
+
+test('a comment that the service does not vouch for is marked, and the dialog goes with its pin', async () => {
+  const { editor, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
+  fakeService({ findForgedEntries: () => ['forged'] });
+  qz_main.PUBLIC = true;
+  pin.setEntries([comment('real'), comment('forged')]);
+  await expect
+    .poll(() => [...document.querySelectorAll('.pin-entry')].map((row) => row.textContent.includes('Unconfirmed')))
+    .toEqual([false, true]);
+  editor.page?.removeComponent(pin.eid);
+  await expect.element(browser.getByRole('dialog')).not.toBeInTheDocument();
+});
+
+test('an account reacts once, and another picture asks before it resets the count', async () => {
+  const { pins, pin } = await drop<QZ_ReactionComp>('QZ_ReactionComp');
+  pin.setEntries([comment('colleague', { clientid: 'team' })]);
+  await pins.addReactionHandler(pin);
+  expect(pin.reactionCount).toBe(0);
+  await pins.addReactionHandler(pin);
+  for (const [answer, count] of [
+    ['Cancel', 1],
+    ['Continue', 0],
+  ] as const) {
+    await Promise.all([pins.changeReaction(pin, '/svg/default/star.svg'), pressInDialog(answer)]);
+    expect([pin.reactionCount, pin.entries.length]).toEqual([count, count]);
+  }
+});
+
+test('a microphone that is granted after the closing is released, and a refusal is told', async () => {
+  const { stream } = new AudioContext().createMediaStreamDestination();
+  const ask = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValueOnce(stream);
+  onTestFinished(() => ask.mockRestore());
+  await expect(openDevices({ audio: true }, AbortSignal.abort())).rejects.toThrow();
+  expect(stream.active).toBe(false);
+  ask.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
+  await drop('QZ_AudioCommentComp');
+  await browser.getByRole('button', { name: 'Record' }).click();
+  await expect.element(browser.getByRole('alert')).toHaveTextContent('Quazel may not use the microphone.');
+});

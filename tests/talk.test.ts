@@ -1,0 +1,238 @@
+import { execFile } from 'node:child_process';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord } from '../contract/records/ProjectRecord.ts';
+import type { UserRecord } from '../contract/records/UserRecord.ts';
+import { withFakeDevices } from './harness/fake-devices.ts';
+import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
+
+const pictures = join(tmpdir(), 'quazel-talk');
+await mkdir(pictures, { recursive: true });
+const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const choose = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click();
+const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 20_000 });
+
+async function openBoard(app: Application, user: UserRecord, { id, company }: ProjectRecord): Promise<Page> {
+  const [first] = app.pages as [Page];
+  await app.ask(first, 'keepLogin', { ...user }, false);
+  const key = crypto.randomUUID();
+  await (await app.service()).manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
+  await app.ask(first, 'openWindow', `mindcove-editorview.html?project=${id}&company=${company}&publicid=${key}`);
+  const board = await app.page('mindcove-editorview');
+  await board.waitForFunction(() => qz_main.rtc?.isInStep && qz_main.editorController?.pageloaded);
+  return board;
+}
+
+/** Ada has a board open; Grace is a member with this role, and comes when she is called. */
+async function shareBoard(role: 'Reviewer' | 'Editor') {
+  const app = await startApplication({ settings: await withFakeDevices() });
+  const service = await app.service();
+  const [user, member] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com', 'Grace', 'Hopper')];
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const data = '<qzproject><page eid="board" pageName="Board"></page></qzproject>';
+  await projects.create(user, { id: 'ideas', title: 'Ideas', projectType: 'uidrawing', drawingType: 'mindcove', data });
+  await projects.savePage(user, { eid: 'board', name: 'Board', projectid: 'ideas', data: pageXML([]) });
+  await projects.addCollaborator(user, 'ideas', member.username, role);
+  const project = await projects.getProjectInfoData(user.company, 'ideas');
+  const callGrace = async () => {
+    const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+    await second.page('signin');
+    const grace = await openBoard(second, member, project);
+    await grace.emulateMedia({ colorScheme: 'dark' });
+    return grace;
+  };
+  return { ada: await openBoard(app, user, project), callGrace };
+}
+
+async function dropPin(board: Page, kind: string, x: number, y: number): Promise<void> {
+  await press(board, 'Comment or react (C)');
+  await choose(board, kind);
+  await board.mouse.click(x, y);
+  await board.getByRole('dialog', { name: kind }).waitFor();
+}
+
+test('a message with a spot raises a toast, leads to its spot, becomes a comment, and an invitation opens the chat', async () => {
+  const app = await startApplication();
+  const { editor: ada, user, project } = await openProject(app, rectangles(8));
+  const service = await app.service();
+  const member = await service.signUp('grace@example.com', 'Grace', 'Hopper');
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).addCollaborator(user, project.id, member.username, 'Reviewer');
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  const grace = await openEditor(second, member, project);
+
+  await press(grace, 'Team chat');
+  await grace.getByText('No messages yet').waitFor();
+  await shoot(grace, 'empty-chat');
+  await grace.keyboard.type('Is <b>this</b> like https://example.com/a?b=1&c=2, too? ');
+  await press(grace, 'Emoji');
+  await grace
+    .getByRole('menuitem', { name: /grinning face,/ })
+    .first()
+    .click();
+  await grace.locator('#qzVideoTextChatAnnotateBtn').hover();
+  await grace.mouse.down();
+  await grace.mouse.move(500, 300, { steps: 4 });
+  await grace.mouse.up();
+  await shoot(grace, 'pointing');
+  await press(grace, 'Send');
+
+  await soon(() => ada.locator('#qzNavbarCollabUnread').textContent()).toBe('1');
+  await shoot(ada, 'toast');
+  await ada.locator('#qzTeamChatToast').getByText('Is <b>this</b> like https://example.com/a?b=1&c=2, too? 😀').click();
+  expect(await ada.getByRole('log').getByRole('link').getAttribute('href')).toBe('https://example.com/a?b=1&c=2');
+  await grace.keyboard.type('And');
+  await ada.getByText('Grace is typing...').waitFor();
+  await press(ada, 'Click to show');
+  await ada.locator('#qzVideoChatAnnotateArrow').waitFor();
+  await shoot(ada, 'spot');
+  await press(ada, 'Add as comment');
+  expect(await ada.getByRole('textbox', { name: 'Add a comment' }).inputValue()).toContain('Is <b>this</b>');
+  await shoot(ada, 'as-comment');
+
+  await press(ada, '2 online');
+  await press(ada, 'Invite Grace Hopper');
+  await ada.getByText('Chat invite has been sent to grace@example.com').waitFor();
+  await shoot(ada, 'members');
+  await grace.close();
+  const dashboard = await second.signIn(member);
+  await dashboard.getByRole('button', { name: 'Notifications' }).click();
+  await dashboard.getByText('Invites you to the team chat').click();
+  await (await second.page('editor')).getByRole('log').getByText('Is <b>this</b>').waitFor();
+}, 120_000);
+
+test('a reviewer who comes late sees the timer, is mentioned, replies and reacts', async () => {
+  const { ada, callGrace } = await shareBoard('Reviewer');
+  await press(ada, 'Collaborate');
+  await shoot(ada, 'collaborate');
+  await choose(ada, 'Timer');
+  await ada.getByLabel('Title').fill('Silent writing');
+  await press(ada, '5 min');
+  await shoot(ada, 'timer-dialog');
+  await press(ada, 'Start');
+  const grace = await callGrace();
+  await grace.getByText('Silent writing').waitFor();
+  await press(ada, 'Pause');
+  await grace.getByText('Paused').waitFor();
+  expect(await grace.getByRole('timer').textContent()).toBe(await ada.getByRole('timer').textContent());
+
+  await dropPin(ada, 'Comment', 400, 300);
+  await ada.keyboard.type('What do you think, @gr');
+  await shoot(ada, 'mention');
+  await ada.keyboard.type('\n?\n');
+  await grace.getByRole('img', { name: 'Unread' }).click();
+  await grace.locator('.message-text .qzMine').getByText('@Grace').waitFor();
+  await grace.keyboard.type('I like it\n');
+  await ada.getByText('I like it').waitFor();
+  await press(ada, 'Resolve');
+  await grace.getByText('Resolved by Ada · now').waitFor();
+  await shoot(grace, 'thread');
+  await press(ada, 'Reopen');
+  await press(grace, 'Delete comment');
+  await ada.getByText('I like it').waitFor({ state: 'detached' });
+  expect(await grace.getByText('Unconfirmed').count()).toBe(0);
+
+  await dropPin(ada, 'Reaction', 300, 450);
+  await shoot(ada, 'reactions');
+  await press(ada, 'party popper');
+  await grace.getByRole('img', { name: 'Reaction' }).click();
+  await Promise.all([press(ada, 'Add my reaction'), press(grace, 'Add my reaction')]);
+  for (const board of [ada, grace]) await board.locator('.pin.is-reaction').getByText('2').waitFor();
+
+  await press(ada, 'Comment or react (C)');
+  await choose(ada, 'All comments');
+  await press(ada, 'Team chat');
+  await ada.keyboard.type('@Gr\tyour turn\n');
+  await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('@');
+  await grace.getByText('Ada mentioned you').click();
+  await grace.keyboard.type('On it\nThanks, @\n');
+  await ada.getByText('On it').waitFor();
+  await shoot(ada, 'board');
+  await shoot(grace, 'board-dark');
+}, 120_000);
+
+test('a voice and a camera note are taken, posted, played and sought by another, and leave the devices free', async () => {
+  const { ada, callGrace } = await shareBoard('Editor');
+  const grace = await callGrace();
+  const tracks = await ada.evaluateHandle(() => {
+    const all: MediaStreamTrack[] = [];
+    const open = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+    navigator.mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await open(constraints);
+      all.push(...stream.getTracks());
+      return stream;
+    };
+    return all;
+  });
+  const live = () => tracks.evaluate((all) => all.filter(({ readyState }) => readyState === 'live').length);
+  const take = async (seconds: number, picture: string) => {
+    await press(ada, 'Record');
+    await ada.getByText(`00:0${seconds} / 02:00`).waitFor();
+    await shoot(ada, picture);
+    await press(ada, 'Stop');
+    await ada.getByRole('button', { name: 'Record again' }).waitFor();
+    expect(await live()).toBe(0);
+  };
+
+  await dropPin(ada, 'Video comment', 300, 200);
+  await soon(live).toBe(1);
+  await ada.keyboard.press('Escape');
+  await soon(live).toBe(0);
+  await soon(() => ada.evaluate(() => [document.querySelectorAll('.pin').length, qz_main.editorController?.page?.undo.length])).toEqual([
+    0, 0,
+  ]);
+
+  for (const [kind, medium, streams] of [
+    ['Voice comment', 'audio', ['audio']],
+    ['Video comment', 'video', ['audio', 'video']],
+  ] as const) {
+    await dropPin(ada, kind, 300, medium === 'audio' ? 400 : 200);
+    await take(1, `${medium}-recording`);
+    await press(ada, 'Record again');
+    await take(3, `${medium}-recording`);
+    await press(ada, 'Post');
+    await ada.getByRole('dialog').waitFor({ state: 'detached' });
+
+    await grace.getByRole('img', { name: 'Unread' }).click();
+    const player = grace.locator(`.pin-player ${medium}[src]`);
+    await soon(() => player.evaluate((media: HTMLMediaElement) => media.duration)).toBeLessThan(30);
+    await grace.getByRole('slider', { name: 'Position' }).fill('2');
+    await soon(() => player.evaluate((media: HTMLMediaElement) => !media.seeking && media.currentTime)).toBe(2);
+    await shoot(grace, `${medium}-player`);
+    await press(grace, 'Play');
+    await soon(() => player.evaluate((media: HTMLMediaElement) => media.ended)).toBe(true);
+
+    const file = join(pictures, `${medium}.webm`);
+    const bytes = await player.evaluate(async ({ src }: HTMLMediaElement) => [
+      ...(await (await fetch(src, { credentials: 'include' })).bytes()),
+    ]);
+    await writeFile(file, Buffer.from(bytes));
+    const probe = await promisify(execFile)('ffprobe', [
+      '-v',
+      'error',
+      '-count_frames',
+      '-show_streams',
+      '-show_format',
+      '-of',
+      'json',
+      file,
+    ]);
+    const found: { streams: { codec_type: string; nb_read_frames: string }[]; format: { duration: string } } = JSON.parse(probe.stdout);
+    expect(
+      found.streams
+        .filter((stream) => Number(stream.nb_read_frames) > 5)
+        .map((stream) => stream.codec_type)
+        .sort(),
+    ).toEqual(streams);
+    expect(Number(found.format.duration)).toBeGreaterThan(2);
+    await press(grace, 'Close');
+  }
+}, 120_000);
