@@ -21,7 +21,12 @@ const [ada, grace] = [await service.signUp('ada@example.com'), await service.sig
 async function newBoard(): Promise<string> {
   const id = crypto.randomUUID();
   await projects.create(ada, { id, title: 'Ideas', projectType: 'uidrawing', drawingType: 'mindcove' });
-  await projects.savePage(ada, { eid: 'board', name: 'Board', projectid: id, data: '<component type="QZ_CommentComp" cid="pin"/><component type="QZ_Note2" cid="note"/>' });
+  await projects.savePage(ada, {
+    eid: 'board',
+    name: 'Board',
+    projectid: id,
+    data: '<component type="QZ_CommentComp" cid="pin"/><component type="QZ_Note2" cid="note"/>',
+  });
   await projects.addCollaborator(ada, id, grace.username, 'Reviewer');
   return id;
 }

@@ -14,5 +14,5 @@ export async function openTogether(role: 'Reviewer' | 'Editor', components: read
   await second.page('signin');
   const grace = await openEditor(second, { ...member, firstName: 'Grace' }, project);
   await ada.getByRole('button', { name: 'Members' }).getByRole('img').waitFor();
-  return { app, ada, grace, user, project, projects };
+  return { app, ada, grace, user, project, projects, second, member };
 }

@@ -101,6 +101,8 @@ test.each([
   editor.zoomTo(2);
   chat.openTextChatHandler();
   await nextFrame();
+  editor.canvas.area.scrollIntoView({ block: 'start', inline: 'start' });
+  await nextFrame();
   const { left, top } = editor.canvas.area.getBoundingClientRect();
   const there = { clientX: left + 2 * x, clientY: top + 200, bubbles: true };
   document.getElementById('qzVideoTextChatAnnotateBtn')?.dispatchEvent(new PointerEvent('pointerdown'));

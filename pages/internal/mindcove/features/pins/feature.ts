@@ -24,11 +24,16 @@ export const pins: Feature = {
     project: (editor) => [{ label: 'Comments', icon: 'message-circle', run: () => editor.openNavBarContent('qzNavCommentsBtn') }],
   },
   start(editor) {
-    const click = ({ target, shiftKey, ctrlKey, metaKey }: MouseEvent) => {
-      const id = (target as Element).closest('.qzWFCompCls:has(> .pin)')?.id;
+    // By the time of the release a handle of the selection may lie under the pointer.
+    let id: string | undefined;
+    const press = ({ target }: Event) => {
+      id = (target as Element).closest('.pin')?.parentElement?.id;
+    };
+    const click = ({ shiftKey, ctrlKey, metaKey }: MouseEvent) => {
       const isFree = !shiftKey && !ctrlKey && !metaKey && (editor.isHandlingPointer || editor.isViewing);
       if (id && isFree) editor.page?.getComponentByID(id)?.openEditor?.(editor);
     };
+    editor.canvas.holder.addEventListener('pointerdown', press, { signal: editor.lifetime });
     editor.canvas.holder.addEventListener('click', click, { signal: editor.lifetime });
     const cid = addressPart('comment');
     if (!cid || qz_main.PUBLIC) return;
