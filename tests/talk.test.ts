@@ -9,6 +9,7 @@ import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.t
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { ProjectRecord } from '../contract/records/ProjectRecord.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
+import { proofOf } from '../contract/remote-call.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
 import { pageXML, rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -50,7 +51,7 @@ async function shareBoard(role: 'Reviewer' | 'Editor') {
     await grace.emulateMedia({ colorScheme: 'dark' });
     return grace;
   };
-  return { ada: await openBoard(app, user, project), callGrace };
+  return { ada: await openBoard(app, user, project), member, callGrace };
 }
 
 async function dropPin(board: Page, kind: string, x: number, y: number): Promise<void> {
@@ -134,6 +135,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   expect(await grace.getByText('Unconfirmed').count()).toBe(0);
 
   await dropPin(ada, 'Reaction', 300, 450);
+  await ada.locator('.pin-choices img').evaluateAll((all: HTMLImageElement[]) => Promise.all(all.map((picture) => picture.decode())));
   await shoot(ada, 'reactions');
   await press(ada, 'party popper');
   await grace.getByRole('img', { name: 'Reaction' }).click();
@@ -144,7 +146,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await choose(ada, 'All comments');
   await press(ada, 'Team chat');
   await ada.getByText('No messages yet').waitFor();
-  await ada.keyboard.type('@Gr\tyour turn\n');
+  await ada.keyboard.type('@Gr\nyour turn\n');
   await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('@');
   await grace.getByText('Ada mentioned you').click();
   await grace.keyboard.type('On it\nThanks, @\n');
@@ -154,7 +156,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
 }, 120_000);
 
 test('a voice and a camera note are taken, posted, played and sought by another, and leave the devices free', async () => {
-  const { ada, callGrace } = await shareBoard('Editor');
+  const { ada, member, callGrace } = await shareBoard('Editor');
   const grace = await callGrace();
   const tracks = await ada.evaluateHandle(() => {
     const all: MediaStreamTrack[] = [];
@@ -205,10 +207,8 @@ test('a voice and a camera note are taken, posted, played and sought by another,
     await soon(() => player.evaluate((media: HTMLMediaElement) => media.ended)).toBe(true);
 
     const file = join(pictures, `${medium}.webm`);
-    const bytes = await player.evaluate(async ({ src }: HTMLMediaElement) => [
-      ...(await (await fetch(src, { credentials: 'include' })).bytes()),
-    ]);
-    await writeFile(file, Buffer.from(bytes));
+    const address = await player.evaluate(({ src }: HTMLMediaElement) => src);
+    await writeFile(file, Buffer.from(await (await fetch(address, { headers: proofOf(member) })).arrayBuffer()));
     const probe = await promisify(execFile)('ffprobe', [
       '-v',
       'error',
