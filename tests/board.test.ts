@@ -46,7 +46,7 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await board.keyboard.press('Control+-');
   await board.mouse.wheel(120, 80);
 
-  await dashboard.getByRole('main').locator('img[src*="/files/"]').waitFor({ timeout: 60_000 });
+  await dashboard.getByRole('main').locator('.qz-card img').waitFor({ timeout: 60_000 });
   await show(dashboard, 'dashboard');
   const place = await board.getByText('What we heard').boundingBox();
   await board.close();

@@ -40,7 +40,7 @@ async function answer(page: Page, text: string): Promise<void> {
 }
 
 test('a template of the gallery opens with its content, and a UI kit with its palette', async () => {
-  const { app, page, research } = await start();
+  const { app, page } = await start();
   await page.getByRole('searchbox', { name: 'Search templates' }).fill('banking');
   await expect.poll(() => tiles(page, 'main').allInnerTexts()).toEqual(['Mobile banking']);
   await tiles(page, 'main').click();
@@ -55,7 +55,8 @@ test('a template of the gallery opens with its content, and a UI kit with its pa
   await expect.poll(() => tiles(page, 'dialog').count()).toBe(1);
   await answer(page, 'App');
   await expectCards(page).toEqual(['App', 'Checkout', 'Mobile banking', 'Retro']);
-  expect((await research())?.projects.find(({ title }) => title === 'App')?.category).toBe('mobile-kit');
+  const second = await app.page('editor');
+  await expect.poll(() => second.locator('.palette-pack').innerText(), { timeout: 20_000 }).toMatch(/mobile/i);
 });
 
 test('a protected file is imported with its page, picture and document, and its password stays here', async () => {
@@ -89,6 +90,7 @@ test('a protected file is imported with its page, picture and document, and its 
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   expect(await editor.evaluate(() => qz_main.editorController?.page?.width)).toBe(595);
+  await editor.waitForFunction(() => qz_main.editorController?.CURRENTMODE === 'docs');
 });
 
 test('chips and the search narrow what shows; labels gather projects, and keep their names and order', async () => {
@@ -183,7 +185,7 @@ test('a member sees each cover, its position and each icon at once', async () =>
   const icon = side(other, 'Research').locator('img[src*="/icon/"]');
   await press(page, 'Change icon');
   await page.getByRole('searchbox', { name: 'Search icons' }).fill('rocket');
-  await page.keyboard.press('Enter');
+  await press(page, 'rocket');
   await expect.poll(() => icon.evaluate((picture: HTMLImageElement) => picture.naturalWidth), { timeout: 10_000 }).toBe(176);
   const first = (await icon.getAttribute('src')) ?? '';
   const { dominant } = await sharp(await (await fetch(first, { headers: proofOf(member) })).arrayBuffer()).stats();
@@ -208,4 +210,14 @@ test('the tour counts only what is on the page, and leaves no trace but its reco
   }
   await expect.poll(() => spaces.getProducttourPreference(user)).toBe('{"dashboard":"completed"}');
   expect(await page.locator('.tour, .tour-target').count()).toBe(0);
+});
+
+test('as the create dialog of another window the page says how it has ended', async () => {
+  const { app, page, research } = await start();
+  await page.addInitScript(() => addEventListener('message', ({ data }) => (document.title += ` ${data.cmd}`)));
+  await page.goto(new URL('dashboard.html?createmodal#/space/Research', page.url()).href);
+  await page.getByRole('button', { name: 'Flowchart' }).dblclick();
+  await expect.poll(() => page.title(), { timeout: 20_000 }).toBe('Quazel createmodalloaded createmodalprojectcreated');
+  expect((await research())?.projects[0]).toMatchObject({ title: 'Flowchart', drawingType: 'flow' });
+  await (await app.page('editor')).waitForFunction(() => qz_main.editorController?.CONNECTOR_MODE);
 });

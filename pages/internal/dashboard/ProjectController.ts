@@ -5,7 +5,7 @@ import { QZ_Permission } from '../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import { notice } from '../common/widgets/notice.ts';
-import { confirm } from '../common/widgets/questions.ts';
+import { alert, confirm } from '../common/widgets/questions.ts';
 import type { DerezCreateController } from '../common/workspaces/create/DerezCreateController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
@@ -41,6 +41,8 @@ export class ProjectController {
   /** A board is named in its window. Without the service it is a file. */
   startBoard(): Promise<void> {
     if (this.main.OFFLINE) return this.startOnce(() => this.files.createFile('board', '', {}));
+    if (this.main.atelionController.openSpace?.id === 'default')
+      return alert('This app is not available in Default Space. To access this app, create a custom atelion.');
     return this.startOnce(async () => (await this.creator()).createBlankMindcoveProject('Untitled board'));
   }
 

@@ -15,7 +15,7 @@ import { guidGenerator } from '../../common/utils/ids.ts';
 import type { MenuAction } from '../../common/widgets/menu.ts';
 import { notice } from '../../common/widgets/notice.ts';
 import { confirm } from '../../common/widgets/questions.ts';
-import { openFormDialog } from '../../common/workspaces/form-dialog.ts';
+import { type Form, openFormDialog } from '../../common/workspaces/form-dialog.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { LabelViews } from './LabelViews.ts';
 
@@ -82,7 +82,7 @@ export class ProjectLabelController {
 
   /** With a project, the new label begins with it. */
   addLabel(project?: QZ_Project): Promise<void> {
-    return this.askName({ title: 'New label', action: 'Create' }, async (name) => {
+    return this.askName({ title: 'New label', action: 'Create', running: 'Creating Label...' }, async (name) => {
       const { username: creator, company: clientid } = QZ_UserSession.getUser();
       const made = { id: guidGenerator(), name, creator, clientid, color: '0xCCCCCC', createDate: new Date() };
       const label = Object.assign(new QZ_ProjectLabel(), made, { projects: projectsText(project ? [project.id] : []) });
@@ -153,7 +153,7 @@ export class ProjectLabelController {
     await this.listLabels();
   }
 
-  private askName(form: { title: string; action: string; value?: string }, store: (name: string) => Promise<void>): Promise<void> {
+  private askName(form: Pick<Form, 'title' | 'action' | 'running' | 'value'>, store: (name: string) => Promise<void>): Promise<void> {
     const run = async (name: string) => {
       if (!name.trim()) throw new Error('Label name cannot be empty');
       if (name.length > longestLabelName) throw new Error(`Label name cannot exceed ${longestLabelName} characters`);

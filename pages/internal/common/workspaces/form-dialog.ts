@@ -11,6 +11,8 @@ export interface Form {
   choices?: Record<string, string>;
   value?: string;
   action: string;
+  /** What the button says while the deed is under way. */
+  running?: string;
   danger?: boolean;
   accepts?(value: string): boolean;
   /** Rejects with what the user should read; the dialog then stays, with what was typed. */
@@ -57,7 +59,7 @@ export async function openFormDialog(form: Form): Promise<void> {
     </div>`,
     footer: (dialog) => html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
       <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?disabled=${isRunning || !accepts(value)} @click=${() => submit(dialog)}>
-        ${isRunning ? html`<i class="qz-spinner"></i>` : nothing}${action}
+        ${isRunning ? html`<i class="qz-spinner"></i>` : nothing}${(isRunning && form.running) || action}
       </button>`,
   });
 }

@@ -30,8 +30,9 @@ export async function createProject(start: Start, typed: string, space: Pick<Nam
   if (isTemplate) await fill(project, eid, start).catch((error) => withdraw(project, error));
   // The project is there, and opens whatever becomes of these.
   await Promise.all([
-    tradeloft && QZ_PackManager.createNewProjectFromPack(user, category, project.id).catch(reportError),
-    category && QZ_ProjectManager.updateCategory(user, project.id, company, category, `${category}--||--1`).catch(reportError),
+    (tradeloft || !['wire', 'ddoc'].includes(kind)) &&
+      QZ_PackManager.createNewProjectFromPack(user, category, project.id).catch(reportError),
+    kind === 'wire' && QZ_ProjectManager.updateCategory(user, project.id, company, category, `${category}--||--1`).catch(reportError),
   ]);
   void logs().announceCreated(project);
   return project;

@@ -52,6 +52,7 @@ export const blankStarts: readonly Start[] = [
   blankBoard,
   { id: 'flow', name: 'Flowchart', kind: 'flow', type: [], detail: 'Shapes that connect', icon: 'sitemap' },
   { id: 'designer', name: 'Design', kind: 'dsgn', type: [], detail: 'Graphics and banners', icon: 'palette' },
+  { id: 'docs', name: 'Document', kind: 'ddoc', type: [], detail: 'Text beside pages', icon: 'file-text' },
   sized('Phone', 'mobile', 390, 844),
   sized('Tablet', 'mobile', 820, 1180),
   sized('Website', 'desktop', 1280, 800),

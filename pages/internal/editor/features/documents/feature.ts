@@ -21,6 +21,8 @@ export const documents: Feature = {
     leave: (editor) => editor.clearModes(),
   },
   parts: { rightSide: ({ CURRENTMODE }) => (CURRENTMODE === 'docs' ? qz_main.docsController?.panel() : nothing) },
+  start: (editor) =>
+    editor.projectObj?.drawingType === 'doc' && !qz_main.PUBLIC && editor.use('docsController').then((docs) => docs?.openDocHandler()),
   receivers: { docSaved: refresh },
   reconnected: refresh,
   viewChanged: () => qz_main.docsController?.followRole(),
