@@ -221,3 +221,21 @@ test('as the create dialog of another window the page says how it has ended', as
   expect((await research())?.projects[0]).toMatchObject({ title: 'Flowchart', drawingType: 'flow' });
   await (await app.page('editor')).waitForFunction(() => qz_main.editorController?.CONNECTOR_MODE);
 });
+
+test('a long workspace scrolls by the wheel, and keeps a way to add to it in sight', async () => {
+  const { page, projects, user } = await start();
+  for (let count = 0; count < 30; count++)
+    await projects.create(user, {
+      id: `p${count}`,
+      title: 'More',
+      projectType: 'uidrawing',
+      drawingType: 'wireframe',
+      spaceId: 'Research',
+    });
+  await side(page, 'Research').click();
+  await card(page, 'More').first().hover();
+  await page.mouse.wheel(0, 400);
+  await page.getByRole('button', { name: 'Add', exact: true }).waitFor();
+  await press(page, 'Add');
+  await page.getByRole('dialog', { name: 'New project' }).waitFor();
+});

@@ -80,7 +80,7 @@ export class CoverController {
           <button class="qz-btn" @click=${() => this.cancelCoverartReposition()}>Cancel</button>
           <button class="qz-btn is-main" @click=${() => this.saveCoverartPosition()}>Save position</button>`
       : html`<button class="qz-btn" @click=${() => this.coverArtModalShow(space)}>${icon('photo')}Change cover</button>`;
-    return html`<div class="dashboard-cover ${isMoving ? 'is-moving' : ''}" @keydown=${this.useKey}>
+    return html`<div class="dashboard-cover ${isMoving ? 'is-moving' : ''} ${space.builtIn ? 'is-built-in' : ''}" @keydown=${this.useKey}>
       ${keyed(space.coverArtImage, picture)}${this.atelion.mayRename(space) ? html`<div class="qz-line dashboard-cover-tools">${tools}</div>` : nothing}
     </div>`;
   }
