@@ -1,12 +1,15 @@
-import { readFile } from 'node:fs/promises';
+import { execFileSync } from 'node:child_process';
+import { readdir, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { FrameLocator, Locator, Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '../contract/powerups/frame.ts';
 import type { Board } from '../contract/powerups/kanban.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const plan: Board = {
@@ -38,7 +41,7 @@ const red = await sharp({ create: { width: 400, height: 200, channels: 3, backgr
   .png()
   .toBuffer();
 
-test('two people work on one Kanban board, and it shows in the page’s picture and in its export', async () => {
+test('two people work on one Kanban board, and it shows in pictures, exports and the public view', { timeout: 240_000 }, async () => {
   const app = await startApplication();
   const { editor: one, user, project } = await openProject(app, [kanban]);
   const second = await startApplication({ serviceUrl: await app.serviceUrl() });
@@ -70,15 +73,7 @@ test('two people work on one Kanban board, and it shows in the page’s picture 
   const pictureOf = () => one.evaluate(() => qz_main.editorController?.page?.thumbnailURL ?? '');
   const showsBoard = async () => {
     const response = await one.request.get(await pictureOf());
-    return (
-      response.ok() &&
-      (
-        await sharp(await response.body())
-          .removeAlpha()
-          .raw()
-          .toBuffer()
-      ).includes(Buffer.from([255, 243, 196]))
-    );
+    return response.ok() && hasPixel(await response.body(), [255, 243, 196]);
   };
   await expect.poll(showsBoard, { timeout: 60_000, interval: 1000 }).toBe(true);
 
@@ -86,6 +81,25 @@ test('two people work on one Kanban board, and it shows in the page’s picture 
   await one.getByRole('menuitem', { name: 'Jira (CSV)' }).click();
   const exported = () => readFile(join(app.profileFolder, 'downloads', 'kanban_export_jira.csv'), 'utf8');
   await expect.poll(exported).toContain('To Do,High,,,05/Mar/27');
+
+  await one.getByRole('banner').getByRole('button', { name: 'Export', exact: true }).click();
+  await one.getByRole('menuitem', { name: 'Images…' }).click();
+  for (const name of ['Add all', 'Export', 'Download'])
+    await one.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
+  const downloads = join(app.profileFolder, 'downloads');
+  const findPicture = async () => (await readdir(downloads)).find((name) => /\.(png|zip)$/.test(name));
+  await expect.poll(findPicture).toBeDefined();
+  const picture = join(downloads, (await findPicture()) ?? '');
+  expect(await hasPixel(picture.endsWith('.zip') ? execFileSync('unzip', ['-p', picture]) : picture, [209, 62, 62])).toBe(true);
+
+  await (await app.service())
+    .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
+    .updateProjectPublic(user, { id: project.id, share: true }, null);
+  const stranger = await openStranger();
+  await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await expect.poll(() => coverWidth(stranger)).toBeGreaterThan(0);
+  await inside(stranger).getByText('Interviews').click();
+  await stranger.getByText('No description').waitFor();
 });
 
 test('a board in a file gets a Kanban board, shows it in focus mode and keeps it with its cover', async () => {
@@ -133,6 +147,9 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   await expect.poll(() => again.locator('iframe.is-drawn').count()).toBe(2);
   await expect.poll(() => coverWidth(again)).toBeGreaterThan(0);
 });
+
+const hasPixel = async (picture: Buffer | string, color: number[]) =>
+  (await sharp(picture).removeAlpha().raw().toBuffer()).includes(Buffer.from(color));
 
 const coverWidth = (window: Page) =>
   inside(window)

@@ -94,13 +94,22 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const { eid, NAME, generating } = component;
     if (mode.type === 'convertai') {
       const request = { prompt: component.getConvertPrompt(prompt, mode.tocomp, mode.name), fromconvert: eid, tocomp: mode.name };
-      qz_main.rtc?.aiToolSync?.({ ...request, convert: true }, 'genmindcove');
+      qz_main.rtc?.aiToolSync?.({ ...request, ...this.requestFields(prompt, true), convert: true }, 'genmindcove');
     } else {
       const modify = mode.type === 'modifyai';
       const asked = modify ? component.getModifyPrompt(prompt) : (generating.words ?? '') + prompt;
-      qz_main.rtc?.generateAIComp?.({ prompt: asked, ...generating.fields, ...(modify && { modify }), replace: true }, eid, NAME);
+      qz_main.rtc?.generateAIComp?.(
+        { prompt: asked, ...generating.fields, ...(modify && { modify }), ...this.requestFields(prompt, false) },
+        eid,
+        NAME,
+      );
     }
     this.ask('busy');
+  }
+
+  /** What a request holds besides, for what the user has typed. */
+  protected requestFields(_prompt: string, isConversion: boolean): object {
+    return isConversion ? {} : { replace: true };
   }
 
   private ask(mode: Mode | 'busy' | null): void {

@@ -17,6 +17,10 @@ type Controlled = Generated &
 
 /** The quick toolbar of a power-up: after the kind's `controls()` come automatic size, export and entering. */
 export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
+  protected override requestFields(userPrompt: string, isConversion: boolean): object {
+    return isConversion ? { userPrompt } : {};
+  }
+
   override get content(): unknown[] {
     const [first, other] = this.components;
     const autoSize = first && autoSizeOf(first, (assign) => this.edit(assign));

@@ -1,9 +1,11 @@
 import '../../../../../styles/index.css';
 import '../../../window/editor.css';
+import ownFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
 import { type Board, type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
+import { addCustomFamily } from '../../../../common/local-fonts.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { closeDialogs } from '../../../../common/widgets/dialog.ts';
 import { EditorController } from '../../../canvas/EditorController.ts';
@@ -184,6 +186,35 @@ test('the dialog writes only what was changed, shows what arrives, and steps to 
   await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
   await expect.element(dialog).not.toBeInTheDocument();
   expect(findCard(kanban.document as Board, 'b')).toBeUndefined();
+});
+
+test('a cover of the wrong type is refused; a video plays in its card, which stays closed', async () => {
+  const { kanban, inside, all } = await open();
+  const offer = (id: string, type: string) => Object.assign(qz_main, { imageController: { pick: async () => ({ id, type }) } });
+  const covered = () => findCard(kanban.document as Board, 'a')?.card;
+  offer('v.mp4', 'video');
+  const refused = kanban.openCoverMediaLibrary('image', 'a');
+  await page.getByRole('alertdialog', { name: 'Please select a image file' }).getByRole('button').click();
+  await refused;
+  expect(covered()).not.toHaveProperty('coverType');
+  await kanban.openCoverMediaLibrary('video', 'a');
+  kanban.openEditor();
+  await inside.getByRole('button', { name: 'Play video' }).click();
+  expect(all('source').map((source) => source.getAttribute('src'))).toEqual(Array(2).fill(kanban.getCoverMediaUrl('video', 'v.mp4')));
+  expect(document.querySelector('dialog')).toBeNull();
+  kanban.post('removecardcover', { cardId: 'a', columnId: 'todo' });
+  await expect.poll(covered).toStrictEqual(sample().columns[0]?.cards[0]);
+});
+
+test('a font that only the editor can load is lent to the page', async () => {
+  const { kanban } = await open();
+  addCustomFamily('own.woff2', async () => (await fetch(ownFont)).arrayBuffer());
+  kanban.fontType = 'own.woff2';
+  const inner = kanban.frame.element?.contentDocument as Document;
+  const widthIn = (family: string) =>
+    Object.assign(inner.createElement('canvas').getContext('2d') as CanvasRenderingContext2D, { font: `20px ${family}` }).measureText('iii')
+      .width;
+  await expect.poll(() => widthIn('"own.woff2", monospace')).toBeLessThan(widthIn('monospace') - 5);
 });
 
 test('a Reviewer reads cards, and a save from their frame is refused', async () => {
