@@ -148,8 +148,11 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   await expect.poll(() => coverWidth(again)).toBeGreaterThan(0);
 });
 
-const hasPixel = async (picture: Buffer | string, color: number[]) =>
-  (await sharp(picture).removeAlpha().raw().toBuffer()).includes(Buffer.from(color));
+/** A thumbnail does not keep its colours exactly. */
+async function hasPixel(picture: Buffer | string, color: number[]): Promise<boolean> {
+  const bytes = await sharp(picture).removeAlpha().raw().toBuffer();
+  return bytes.some((_, at) => at % 3 === 0 && color.every((value, channel) => Math.abs((bytes[at + channel] ?? 0) - value) < 4));
+}
 
 const coverWidth = (window: Page) =>
   inside(window)

@@ -1,6 +1,6 @@
+import { keyName } from '../../../common/utils/key-name.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import type { EditorController } from '../EditorController.ts';
-import { keyName } from './key-name.ts';
 import { canvasKeys } from './keys.ts';
 import { textInputs } from './shortcuts.ts';
 

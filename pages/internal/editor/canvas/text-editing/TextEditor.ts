@@ -1,5 +1,6 @@
 import { textToolbar } from './text-toolbar.ts';
 import './text-editing.css';
+import { signOf } from '../../../common/utils/key-name.ts';
 import { sanitise } from '../../../common/utils/sanitise.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { hasItems } from '../../components/base/items.ts';
@@ -12,7 +13,6 @@ import { QZ_PropUndo } from '../../model/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../../model/QZ_UndoDAO.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
-import { signOf } from '../input/key-name.ts';
 import { storingWhileWritten } from './storing.ts';
 import { textKeys } from './text-keys.ts';
 import { itemsField, textField, type WritingField } from './writing-field.ts';

@@ -147,7 +147,8 @@ async function pull(from?: HTMLElement, to?: HTMLElement): Promise<void> {
   };
   await point('pointerdown', from);
   await point('pointermove', from, 12);
-  for (const down of [3, 4]) await point('pointermove', to, down);
+  await point('pointermove', to, -2);
+  while (from?.parentElement !== to?.parentElement) await new Promise(requestAnimationFrame);
   await point('pointerup', to);
 }
 

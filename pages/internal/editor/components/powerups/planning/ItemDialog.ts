@@ -8,13 +8,13 @@ import { getCoverMediaUrl, hasCover } from '../../../../common/powerups/covers.t
 import { formatDay } from '../../../../common/powerups/days.ts';
 import { assigneeAvatar, cover, dueTag, priorityTag } from '../../../../common/powerups/item-parts.ts';
 import { parseMarkdown } from '../../../../common/powerups/markdown.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
 import { openDatePicker } from '../../../../common/widgets/date-picker.ts';
 import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
 import { edits, settled } from '../../../../common/widgets/edit.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { closePopovers, openPopover } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
-import { keyName } from '../../../canvas/input/key-name.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { type Drawn, type Follower, followers } from '../../../model/render-queue.ts';
 import { projectFolders, projectMembers } from '../base/host-fields.ts';
