@@ -1,4 +1,5 @@
 import type { Protocol, ZoomMessage } from '../../../contract/powerups/frame.ts';
+import { signOf } from '../../internal/common/utils/key-name.ts';
 import type { PowerUpPage } from './PowerUpPage.ts';
 
 const directions: Readonly<Record<string, ZoomMessage['direction']>> = { '+': 'in', '=': 'in', '-': 'out', _: 'out', 0: 'full', 1: 'fit' };
@@ -20,7 +21,7 @@ export function forwardKeys(page: PowerUpPage<Protocol, unknown>, signal: AbortS
 }
 
 function useKey(page: PowerUpPage<Protocol, unknown>, event: KeyboardEvent): boolean {
-  const key = letterOf(event);
+  const key = signOf(event);
   const direction = directions[key];
   if (direction) {
     if (!page.focusMode) zoom(direction, event);
@@ -29,9 +30,6 @@ function useKey(page: PowerUpPage<Protocol, unknown>, event: KeyboardEvent): boo
   else page.tell(key === 'y' || event.shiftKey ? 'redo' : 'undo', {});
   return true;
 }
-
-/** A keyboard without Latin letters has them where the American one does. */
-export const letterOf = ({ key, code }: KeyboardEvent): string => (/^[ -~]+$/.test(key) ? key : code.replace('Key', '')).toLowerCase();
 
 export const isCursorInTextInput = (): boolean => document.activeElement?.matches(':read-write') === true;
 

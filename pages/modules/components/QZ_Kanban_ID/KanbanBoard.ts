@@ -12,9 +12,9 @@ import {
 } from '../../../../contract/powerups/kanban.ts';
 import { icon } from '../../../internal/common/icons.ts';
 import { colorOr } from '../../../internal/common/powerups/item-parts.ts';
+import { keyName } from '../../../internal/common/utils/key-name.ts';
 import { searchField } from '../../../internal/common/widgets/text-fields.ts';
 import { dragging } from '../../powerup/dragging.ts';
-import { letterOf } from '../../powerup/forward-keys.ts';
 import { PowerUpPage } from '../../powerup/PowerUpPage.ts';
 import { type Writing, writeInPlace } from '../../powerup/write-in-place.ts';
 import { KanbanCard } from './KanbanCard.ts';
@@ -55,7 +55,7 @@ export class KanbanBoard extends PowerUpPage<KanbanProtocol, Board> {
   override connect(signal: AbortSignal = new AbortController().signal): void {
     super.connect(signal);
     const find = (event: KeyboardEvent) => {
-      if (!(event.ctrlKey || event.metaKey) || letterOf(event) !== 'f') return;
+      if (keyName(event) !== 'Ctrl+f') return;
       event.preventDefault();
       this.showSearch();
     };
