@@ -10,4 +10,5 @@ const components = Array.from({ length: 2000 }, (_, index) => {
 /** Opening a page of 2,000 form controls of all kinds, against the bare browser inserting the same finished markup. */
 export default await opening(
   `<component type="Page" w="0" h="0"><settings></settings><children>${components.join('')}</children></component>`,
+  0.4,
 );

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
 
 test('the sketchy kit places twins by item and by key, and the project keeps the kit and the wobble', async () => {
@@ -34,4 +35,12 @@ test('the sketchy kit places twins by item and by key, and the project keeps the
   const again = await app.page('editor');
   expect(await again.locator(stroke).getAttribute('d')).toBe(ink);
   expect(await again.evaluate(() => qz_main.editorController?.fidelityType)).toBe('sketch');
+});
+
+test('the kit that one has chosen is not taken back by the save of a co-editor', async () => {
+  const { ada, grace, user, project, projects } = await openTogether('Editor', []);
+  await ada.locator('.palette').getByRole('button', { name: 'Sketchy comps' }).click();
+  await grace.locator('.palette').getByRole('button', { name: 'Sketchy comps', pressed: true }).waitFor();
+  await grace.evaluate(() => qz_main.editorController?.saveProject());
+  expect((await projects.getProjectInfoData(user.company, project.id)).data).toContain('<fidelity>sketch</fidelity></settings>');
 });

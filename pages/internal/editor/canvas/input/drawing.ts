@@ -43,12 +43,17 @@ export const drawingOperations = {
     return (this.fidelityType === 'sketch' && !qz_main.IDEAMODE && sketchType) || type;
   },
 
-  /** Chooses the kit that palette, launcher and keys place from. The project keeps it. */
+  /** Chooses the kit that palette, launcher and keys place from. The project keeps it, whichever co-editor saves next. */
   setFidelityType(fidelityType: 'wire' | 'sketch'): void {
     if (fidelityType === this.fidelityType) return;
-    this.fidelityType = fidelityType;
     this.closeCompMode();
+    this.takeFidelityType(fidelityType);
+    qz_main.rtc?.sectionSync('fidelity', `<fidelity>${fidelityType}</fidelity>`);
     QZ_ChangeManager.CHANGED(true);
+  },
+
+  takeFidelityType(fidelityType: string): void {
+    if (fidelityType === 'wire' || fidelityType === 'sketch') this.fidelityType = fidelityType;
     qz_main.componentList?.redraw();
     this.redraw();
   },

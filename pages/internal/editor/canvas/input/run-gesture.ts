@@ -69,6 +69,8 @@ export function runGesture(press: PointerEvent, lifetime: AbortSignal, start: (f
   addEventListener('keyup', pressKey, options);
 }
 
+export const isGestureUnderWay = (): boolean => release !== null;
+
 /** Ends the gesture under way where it is. */
 export function releaseGesture(): void {
   release?.();

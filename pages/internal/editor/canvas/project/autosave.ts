@@ -1,8 +1,11 @@
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
+import { isGestureUnderWay } from '../input/run-gesture.ts';
 
 const retryTime = 5000;
+/** How long after a gesture the timers still wait, at least. */
+const pause = 500;
 
 /** Saving by timer, and again after an outage. */
 export const autoSaveOperations = {
@@ -10,11 +13,8 @@ export const autoSaveOperations = {
   startAutoSave(): void {
     if (this.autoSaveStarted || this.RENDER || qz_main.REVISION) return;
     this.autoSaveStarted = true;
-    const timers = [
-      setInterval(() => this.autoSaveRevisionFunc(), this.revisionTime),
-      setInterval(() => this.autoSaveFunc(), this.autoSaveTime),
-    ];
-    this.lifetime.addEventListener('abort', () => timers.forEach(clearInterval));
+    repeatAtRest(this.revisionTime, () => this.autoSaveRevisionFunc(), this.lifetime);
+    repeatAtRest(this.autoSaveTime, () => this.autoSaveFunc(), this.lifetime);
     addEventListener('online', () => this.failedSaves > 0 && this.saveProject(), { signal: this.lifetime });
   },
 
@@ -54,3 +54,19 @@ export const autoSaveOperations = {
     this.retryTimer = window.setTimeout(() => this.failedSaves > 0 && this.saveProject(), wait);
   },
 } satisfies ThisType<EditorController>;
+
+/** Writing out a large page would halt a drag, and save places that the user may yet cancel: the work waits until that is over. */
+function repeatAtRest(interval: number, work: () => void, lifetime: AbortSignal): void {
+  let waiting = 0;
+  const attempt = (wasBusy = false) => {
+    clearTimeout(waiting);
+    const isBusy = isGestureUnderWay();
+    if (isBusy || wasBusy) waiting = window.setTimeout(() => attempt(isBusy), pause);
+    else work();
+  };
+  const timer = setInterval(() => attempt(), interval);
+  lifetime.addEventListener('abort', () => {
+    clearInterval(timer);
+    clearTimeout(waiting);
+  });
+}

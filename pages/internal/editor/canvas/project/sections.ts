@@ -13,7 +13,9 @@ export const sectionOperations = {
 
   /** A co-editor has changed a section. */
   takeSection(name: string, xml: string): void {
-    if (this.keepSection(name, xml)) this.tellSection(name);
+    // The kit travels as a section, but is stored among the settings.
+    if (name === 'fidelity') this.takeFidelityType(parseMarkup(xml).textContent ?? '');
+    else if (this.keepSection(name, xml)) this.tellSection(name);
   },
 
   /** False when nothing changes. A text that is not this one element is refused: it would become part of the project. */

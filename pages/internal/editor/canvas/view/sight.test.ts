@@ -63,6 +63,18 @@ test('zooming in again leaves out what zooming out has drawn', async () => {
   await expect.poll(() => drawn().length).toBeLessThan(few);
 });
 
+test('a fast pan right after a zoom soon has several frames of its way drawn ahead', async () => {
+  const { editor, page } = await openColumn();
+  editor.zoomTo(0.2);
+  await nextFrame();
+  for (let frame = 0; frame < 5; frame++) {
+    editor.canvas.holder.scrollBy({ top: 100, behavior: 'instant' });
+    await nextFrame();
+  }
+  const { y, height } = editor.areaAround(300);
+  expect((page.sight?.y ?? 0) + (page.sight?.height ?? 0)).toBeGreaterThan(y + height);
+});
+
 test('a drag of everything draws and frames only what it brings near, and shows that before the release', async () => {
   const { editor, count, drawn } = await openColumn();
   editor.selectAll();

@@ -7,6 +7,8 @@ const margin = 500;
 /** By so many screen pixels a frame that margin is filled, so that no frame of a zoom has to draw it all. */
 const stride = 8;
 let widening = 0;
+/** Where the view lay when the sight last followed it. */
+let before: Box | undefined;
 
 /** Components far from the view take no part in layout and painting: moving something costs the same on a page of any size. */
 export const sightOperations = {
@@ -24,25 +26,27 @@ export const sightOperations = {
     // A picture shows the whole page.
     if (this.RENDER) return;
     const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
-    if (this.loadedPages.every(({ sight }) => sight && isWithin(least, sight) && isWithin(sight, most))) return;
+    const isFitting = this.loadedPages.every(({ sight }) => sight && isWithin(least, sight) && isWithin(sight, most));
     const shown = this.areaAround(0);
-    if (!widening || !this.loadedPages.every(({ sight }) => sight && isWithin(shown, sight))) this.widenSight();
+    if (isFitting && !widening) before = shown;
+    else if (!widening || !this.loadedPages.every(({ sight }) => sight && isWithin(shown, sight))) this.widenSight();
   },
 
-  /** What shows is drawn at once, and what lies around it over the next frames; that moves along with the view since `before`. */
-  widenSight(before?: Box): void {
+  /** What shows is drawn at once, and what lies around it over the next frames; that moves along with the view. */
+  widenSight(): void {
     cancelAnimationFrame(widening);
     widening = 0;
     if (this.lifetime.aborted) return;
-    const [least, most] = [this.areaAround(stride), this.areaAround(margin)];
-    const [right, down] = before?.width === least.width ? [least.x - before.x, least.y - before.y] : [0, 0];
+    const [shown, least, most] = [this.areaAround(0), this.areaAround(stride), this.areaAround(margin)];
+    const [right, down] = before?.width === shown.width ? [shown.x - before.x, shown.y - before.y] : [0, 0];
+    before = shown;
     const sights = this.loadedPages.map((page) => {
-      const sight = page.sight && { ...page.sight, x: page.sight.x + right, y: page.sight.y + down };
+      const sight = page.sight && leading(page.sight, right, down);
       const next = sight && areOverlapping(sight, least) ? widened(sight, stride / this.SCALE, least, most) : most;
       page.setSight(next);
       return next;
     });
-    if (sights.some((sight) => sight !== most)) widening = requestAnimationFrame(() => this.widenSight(least));
+    if (sights.some((sight) => sight !== most)) widening = requestAnimationFrame(() => this.widenSight());
     renderSoon(this.selectorResize);
   },
 
@@ -53,6 +57,14 @@ export const sightOperations = {
     return { x, y, width: (width + 2 * pixels) / this.SCALE, height: (height + 2 * pixels) / this.SCALE };
   },
 } satisfies ThisType<EditorController>;
+
+/** Moved with the view, and as far again ahead of it: the browser scrolls on while we draw, and would show an empty page there. */
+const leading = ({ x, y, width, height }: Box, right: number, down: number): Box => ({
+  x: x + right + Math.min(0, right),
+  y: y + down + Math.min(0, down),
+  width: width + Math.abs(right),
+  height: height + Math.abs(down),
+});
 
 /** A step larger on each side, but between `least` and `most`; `most` itself once that is reached. */
 function widened(box: Box, step: number, least: Box, most: Box): Box {
