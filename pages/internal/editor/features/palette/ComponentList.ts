@@ -13,6 +13,7 @@ import { placementOperations } from './placement.ts';
 /** The component palette, `qz_main.componentList`: what it offers, and where new components go. */
 export class ComponentList extends withOperations(ComponentListState, categoryOperations, listingOperations, placementOperations) {
   private view: PaletteView | undefined;
+  private hadService = this.hasService;
 
   /** The content of the palette's panel, made when it is first shown. */
   get element(): HTMLElement {
@@ -20,6 +21,11 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
     const { element } = this.view;
     if (this.view.project !== this.editor.projectObj) this.redraw();
     this.openProjectCategory();
+    if (this.hadService !== this.hasService) {
+      this.hadService = this.hasService;
+      void this.refreshPacks();
+      this.redraw();
+    }
     if (!element.isConnected) queueMicrotask(() => this.view?.restorePlace());
     return element;
   }
@@ -59,7 +65,7 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
       const placeable = await this.load(item);
       return placeable && miniature(placeable, 88, 51);
     };
-    return Object.assign(whenSeen(draw), { className: 'palette-picture' });
+    return Object.assign(whenSeen(draw), { className: 'palette-picture', ariaHidden: 'true' });
   }
 
   override renderNow(): void {

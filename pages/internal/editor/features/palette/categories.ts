@@ -79,7 +79,7 @@ export const categoryOperations = {
   /** Shows a category, or fetches the shown one anew. One that this window does not have gives way to what comes with the editor. */
   async addComponents(id: string): Promise<void> {
     const ready = builtInGroups(id);
-    if (!ready && !this.hasService) return this.addComponents('featured');
+    if (!ready && (!this.hasService || id === 'offline' || id === 'qzofflineallcomps')) return this.addComponents('featured');
     const turn = ++this.turn;
     const isOther = id !== this.currentCategory;
     this.searches.set(this.currentCategory, this.search);

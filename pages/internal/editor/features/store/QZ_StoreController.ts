@@ -4,7 +4,7 @@ import { QZ_PackManager, QZ_WireframeStoreManager } from '../../../common/manage
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
 import { fieldOf, openForm, typeField } from '../../../common/store/form.ts';
-import { PictureChoice } from '../../../common/store/pictures.ts';
+import { PictureChoice, uploadStorePicture } from '../../../common/store/pictures.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { textArea, textField } from '../../../common/widgets/controls.ts';
 import { alert } from '../../../common/widgets/questions.ts';
@@ -71,7 +71,8 @@ export class QZ_StoreController {
       fields(redraw) {
         picture ??= new PictureChoice('Preview', '', redraw);
         return html`${textField('Title', fieldOf(entry, 'name'), { maxLength: 200 })}${typeField(fieldOf(entry, 'type', redraw))}
-          ${textArea('Description', fieldOf(entry, 'description'), { maxLength: 2000 })}${picture.draw()}`;
+          ${textArea('Description', fieldOf(entry, 'description'), { maxLength: 2000 })}${picture.draw()}
+          <p class="qz-quiet">Without a preview of yours, the store shows the page itself.</p>`;
       },
       refusal: () => (entry.name.trim() ? !entry.type && 'Select the type of the template' : 'Title cannot be empty'),
       run: async () => {
@@ -79,7 +80,10 @@ export class QZ_StoreController {
         const data = writeLibrary([...page.groupManager.groups, ...page.childComponents.data], page);
         // A picture that is refused is tried again for the same template.
         id ??= await QZ_WireframeStoreManager.addTemplate(QZ_UserSession.getUser(), entry, data);
-        await picture?.store(id, 'preview');
+        const { drawPicture, pictureFile } = await import('../../canvas/sheets/draw-sheet.ts');
+        const drawn = async () =>
+          new File([pictureFile(await drawPicture(this.editor, { layers: [data] }))], 'page.png', { type: 'image/png' });
+        await uploadStorePicture(id, 'preview', picture?.file ?? (await drawn()));
       },
     });
     if (isOffered) await alert('Template has been submitted to Tradeloft for review. After approval it will display in the store');
