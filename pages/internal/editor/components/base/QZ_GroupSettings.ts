@@ -20,9 +20,8 @@ export class QZ_GroupSettings extends PropertiesPanel {
       html`<button class="qz-btn is-wide" @click=${() => group && press(group)}>${label}</button>`;
     return [
       button('Edit group', ({ GROUPID }) => this.editor.performGroupEditing(GROUPID)),
-      ...(group?.symbolid
-        ? [button('Edit symbol', this.editSymbol), button('Reset instance', this.resetInstance), button('Detach symbol', this.detachSymbol)]
-        : []),
+      group?.symbolid && this.editor.hasFeature('packController') ? button('Edit symbol', this.editSymbol) : undefined,
+      ...(group?.symbolid ? [button('Reset instance', this.resetInstance), button('Detach symbol', this.detachSymbol)] : []),
       checkBox('Primary group', primary, { width: 'wide' }),
       checkBox('Keeps its size', size, { width: 'wide' }),
     ];

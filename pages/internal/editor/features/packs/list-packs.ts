@@ -25,7 +25,7 @@ export async function listPacks(packs: PackController): Promise<void> {
     const edit = () => shown?.close(() => packs.openEditPackHandler(pack).then(() => listPacks(packs)));
     const remove = () => packs.deletePackHandler(pack).then(() => shown?.redraw());
     return html`<li id="qzComponentCategoryItem_${id}">
-      <button class="qz-row ${id === list.currentCategory ? 'is-active' : ''}" @click=${() => shown?.close(() => list.viewCategory(id))}>
+      <button class="qz-row" aria-current=${id === list.currentCategory ? 'page' : nothing} @click=${() => shown?.close(() => list.viewCategory(id))}>
         ${packIcon(pack)}<span class="qz-clip qz-grow">${name}</span><small class="qz-quiet">${kind}</small>
       </button>
       ${custompack && modify ? toolButton(`Edit ${name}`, 'pencil', edit) : html`<i></i>`}

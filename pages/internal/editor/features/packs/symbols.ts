@@ -53,7 +53,7 @@ export const symbolOperations = {
         await this.editor.saveProject();
         await QZ_PackManager.saveComponent(this.user, packid, { ...values, data: writeLibrary(items, page) });
         if (!pack && page === this.editor.page) this.makeInstance(items, values.id, page);
-        if (!pack) addActivity('symbol', 'addedsymbol', values.name.trim(), true);
+        if (!pack) addActivity('symbol', `new--__--${values.id}`, values.name.trim(), true);
         qz_main.rtc?.compSync('uipackUpdate', packid);
         await this.list.viewCategory(packid);
       },
@@ -116,7 +116,7 @@ export const symbolOperations = {
       const known = (await QZ_PackManager.listComponents(this.user, projectId)).find(({ n }) => n === id);
       const name = typed || known?.l || 'Symbol';
       await QZ_PackManager.saveComponent(this.user, projectId, { id, name, data });
-      addActivity('symbol', typed ? 'addedsymbol' : 'editedsymbol', name, true);
+      addActivity('symbol', `${typed ? 'new' : 'update'}--__--${id}`, name, true);
     };
     if (!(await attempt('The symbol could not be saved', save()))) return;
     await editor.closeEditCompMode();

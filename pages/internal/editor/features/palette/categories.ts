@@ -93,7 +93,7 @@ export const categoryOperations = {
       const groups = category && (await this.fetchGroups(category));
       if (turn !== this.turn) return;
       if (!groups) return await this.addComponents('featured');
-      for (const name of Object.keys(groups)) if (!(name in catalogue || name in (this.groups ?? {}))) this.openGroups.add(name);
+      for (const [name, [first]] of Object.entries(groups)) if (first?.pack && !(name in (this.groups ?? {}))) this.openGroups.add(name);
       this.showGroups(groups);
     } catch (error) {
       if (turn === this.turn) this.problem = problemText(error);

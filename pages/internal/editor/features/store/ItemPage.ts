@@ -42,7 +42,7 @@ export class ItemPage {
     return html`<h3 class="qz-title">${name}</h3>
       <div class="store-tags">
         ${categoryNames(item).map((category) => html`<span class="qz-tag">${category}</span>`)}
-        ${approved ? nothing : html`<span class="qz-tag is-warning">In review</span>`}
+        ${approved ? nothing : html`<span class="qz-tag">In review</span>`}
       </div>
       <p>${description}</p>
       <p class="qz-quiet">

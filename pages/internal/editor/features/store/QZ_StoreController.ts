@@ -82,7 +82,9 @@ export class QZ_StoreController {
         id ??= await QZ_WireframeStoreManager.addTemplate(QZ_UserSession.getUser(), entry, data);
         const { drawPicture, pictureFile } = await import('../../canvas/sheets/draw-sheet.ts');
         const drawn = async () =>
-          new File([pictureFile(await drawPicture(this.editor, { layers: [data] }))], 'page.png', { type: 'image/png' });
+          new File([pictureFile(await drawPicture(this.editor, { layers: [data], background: '#ffffff' }))], 'page.png', {
+            type: 'image/png',
+          });
         await uploadStorePicture(id, 'preview', picture?.file ?? (await drawn()));
       },
     });

@@ -128,7 +128,7 @@ export class StoreView {
         this.categories[kind] = category;
         this.listTemplates();
       };
-      return html`<button class="qz-row ${category === this.categories[kind] ? 'is-active' : ''}" @click=${choose}>${name}</button>`;
+      return html`<button class="qz-row" aria-current=${category === this.categories[kind] ? 'page' : nothing} @click=${choose}>${name}</button>`;
     };
     const names = { all: 'All', ...(kind === 'integration' ? integrationCategories : storeCategories) };
     return html`<nav class="store-side qz-scroll" aria-label="Categories">${Object.entries(names).map(entry)}</nav>`;

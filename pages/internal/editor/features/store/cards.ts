@@ -19,9 +19,9 @@ export function pictureOf({ itemType }: QZ_StoreTemplate, address: string): Temp
 }
 
 export function storeCard(item: QZ_StoreTemplate, open: (item: QZ_StoreTemplate) => unknown): TemplateResult {
-  const mark = isAdded(item) ? html`<span class="qz-tag is-success">${icon('check')} Added</span>` : nothing;
+  const mark = isAdded(item) ? html`<span class="qz-tag">${icon('check')} Added</span>` : nothing;
   const detail = [categoryNames(item)[0], item.author].filter(Boolean).join(' · ');
-  const tools = item.approved ? mark : html`<span class="qz-tag is-warning">In review</span>`;
+  const tools = item.approved ? mark : html`<span class="qz-tag">In review</span>`;
   const content = { name: item.name || 'Untitled', detail, picture: pictureOf(item, item.thumbnailURL), tools };
   return html`<div id="qzStoreItem${item.id}" class="store-card">${card(content, () => open(item))}</div>`;
 }

@@ -1,8 +1,12 @@
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('storeController', async () => (await import('./QZ_StoreController.ts')).QZ_StoreController);
 const sidebar = new Lazy('sidebarTemplatesController', async () => (await import('./SidebarTemplates.ts')).SidebarTemplates);
+
+const isOffered = ({ isEditing }: EditorController) => isEditing && QZ_UserSession.isSignedIn();
 
 /** The templates and UI packs that all users share. */
 export const store: Feature = {
@@ -10,9 +14,9 @@ export const store: Feature = {
   notInSuggestMode: true,
   notOffline: true,
   menus: {
-    project: ({ isEditing }) => [
-      isEditing && { label: 'Store', run: controller.run((store) => store.openStore()) },
-      isEditing && { label: 'Add page to store', run: controller.run((store) => store.saveToStore()) },
+    project: (editor) => [
+      isOffered(editor) && { label: 'Store', run: controller.run((store) => store.openStore()) },
+      isOffered(editor) && { label: 'Add page to store', run: controller.run((store) => store.saveToStore()) },
     ],
   },
 };
@@ -26,7 +30,7 @@ export const templates: Feature = {
     id: 'qzNavTemplatesBtn',
     title: 'Templates',
     icon: 'template',
-    isOffered: (editor) => editor.isEditing,
+    isOffered,
     content: sidebar.draw((templates) => templates.draw()),
   },
 };
