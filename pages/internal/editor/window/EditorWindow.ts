@@ -21,6 +21,8 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
 
   renderNow(): void {
     const { editor } = this;
+    // The parts of features would be taken from the editor that has come after this one.
+    if (editor.lifetime.aborted) return;
     editor.canvas.label.textContent = pageLabel(editor);
     document.title = this.title;
     render(this.layout(), this.element);

@@ -5,6 +5,6 @@ export { PinSettings as QZ_AudioCommentCompSettings } from './Pin.ts';
 
 export class QZ_AudioCommentComp extends withProperties(MediaPin, { color: '#7a41af' }) {
   override readonly kindTitle = 'Voice comment';
-  override readonly icon = 'microphone';
+  override readonly kindIcon = 'microphone';
   override readonly medium = 'audio';
 }

@@ -4,5 +4,5 @@ export { PinSettings as QZ_CommentCompSettings } from './Pin.ts';
 
 export class QZ_CommentComp extends ThreadPin {
   override readonly kindTitle = 'Comment';
-  override readonly icon = 'message-dots';
+  override readonly kindIcon = 'message-dots';
 }

@@ -5,6 +5,6 @@ export { PinSettings as QZ_VideoCommentCompSettings } from './Pin.ts';
 
 export class QZ_VideoCommentComp extends withProperties(MediaPin, { color: '#b22578' }) {
   override readonly kindTitle = 'Video comment';
-  override readonly icon = 'video';
+  override readonly kindIcon = 'video';
   override readonly medium = 'video';
 }

@@ -8,7 +8,7 @@ import { Pin } from './Pin.ts';
 /** A pin with a thread of comments, which can be resolved. */
 export abstract class ThreadPin extends withProperties(Pin, { commentJson: '{}', showType: 'icon', commentCount: 0 }) {
   override readonly list = 'comments';
-  abstract readonly icon: IconName;
+  abstract readonly kindIcon: IconName;
 
   get resolved(): boolean {
     return this.e2xml.optionalText('resolved') === 'true';
@@ -49,7 +49,7 @@ export abstract class ThreadPin extends withProperties(Pin, { commentJson: '{}',
   override draw() {
     const { length } = this.entries;
     return html`<div class="pin ${this.resolved ? 'is-resolved' : ''}" style=${look({ backgroundColor: this.color })} title=${this.getCommentLabel()}>
-      ${icon(this.resolved ? 'check' : this.icon)}${length > 1 ? html`<b>${length}</b>` : nothing}
+      ${icon(this.resolved ? 'check' : this.kindIcon)}${length > 1 ? html`<b>${length}</b>` : nothing}
       ${this.hasUnread() ? html`<i role="img" aria-label="Unread"></i>` : nothing}
     </div>`;
   }
