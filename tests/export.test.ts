@@ -87,7 +87,7 @@ async function uploadFont(editor: Page): Promise<void> {
       const fonts = await qz_main.editorController?.use('fontController');
       const button = qz_main.editorController?.page?.getComponentByCID('go');
       await fonts?.upload(new File([new Uint8Array(bytes)], 'own.woff2'));
-      if (button) fonts?.applyFont({ fontType: 'own.woff2', isGoogleFontUsed: false }, [button]);
+      if (button) fonts?.applyFont({ fontType: 'own.woff2', isGoogleFontUsed: false }, [Object.assign(button, { fontWeight: 'normal' })]);
     },
     [...font],
   );
