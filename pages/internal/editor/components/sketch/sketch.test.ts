@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { parseMarkup } from '../../model/markup.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -72,6 +72,8 @@ test('the sketchy kit places twins, and the clean kind where there is none', asy
   expect(kindNames).toEqual(expect.arrayContaining([...Object.keys(twins), ...Object.values(twins)]));
   const placed = () => ['QZ_Rectangle2', 'QZ_Text', 'QZ_Hotspot_html'].map((name) => editor.inFidelity(name));
   expect(placed()).toEqual(['QZ_Rectangle2', 'QZ_Text', 'QZ_Hotspot_html']);
+  const { sectionSync } = Object.assign(qz_main.rtc ?? {}, { sectionSync: vi.fn() });
   editor.setFidelityType('sketch');
+  expect(sectionSync).toHaveBeenCalledWith('fidelity', '<fidelity>sketch</fidelity>');
   expect(placed()).toEqual(['QZ_SketchRectangle', 'QZ_Text', 'QZ_Hotspot_html']);
 });
