@@ -26,6 +26,8 @@ export default defineConfig({
   ],
   build: {
     target: 'chrome140',
+    // The libraries for PDFs are that large, and load only when they are used.
+    chunkSizeWarningLimit: 700,
     rolldownOptions: {
       input: [...pages, ...frames],
       output: {

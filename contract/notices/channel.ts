@@ -31,7 +31,8 @@ export interface Notice {
   fromSpaceId?: string;
   /** What editor windows name instead of whole records. */
   spaceId?: string;
-  projects?: string[];
+  /** Ids; the records of imported items. */
+  projects?: (string | NoticeProject)[];
   type?: string;
   powerupId?: string;
   clientId?: string;

@@ -49,6 +49,11 @@ export class Caller {
     if (changes(role, reach) && space.isdeleted) throw new Refusal('This workspace is in the trash.');
     return space;
   }
+
+  /** Where a new item goes: a workspace in which the user edits, or none for "default". */
+  place(id: string | null | undefined): AtelionRecord | undefined {
+    return id && id !== 'default' ? this.space(id, 'Editor') : undefined;
+  }
 }
 
 function allow<Item extends { permissionType: Role }>(item: Item | undefined, needed: Role, kind: string): Item {

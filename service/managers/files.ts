@@ -61,9 +61,10 @@ export default {
 const find = ({ files }: Service, folder: string, path: string) =>
   files.find(`${folder}/${path}`) ?? files.find(`${folder}/${path.replace(/\/thumb(nails?)?(?=\/[^/]+$)/, '')}`);
 
-/** Pictures and fonts, and what belongs to a page that is not in the trash. */
+/** Pictures, fonts and design files, and what belongs to a page that is not in the trash. */
 function isShownInPublic({ pages }: Service, project: VisitedProject, path: string): boolean {
   const [folder, eid = '', kind] = path.split('/');
-  if (folder !== 'pages') return folder === 'images' || folder === 'fonts' || (folder === 'recordings' && project.enableComments);
+  if (folder !== 'pages')
+    return ['images', 'fonts', 'designs'].includes(folder ?? '') || (folder === 'recordings' && project.enableComments);
   return (kind === 'image' || (kind === 'feedback' && project.enableComments)) && pages.find(project, eid) !== null;
 }

@@ -63,7 +63,7 @@ export default {
   tidy: (service) => service.use(Trash).deleteExpired(),
 } satisfies Manager;
 
-function deleteForGood(caller: Caller, project: ProjectRecord): boolean {
+export function deleteForGood(caller: Caller, project: ProjectRecord): boolean {
   trashOf(caller, project).deleteProject(project);
   caller.service.rooms.checkRights();
   return true;

@@ -13,7 +13,7 @@ export function checkActivity({ service, user }: Caller, given: NewActivity): Ac
   const { id, type, operation, label, action, projectid = '', projectType = '', thumb } = given;
   const subject = new Subject(service.database, given.spaceid ?? '', projectid);
   const role = subject.roleOf(user.username) ?? (operation.startsWith('owner') ? subject.formerRoleOf(user.username) : undefined);
-  const isComment = type === 'comment' || /^(deletecomment|updatedrevisionnote)/.test(operation);
+  const isComment = type === 'comment' || /^(addcomment|deletecomment|updatedrevisionnote)/.test(operation);
   if (subject.isGone || !reaches(role, isComment ? 'Reviewer' : 'Editor')) return undefined;
   return {
     ...{ id, type, operation, label, action, projectid, projectType, thumb: thumb ?? '', createDate: new Date() },

@@ -24,10 +24,8 @@ const ofItem = (role: Role, ...names: string[]) =>
 
 /** Everything that windows may tell each other, by its `cmd`. */
 export const noticeCommands: Record<string, NoticeCommand> = {
-  ...ofSpace('Reviewer', 'atelion_designfileeditcommentmarker', 'atelion_designfiledeletecomment'),
-  ...ofSpace('Editor', 'atelion_sectionsort', 'atelionproject_sort', 'atelion_addthirdpartyapp', 'atelion_updatethirdpartyapp'),
-  ...ofSpace('Editor', 'atelion_updatedesignfilestatus', 'atelion_updatedesignfileoptions', 'atelion_updatedesignfilenotes'),
-  ...ofSpace('Editor', 'atelion_sortdesignfileversion', 'atelion_pagesync', 'atelionprojectpowerup_pagesync'),
+  ...ofSpace('Editor', 'atelion_sectionsort', 'atelionproject_sort', 'atelion_addthirdpartyapp'),
+  ...ofSpace('Editor', 'atelion_pagesync', 'atelionprojectpowerup_pagesync'),
   ...ofSpace('Editor', 'uninstall_powerup', 'atelionpowerup_updatepubliclink', 'atelionpowerup_pin', 'atelionpowerup_unpin'),
   ...ofSpace('Admin', 'atelion_add', 'atelion_rename', 'atelion_coverart', 'atelion_icon', 'atelion_linkadd', 'atelion_linkrem'),
   ...ofSpace('Admin', 'atelion_addcollaborator', 'atelion_modifycollaborator'),
@@ -40,6 +38,12 @@ export const noticeCommands: Record<string, NoticeCommand> = {
 
   ...ofItem('Reviewer', 'notification_sync', 'addComment', 'editComment', 'delComment'),
   ...ofItem('Editor', 'powerup_sync'),
+  ...ofItem('Reviewer', 'atelion_designfileaddcomment', 'atelion_designfileeditcomment'),
+  ...ofItem('Reviewer', 'atelion_designfileeditcommentmarker', 'atelion_designfiledeletecomment'),
+  ...ofItem('Editor', 'atelion_updatedesignfilestatus', 'atelion_updatedesignfileoptions', 'atelion_updatedesignfilenotes'),
+  ...ofItem('Editor', 'atelion_adddesignfileversion', 'atelion_deletedesignfileversion', 'atelion_sortdesignfileversion'),
+  ...ofItem('Editor', 'atelion_updatedesignfileversiontitle', 'atelion_updatedesignfilemaster'),
+  ...ofItem('Editor', 'atelion_updatedesignembed', 'atelion_updatethirdpartyapp'),
   ...ofItem('Editor', 'atelionproject_add', 'atelionproject_rename', 'atelionproject_share'),
   ...ofItem('Admin', 'atelionproject_lock', 'atelionproject_unlock', 'atelionproject_restore', 'project_share'),
   ...ofItem('Admin', 'ateliondefault_addcollaborator', 'ateliondefault_modifycollaborator'),

@@ -21,6 +21,7 @@ const shape = z.looseObject({
   logcmd: text.nullish(),
   space: z.object({ id, projects: z.array(z.union([id, z.object({ id })])).optional() }).nullish(),
   project: z.object({ id }).nullish(),
+  designFile: z.looseObject({ id }).nullish(),
   spaceId: id.nullish(),
   userObj: z.object({ userid: email }).nullish(),
   activity: newActivity.nullish(),
@@ -42,7 +43,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   if (!command) throw new Refusal('The service does not know this message.');
   const { username: sender, firstName: senderName } = caller.user;
   const data = readLogData(logdata);
-  const projectId = command.isOfItem ? String(project?.id ?? data.projectid ?? '') : '';
+  const projectId = command.isOfItem ? String(project?.id ?? given.designFile?.id ?? data.projectid ?? '') : '';
   const subject = new Subject(caller.service.database, space?.id ?? given.spaceId ?? '', projectId);
   // Windows act on these, so they name the workspace in which the sender's right is checked, and no other.
   const place = {
@@ -65,6 +66,8 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   const log = logcmd ? checkLog(subject, sender, logcmd, data) : undefined;
   const entry = activity ? checkActivity(caller, activity) : undefined;
 
+  const added = given.cmd === 'atelion_addthirdpartyapp' && z.array(z.object({ id })).max(1000).catch([]).parse(given.projects);
+
   const write = ({ service, user }: Caller, isNamed: boolean): Notice => {
     const theirs = { project: projectId && service.projects.find(user, projectId), space: service.spaces.find(user, subject.spaceId) };
     const hasAccess = Boolean(theirs.project || theirs.space);
@@ -73,6 +76,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
     return {
       ...about,
       ...lost,
+      ...(added && { projects: added.flatMap(({ id }) => service.projects.find(user, id) ?? []) }),
       collaborators: audience,
       space: space && (theirs.space ? { ...theirs.space, projects: space.projects } : { id: space.id }),
       project: theirs.project || project,

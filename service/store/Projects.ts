@@ -121,6 +121,11 @@ export class Projects {
     this.database.run('UPDATE projects SET title = ?, updateDate = ? WHERE id = ?', checkTitle(title), Date.now(), id);
   }
 
+  /** For an item without pages: a path in its folder, a whole address, or empty. */
+  setThumbnail({ id }: ProjectRecord, thumbnail: string): void {
+    this.database.run('UPDATE projects SET thumbnail = ?, updateDate = ? WHERE id = ?', thumbnail, Date.now(), id);
+  }
+
   setLocked({ id }: ProjectRecord, isLocked: boolean): void {
     this.database.run('UPDATE projects SET readonly = ? WHERE id = ?', Number(isLocked), id);
   }
@@ -156,9 +161,10 @@ export class Projects {
     });
   }
 
-  #toRecord({ ownRole, spaceRole, ownPerm, spacePerm, picture, spaceId, ...row }: ProjectRow): ProjectRecord {
+  #toRecord({ ownRole, spaceRole, ownPerm, spacePerm, picture, thumbnail, spaceId, ...row }: ProjectRow): ProjectRecord {
     const permissionType = strongerRole(ownRole, spaceRole) as Role;
     const asEditor = [...(ownRole === 'Editor' ? [ownPerm] : []), ...(spaceRole === 'Editor' ? [spacePerm] : [])];
+    const path = picture ? `pages/${picture}` : thumbnail;
     return {
       ...row,
       spaceId: (spaceRole && spaceId) || 'default',
@@ -169,7 +175,7 @@ export class Projects {
       sharePerm: permissionType === 'Editor' ? editorPermissionsOf(asEditor) : undefined,
       share: row.share === 1,
       readonly: row.readonly === 1,
-      thumbnailURL: picture ? `${this.filesURL()}${projectFolder(row)}/pages/${picture}` : '',
+      thumbnailURL: !path || URL.canParse(path) ? path : `${this.filesURL()}${projectFolder(row)}/${path}`,
       isdeleted: row.deletedon !== null,
       deletedon: row.deletedon === null ? null : new Date(row.deletedon),
     };
@@ -191,11 +197,12 @@ interface ProjectRow
   ownPerm: string | null;
   spacePerm: string | null;
   picture: string | null;
+  thumbnail: string;
 }
 
 const select = `
   SELECT projects.id, company, projects.spaceId, creator, title, projectType, drawingType, category, powerupId, options, share, publicURL, urlview,
-    projects.sort, readonly, createDate, updateDate, deletedon, own.type AS ownRole, shared.type AS spaceRole,
+    projects.sort, thumbnail, readonly, createDate, updateDate, deletedon, own.type AS ownRole, shared.type AS spaceRole,
     own.sharePerm AS ownPerm, shared.sharePerm AS spacePerm,
     (
       SELECT eid || '/image/thumb/' || eid || '.png?' || pictureDate FROM pages
@@ -270,4 +277,5 @@ export const projectTables: Tables = {
   'projects are locked and trashed': `
     ALTER TABLE projects ADD readonly INTEGER NOT NULL DEFAULT 0;
     CREATE INDEX trashedProjects ON projects (company) WHERE deletedon IS NOT NULL;`,
+  'items without pages have a picture': "ALTER TABLE projects ADD thumbnail TEXT NOT NULL DEFAULT '';",
 };

@@ -1,3 +1,4 @@
+import { isDesignItem, openDesignItem } from '../common/designs/open-item.ts';
 import { QZ_AtelionManager, QZ_ProjectManager } from '../common/managers.ts';
 import { tellProblem } from '../common/problems.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
@@ -13,6 +14,7 @@ import { type DrawingWindow, editorAddress, readDrawingWindows } from './drawing
 import { type Section, sectionsOf } from './sections.ts';
 
 const dialogs = () => import('../common/workspaces/dialogs.ts');
+const thumbnails = () => import('../common/designs/embeds/thumbnails.ts');
 const operations = () => import('../common/workspaces/items.ts');
 
 /** The items of the open workspace and of the home view. */
@@ -30,15 +32,13 @@ export class AtelionProjectController {
   async openProject(project: QZ_Project, pageId = '', feedbackId = '', opensChat = false): Promise<void> {
     this.selectedProject = project;
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
+    if (isDesignItem(project)) return this.openOnce(project.id, () => openDesignItem(project));
     const address = editorAddress(project);
     if (!address) {
       notice(`“${project.title}” cannot be opened in this version.`);
       return;
     }
-    // A double click asks twice before there is a window.
-    if (this.opening.has(project.id)) return;
-    this.opening.add(project.id);
-    try {
+    await this.openOnce(project.id, async () => {
       const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
       if (open && pageId) await shell.sendToWindow(open.windowid, 'show-page', { pageId, feedbackId });
       if (open && opensChat) await shell.sendToWindow(open.windowid, 'show-chat', null);
@@ -50,11 +50,15 @@ export class AtelionProjectController {
         : shell.openWindow(`${address}&publicid=${await mintKey()}${page}`, { state: 'maximized' }));
       // Only now: the second click of a double click would hit another card.
       this.atelion.searchEverything('');
-    } catch (error) {
-      tellProblem(error);
-    } finally {
-      this.opening.delete(project.id);
-    }
+    });
+  }
+
+  /** A double click asks twice before there is a window. */
+  private async openOnce(id: string, open: () => Promise<void>): Promise<void> {
+    if (this.opening.has(id)) return;
+    this.opening.add(id);
+    await open().catch(tellProblem);
+    this.opening.delete(id);
   }
 
   /** Asks which editor windows are still open. */
@@ -92,6 +96,7 @@ export class AtelionProjectController {
     const { readonly } = project;
     const isDrawing = project.projectType === 'uidrawing';
     const isOwned = project.company === QZ_UserSession.getUser().company;
+    const isEditedEmbed = project.projectType === 'designembed' && mayRename(project);
     const isManaged = mayManage(project);
     const duplicate = async () => {
       if (!isOwned || project.flash || project.permissionType === 'Reviewer')
@@ -107,9 +112,15 @@ export class AtelionProjectController {
       { label: 'Open', icon: 'external-link', run: () => void this.openProject(project) },
       mayRename(project) && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => void this.renameProject(project) },
       { label: isManaged ? 'Share…' : 'Members…', icon: 'user-plus', run: () => void openSharing({ project }) },
-      isManaged && { label: 'Public link…', icon: 'world', run: editLink },
+      isManaged && project.projectType !== 'thirdpartyapp' && { label: 'Public link…', icon: 'world', run: editLink },
       this.atelion.projectLabels?.menuOf(project),
       'line',
+      isEditedEmbed && { label: 'Custom thumbnail…', icon: 'photo', run: async () => (await thumbnails()).chooseThumbnail(project) },
+      isEditedEmbed && {
+        label: 'Reset thumbnail',
+        icon: 'refresh',
+        run: async () => (await thumbnails()).refreshThumbnailHandler(project),
+      },
       isDrawing && { label: 'Duplicate', icon: 'copy', run: duplicate },
       isDrawing && isManaged && { label: 'Send a copy…', icon: 'send', run: sendCopy },
       isManaged && isOwned && { label: 'Move…', icon: 'folder-symlink', run: () => void this.openSpaceProjectMoveModal(project) },

@@ -36,3 +36,9 @@ export const QZ_UserManager = remote<import('../../../contract/managers/QZ_UserM
 export const QZ_FeedbackManager =
   remote<import('../../../contract/managers/QZ_FeedbackManager.ts').QZ_FeedbackManager>('QZ_FeedbackManager');
 export const QZ_ExportManager = remote<import('../../../contract/managers/QZ_ExportManager.ts').QZ_ExportManager>('QZ_ExportManager');
+export const QZ_DesignFileManager =
+  remote<import('../../../contract/managers/QZ_DesignFileManager.ts').QZ_DesignFileManager>('QZ_DesignFileManager');
+export const QZ_DesignEmbedManager =
+  remote<import('../../../contract/managers/QZ_DesignEmbedManager.ts').QZ_DesignEmbedManager>('QZ_DesignEmbedManager');
+export const QZ_ThirdPartyManager =
+  remote<import('../../../contract/managers/QZ_ThirdPartyManager.ts').QZ_ThirdPartyManager>('QZ_ThirdPartyManager');

@@ -1,8 +1,10 @@
+import { iconOfService } from './designs/embeds/services.ts';
 import type { IconName } from './icons.ts';
 import type { QZ_Project } from './records/QZ_Project.ts';
 
 /** The picture of what kind of item it is. */
 export function iconOf({ projectType, drawingType, category }: Pick<QZ_Project, 'projectType' | 'drawingType' | 'category'>): IconName {
+  if (projectType === 'designembed' || projectType === 'thirdpartyapp') return category === 'zeplin' ? 'diamond' : iconOfService(category);
   const icons: { [kind: string]: IconName } =
     projectType === 'designfile'
       ? { image: 'photo', pdf: 'file-type-pdf', video: 'video', audio: 'volume' }

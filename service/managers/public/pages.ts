@@ -7,17 +7,19 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { PublicLinks } from '../../store/PublicLinks.ts';
 
-/** Either editor, whichever of the addresses was used. */
+/** The page that shows the item, whichever of the addresses was used. */
 const view = (isEmbedded: boolean) =>
   form(
-    { id: text.default('') },
-    anybody((service, { id: slug, request, reply }) => {
+    { id: text.optional(), fileid: text.optional(), embedid: text.optional() },
+    anybody((service, { request, reply, ...given }) => {
+      const slug = given.id ?? given.fileid ?? given.embedid ?? '';
       const links = service.use(PublicLinks);
       const project = links.find(slug);
       if (!project) return show(service, reply.code(404), 'link-gone.html');
       if (!links.visit(project.id, request.headers.cookie)) return show(service, reply, 'link-key.html');
-      const { id, company, urlview, drawingType } = project;
-      return show(service, reply, drawingType === 'mindcove' ? 'mindcove-editorview.html' : 'editor.html', {
+      const { id, company, urlview, drawingType, projectType } = project;
+      const editor = drawingType === 'mindcove' ? 'mindcove-editorview.html' : 'editor.html';
+      return show(service, reply, projectType.startsWith('design') ? 'designview.html' : editor, {
         id,
         company,
         urlview,
@@ -60,6 +62,10 @@ export const publicPages: Manager['paths'] = {
   'GET /view.jsp': view(false),
   'GET /mindcove-view.jsp': view(false),
   'GET /embed.jsp': view(true),
+  'GET /atelionview.jsp': view(false),
+  'GET /atelionembed.jsp': view(false),
+  'GET /file/*': leadingTo('atelionview.jsp'),
+  'GET /embed/*': leadingTo('atelionembed.jsp'),
   'GET /view/*': leadingTo('view.jsp'),
   'GET /iview/*': leadingTo('mindcove-view.jsp'),
   'GET /get/embed/*': leadingTo('embed.jsp'),

@@ -25,11 +25,23 @@ export function itemNotices(atelion: AtelionController): Receivers {
     space.projects = [new QZ_Project().cast(project), ...space.projects];
     space.projectsCount++;
   };
+  const takesLook = about(({ id, title, thumbnailURL, options, updateDate }) => {
+    if (title)
+      items.changeItems((item) => item.id === id, { title, thumbnailURL, options, updateDate: new Date(updateDate ?? Date.now()) });
+  });
   const drop = (project: NoticeProject) => items.dropItems(({ id }) => id === project.id);
 
   return {
     atelionproject_add: about(add),
     atelionproject_copy: about(add),
+    atelion_addthirdpartyapp({ projects = [] }) {
+      for (const project of projects) if (typeof project === 'object') add(project);
+      const isHere = projects.some((project) => typeof project === 'object' && spaceOf(project.spaceId) === atelion.openSpace);
+      if (isHere) atelion.labelController.selectLabelByName('all');
+    },
+    atelion_updatethirdpartyapp: takesLook,
+    atelion_updatedesignembed: takesLook,
+    atelion_updatedesignfilemaster: takesLook,
     atelionproject_rename: takes('title'),
     atelionproject_lock: takes('readonly'),
     atelionproject_unlock: takes('readonly'),

@@ -3,6 +3,7 @@ import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
+import { handleDesignFileDrop } from './adding-files.ts';
 import { homeView } from './home-view.ts';
 import { ProjectList } from './ProjectList.ts';
 import { searchView } from './search-view.ts';
@@ -36,7 +37,8 @@ export class WorkView {
     const { content, isEmpty } = this.view();
     // A view that is nothing but an empty state has no head with its title.
     const title = isEmpty && !Array.isArray(content) ? html`<h1 class="qz-unseen">Projects</h1>` : nothing;
-    return html`<main class="qz-well qz-scroll qz-content ${isEmpty ? 'is-empty' : ''}" @scroll=${this.follow}>${title}${content}</main>`;
+    return html`<main class="qz-well qz-scroll qz-content ${isEmpty ? 'is-empty' : ''}" @scroll=${this.follow}
+      @dragover=${this.takeFiles} @dragleave=${this.takeFiles} @drop=${this.takeFiles}>${title}${content}</main>`;
   }
 
   /** Each workspace comes back where it was left. */
@@ -52,6 +54,8 @@ export class WorkView {
     for (const list of [this.projects, this.files]) list.measure();
     if (well) well.scrollTop = shown?.lastScrollPos ?? 0;
   }
+
+  private readonly takeFiles = (event: DragEvent): void => handleDesignFileDrop(event, this.main.atelionController);
 
   private readonly follow = (event: Event): void => {
     const well = event.currentTarget as Element;

@@ -12,6 +12,7 @@ import { spaceIcon } from '../../common/workspaces/space-icon.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { countProjectTypes, type Section } from '../sections.ts';
 import type { SideBarName } from '../side-bars/SideBars.ts';
+import { addFilesButton } from './adding-files.ts';
 import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
 import { counted } from './SpaceSide.ts';
 import { failed, type View, type WorkView } from './WorkView.ts';
@@ -90,6 +91,7 @@ function head(atelion: AtelionController, space: QZ_Atelion, floating: unknown =
     </div>
     ${people.length > 1 ? avatars(people) : nothing}${sideBarButton('Activity', 'activity')}
     ${space.builtIn ? nothing : sideBarButton('Analytics', 'chart-bar')}${options.length > 0 ? optionsButton : nothing}
-    ${space.builtIn ? nothing : share}${hasNone || !atelion.allowEditing() ? nothing : newProjectButton(atelion.main)}
+    ${space.builtIn ? nothing : share}${atelion.allowEditing() ? addFilesButton(space) : nothing}
+    ${hasNone || !atelion.allowEditing() ? nothing : newProjectButton(atelion.main)}
   </header>`;
 }

@@ -73,5 +73,6 @@ const verbs: Record<string, string> = Object.assign(Object.create(null), {
   newboard: 'added the status',
   editboard: 'renamed the status',
   deleteboard: 'deleted the status',
+  addcomment: 'commented on',
   deletecomment: 'deleted a comment on',
 });

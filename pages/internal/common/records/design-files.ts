@@ -2,7 +2,7 @@ import { differenceInDays, format, formatDistanceToNow } from 'date-fns';
 import { date, dateOf, givenDate } from './dates.ts';
 import { jsonObject } from './json.ts';
 import { avatarURL, systemAccount } from './people.ts';
-import { Field, list, record, text } from './record.ts';
+import { Field, record, text } from './record.ts';
 
 /** One version of a design file; `width` and `height` are the picture's own size, by which comment markers are scaled. */
 export class QZ_DesignFileVersion extends record({
@@ -14,11 +14,12 @@ export class QZ_DesignFileVersion extends record({
   sort: 0,
   filetype: '',
   previewURL: '',
+  thumbnailURL: '',
   width: 0,
   height: 0,
   notes: '',
   hasComments: false,
-  comments: list<QZ_DesignFileCommentMarker>(),
+  comments: records(() => new QZ_DesignFileCommentMarker()),
 }) {}
 
 /** Where a thread of comments stands on a version. */
@@ -26,10 +27,11 @@ export class QZ_DesignFileCommentMarker extends record({
   id: '',
   designfileid: '',
   designfileversionid: '',
-  /** The position on the picture. */
+  /** The position on the picture, or the second of the video. */
   marker: '',
+  frameURL: '',
   createDate: date,
-  messages: list<QZ_DesignFileCommentMessage>(),
+  messages: records(() => new QZ_DesignFileCommentMessage()),
 }) {}
 
 /** One message of a marker's thread. */
@@ -69,10 +71,7 @@ export class QZ_DesignFile extends record({
   clientid: text,
   spaceid: 'default',
   createDate: date,
-  versions: new Field<QZ_DesignFileVersion[], Parameters<QZ_DesignFileVersion['cast']>[0][]>(
-    () => [],
-    (given) => (Array.isArray(given) ? given.map((version) => new QZ_DesignFileVersion().cast(version)) : given),
-  ),
+  versions: records(() => new QZ_DesignFileVersion()),
   options: text,
   thirdpartyapp: text,
 }) {
@@ -84,4 +83,12 @@ export class QZ_DesignFile extends record({
   set optionsJSON(options: object) {
     this.options = JSON.stringify(options);
   }
+}
+
+/** A list whose members are cast too. */
+function records<Item extends { cast(source: object): Item }>(make: () => Item): Field<Item[], object[]> {
+  return new Field<Item[], object[]>(
+    () => [],
+    (given) => (Array.isArray(given) ? given.map((each) => make().cast(each)) : given),
+  );
 }

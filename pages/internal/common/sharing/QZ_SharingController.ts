@@ -49,7 +49,9 @@ export class QZ_SharingController {
         shown = this.dialog = dialog;
         if (invitations.showsTeam) return html`<div class="sharing">${invitations.drawTeam()}</div>`;
         const { canAdmin } = members;
-        return html`<div class="sharing">${canAdmin ? invitations.draw() : nothing}${list.draw()}${this.spaceRow(target)}${canAdmin ? link() : nothing}</div>`;
+        // What stands for something in another tool has nothing to show to visitors.
+        const hasLink = canAdmin && project?.projectType !== 'thirdpartyapp';
+        return html`<div class="sharing">${canAdmin ? invitations.draw() : nothing}${list.draw()}${this.spaceRow(target)}${hasLink ? link() : nothing}</div>`;
       },
       footer: (dialog) =>
         invitations.showsTeam

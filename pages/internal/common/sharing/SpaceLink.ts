@@ -91,7 +91,7 @@ export class SpaceLink {
     const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator, false, false).catch(() => null);
     this.hasFailed = !answer;
     this.items = answer?.projects
-      .filter(({ isdeleted, projectType }) => !isdeleted && projectType !== 'pinpage')
+      .filter(({ isdeleted, projectType }) => !isdeleted && projectType !== 'pinpage' && projectType !== 'thirdpartyapp')
       .map((item) => new QZ_Project().cast(item));
     this.redraw();
   }

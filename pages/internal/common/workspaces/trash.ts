@@ -1,4 +1,4 @@
-import { QZ_AtelionManager, QZ_ProjectManager } from '../managers.ts';
+import { QZ_AtelionManager, QZ_DesignEmbedManager, QZ_DesignFileManager, QZ_ProjectManager } from '../managers.ts';
 import { recordActivity } from '../notices/activity.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_Atelion } from '../records/QZ_Atelion.ts';
@@ -63,8 +63,10 @@ const askForever = (question: string, title: string) =>
   confirm(question, { action: 'Delete forever', detail: `“${title}” cannot be brought back.`, danger: true });
 
 /** First the project leaves the lists, then its pages and files go. */
-async function deleteAtService({ id, company, spaceId }: QZ_Project): Promise<boolean> {
+async function deleteAtService({ id, company, spaceId, projectType }: QZ_Project): Promise<boolean> {
   const user = QZ_UserSession.getUser();
+  if (projectType === 'designfile') return QZ_DesignFileManager.deleteProject(user, user.company, id, spaceId);
+  if (projectType === 'designembed') return QZ_DesignEmbedManager.deleteProject(user, user.company, id, spaceId);
   if ((await QZ_ProjectManager.deleteProjectOnly(user, company, id, spaceId)) === false) return false;
   return (await QZ_ProjectManager.deleteProject(user, company, id, spaceId)) !== false;
 }

@@ -1,0 +1,27 @@
+import { QZ_DesignEmbedManager } from '../../managers.ts';
+import { tellProblem } from '../../problems.ts';
+import { QZ_UserSession } from '../../QZ_UserSession.ts';
+import type { QZ_Project } from '../../records/QZ_Project.ts';
+import { uploadFile } from '../../remote.ts';
+import { notice } from '../../widgets/notice.ts';
+import { announceChange } from '../announce.ts';
+import { chooseFiles } from '../uploads.ts';
+
+/** The card of an embed takes the picture that the embedded page offers. */
+export async function updateThumbnail({ id, spaceId, company }: QZ_Project): Promise<void> {
+  await QZ_DesignEmbedManager.updateThumbnail(QZ_UserSession.getUser(), spaceId, id, company);
+  await announceChange('atelion_updatedesignembed', id);
+}
+
+export function refreshThumbnailHandler(project: QZ_Project): Promise<void> {
+  notice('Updating thumbnail for this embed...');
+  return updateThumbnail(project).catch(tellProblem);
+}
+
+export async function chooseThumbnail({ id }: QZ_Project): Promise<void> {
+  const [picture] = await chooseFiles('.jpg,.jpeg,.gif,.png,.webp', false);
+  if (!picture) return;
+  await uploadFile('designembedthumbupload', { projectid: id }, picture)
+    .then(() => announceChange('atelion_updatedesignembed', id))
+    .catch(tellProblem);
+}

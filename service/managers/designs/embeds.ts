@@ -1,0 +1,126 @@
+import { randomUUID } from 'node:crypto';
+import type { FastifyReply } from 'fastify';
+import { QZ_DesignEmbedManager } from '../../../contract/managers/QZ_DesignEmbedManager.ts';
+import { type DesignEmbedRecord, largestDesignFile } from '../../../contract/records/DesignFileRecord.ts';
+import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { projectId } from '../../../contract/shapes.ts';
+import { fetchOutside } from '../../base/fetch-outside.ts';
+import { answer, form, inProject, inProjectOrPublic, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import { type Tables, userColumn } from '../../store/Database.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { deleteForGood } from '../trash.ts';
+import { type SmallPicture, smallPicture, smallType } from './pictures.ts';
+
+export const embedCalls = answer(QZ_DesignEmbedManager, {
+  create: signedIn((caller, { spaceId, embed }) => {
+    const { database, projects } = caller.service;
+    const item = {
+      id: randomUUID(),
+      title: embed.title,
+      projectType: 'designembed',
+      drawingType: '',
+      category: embed.icon || embed.embedType,
+    };
+    return database.transaction(() => {
+      const project = projects.create(caller.user, item, caller.place(spaceId));
+      database.run(
+        'INSERT INTO designEmbeds (projectid, icon, origurl, embedCode, embedType) VALUES ($id, $icon, $origurl, $embedCode, $embedType)',
+        { ...embed, id: item.id },
+      );
+      return project;
+    });
+  }),
+  getDesignEmbed: inProjectOrPublic(({ service }, project) => read(service, project), read),
+  updateStatus: inProject('Editor', ({ service }, project, { embed }) => {
+    service.database.run('UPDATE designEmbeds SET status = ? WHERE projectid = ?', embed.status, read(service, project).id);
+    return 'success';
+  }),
+  updateThumbnail: inProject('Editor', async (caller, project) => {
+    const picture = await offeredPicture(read(caller.service, project).origurl).catch(() => undefined);
+    return showOnCard(caller.service, caller.project(project.id, 'Editor'), picture);
+  }),
+  suggest: signedIn(({ service, user }, { name }) => {
+    service.database.run('INSERT INTO suggestedServices (name, username) VALUES (?, ?) ON CONFLICT DO NOTHING', name, user.username);
+  }),
+  deleteProject: inProject('Admin', deleteForGood, { evenInTrash: true }),
+});
+
+export const embedPaths: Manager['paths'] = {
+  // Under "/files/" a frame proves its user as an `img` does.
+  'GET /files/embeds/:projectId': form(
+    { projectId },
+    inProjectOrPublic(
+      ({ service }, project, { reply }) => sendEmbed(reply, read(service, project)),
+      (service, project, { reply }) => sendEmbed(reply, read(service, project)),
+    ),
+  ),
+
+  'POST /designembedthumbupload': upload(
+    { projectid: projectId },
+    inProject('Editor', async ({ service }, project, { file }) => {
+      read(service, project);
+      return showOnCard(service, project, await smallPicture(file.location));
+    }),
+    largestDesignFile,
+  ),
+};
+
+function read({ database, url }: Service, { id, title }: ProjectRecord): DesignEmbedRecord {
+  const sql = 'SELECT status, icon, origurl, embedCode, embedType FROM designEmbeds WHERE projectid = ?';
+  const row = database.get<Omit<DesignEmbedRecord, 'id' | 'title' | 'embedURL'>>(sql, id);
+  if (!row) throw new Refusal('This is no embed.');
+  return { ...row, id, title, embedURL: `${url}files/embeds/${id}` };
+}
+
+const corners = 'border-radius: 9px 9px 0 0';
+
+/**
+ * Code with scripts runs in an origin that is nobody's. Frames inherit that, and players do not work without their own origin:
+ * so code that brings no script keeps its origin, and in return cannot run any, whatever it hides.
+ */
+function sendEmbed(reply: FastifyReply, { embedCode }: DesignEmbedRecord): string {
+  const sandbox = 'sandbox allow-scripts allow-popups allow-popups-to-escape-sandbox allow-presentation allow-forms';
+  const hasScripts = /<script|\son\w+\s*=|srcdoc/i.test(embedCode);
+  const policy = hasScripts ? sandbox : `${sandbox} allow-same-origin; script-src 'none'; object-src 'none'; form-action 'none'`;
+  reply.type('text/html; charset=utf-8').headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-store' });
+  const code = embedCode.replace(/\sstyle\s*=\s*["']/i, `$&position: absolute; border: none; overflow: hidden; ${corners}; `);
+  const filling = 'body > iframe:only-child { width: 100% !important; height: 100% !important; border: 0 }';
+  return `<!doctype html><style>html, body { height: 100%; overflow: hidden; margin: 0; ${corners} } ${filling}</style>${code}`;
+}
+
+async function showOnCard({ files, projects }: Service, project: ProjectRecord, picture: SmallPicture | undefined): Promise<'success'> {
+  const path = 'designs/card';
+  if (picture) await files.save(`${projectFolder(project)}/${path}`, smallType, picture.content);
+  else files.delete(`${projectFolder(project)}/${path}`);
+  projects.setThumbnail(project, picture ? `${path}?${Date.now()}` : '');
+  return 'success';
+}
+
+/** What a page wants shown where it is linked. */
+async function offeredPicture(address: string): Promise<SmallPicture | undefined> {
+  const page = await fetchOutside(address, { largest: 2 ** 20, mayCut: true, accept: 'text/html' });
+  const { Parser } = await import('htmlparser2');
+  let offered: string | undefined;
+  new Parser({
+    onopentag(tag, { property, name, content }) {
+      if (tag === 'meta' && /^(og|twitter):image$/.test(property ?? name ?? '')) offered ??= content;
+    },
+  }).end(page.body.toString());
+  if (!offered) return undefined;
+  return smallPicture((await fetchOutside(new URL(offered, page.url).href, { largest: 10 * 2 ** 20 })).body);
+}
+
+export const embedTables: Tables = {
+  designEmbeds: `
+    CREATE TABLE designEmbeds (
+      projectid TEXT PRIMARY KEY REFERENCES projects (id) ON DELETE CASCADE,
+      status TEXT NOT NULL DEFAULT '',
+      icon TEXT NOT NULL,
+      origurl TEXT NOT NULL,
+      embedCode TEXT NOT NULL,
+      embedType TEXT NOT NULL
+    );
+    CREATE TABLE suggestedServices (name TEXT NOT NULL COLLATE NOCASE, username ${userColumn}, PRIMARY KEY (name, username));`,
+};

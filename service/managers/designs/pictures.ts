@@ -1,0 +1,23 @@
+import { Refusal } from '../../Refusal.ts';
+
+export interface SmallPicture {
+  content: Buffer;
+  /** Of the original, as it shows. */
+  width: number;
+  height: number;
+}
+
+export const smallType = 'image/webp';
+
+/** A picture as cards and lists need it, from a file or from its bytes. A long one keeps its top. */
+export async function smallPicture(source: string | Buffer): Promise<SmallPicture> {
+  const { default: sharp } = await import('sharp');
+  try {
+    const picture = sharp(source, { autoOrient: true, failOn: 'error' });
+    const { width, height } = (await picture.metadata()).autoOrient;
+    const content = await picture.resize(640, 400, { position: 'top', withoutEnlargement: true }).webp().toBuffer();
+    return { content, width, height };
+  } catch {
+    throw new Refusal('This picture cannot be read.');
+  }
+}

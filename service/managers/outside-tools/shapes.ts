@@ -1,0 +1,13 @@
+import { z } from 'zod';
+
+/** It travels in a header. */
+export const token = z.string().regex(/^[!-~]{1,4000}$/, 'This is no token.');
+/** It becomes part of an address. */
+export const outsideId = z.string().regex(/^[\w-]{1,128}$/, 'An id has only letters, numbers, - and _.');
+export const named = z.looseObject({
+  name: z.string(),
+  thumbnail_url: z
+    .url({ protocol: /^https?$/ })
+    .optional()
+    .catch(undefined),
+});
