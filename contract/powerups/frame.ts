@@ -7,6 +7,8 @@ export interface FrameNames {
   /** Every message to the page carries it. */
   readonly id: `qz_${string}`;
   readonly initCommand: string;
+  /** The field of "focusMode" that says on or off, where it is not `enabled`. */
+  readonly focusFlag?: 'focusMode';
 }
 
 /** What one power-up adds to the messages that all have: each command with its fields. */
@@ -79,7 +81,7 @@ export interface CommonDown {
   loadaidata: DocumentFields;
   focusineditor: { editormode: boolean };
   clearedit: NoFields;
-  focusMode: { enabled: boolean; noCallback: true };
+  focusMode: { enabled?: boolean; focusMode?: boolean; noCallback: true };
   fontchange: FontFields;
   fontsizechange: { fontSize: number };
   autosize: { autoSize: boolean };

@@ -1,5 +1,8 @@
 import type { FrameNames, Member, NoFields } from './frame.ts';
-import { type CoverType, giveIds, isRecord, type PlannedItem, recordsOf, tidyItem, tidyTexts } from './planning.ts';
+import { readLists } from './lists.ts';
+import type { CoverType, PlannedItem } from './planning.ts';
+
+export { cardOrder, findCard } from './lists.ts';
 
 export const kanbanNames: FrameNames = { suffix: 'kanban', id: 'qz_kanban', initCommand: 'initkanban' };
 
@@ -78,27 +81,6 @@ export interface KanbanProtocol {
   };
 }
 
-/** Throws when the value is no board. What this version does not know stays in it. */
-export function readBoard(value: unknown): Board {
-  if (!isRecord(value)) throw new TypeError('This is no board');
-  const columns = recordsOf(value.columns);
-  const cards = columns.flatMap((column) => {
-    tidyTexts(column, 'title');
-    column.cards ??= [];
-    return recordsOf(column.cards);
-  });
-  giveIds(columns, 'list');
-  giveIds(cards, 'card');
-  for (const card of cards) tidyItem(card);
-  return { ...value, columns, settings: isRecord(value.settings) ? value.settings : {} } as unknown as Board;
-}
-
-/** Every card with its list, from left to right and from top to bottom. */
-export const cardOrder = ({ columns }: Board): { card: Card; column: Column }[] =>
-  columns.flatMap((column) => column.cards.map((card) => ({ card, column })));
-
-/** Wherever it is by now: a co-editor may have moved it. */
-export const findCard = (board: Board, cardId: string): { card: Card; column: Column } | undefined =>
-  cardOrder(board).find(({ card }) => card.id === cardId);
+export const readBoard = readLists<Board>;
 
 export const boardWidth = (lists: number): number => Math.max(350, lists * 280 + Math.max(0, lists - 1) * 12 + 60);

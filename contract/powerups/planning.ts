@@ -34,11 +34,21 @@ export interface PlannedItem extends Covered {
   description?: string;
   /** Like 2027-03-14. */
   dueDate?: string | null;
-  priority?: string;
+  priority?: string | null;
   labels?: Label[];
   assignees?: Assignee[];
   comments?: Comment[];
 }
+
+/** Whether a list has items before and after the one at this index. */
+export const neighbours = (list: readonly unknown[], index: number): { hasPrev: boolean; hasNext: boolean } => ({
+  hasPrev: index > 0,
+  hasNext: index >= 0 && index < list.length - 1,
+});
+
+/** The id before this one when `dir` is below 0, else the one after it. */
+export const adjacent = (ids: readonly string[], id: string, dir: number): string | undefined =>
+  ids.includes(id) ? ids[ids.indexOf(id) + (dir < 0 ? -1 : 1)] : undefined;
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);

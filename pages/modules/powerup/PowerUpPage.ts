@@ -38,6 +38,9 @@ export abstract class PowerUpPage<P extends Protocol, Document> {
   private reportedSize = '';
   private readonly questions: ((isConfirmed: boolean) => void)[] = [];
 
+  /** What the console says of a document that cannot be read, where the page has its own words. */
+  protected readonly loadFailure?: string;
+
   constructor(private readonly names: FrameNames) {}
 
   /** Its own commands; it may add to the common ones too. They come only while there is a document. */
@@ -165,7 +168,7 @@ export abstract class PowerUpPage<P extends Protocol, Document> {
       closePopovers();
       (window.document.activeElement as HTMLElement | null)?.blur();
     },
-    focusMode: ({ enabled }) => Object.assign(this, { focusMode: enabled }),
+    focusMode: (fields) => Object.assign(this, { focusMode: fields[this.names.focusFlag ?? 'enabled'] === true }),
     fontchange: (fields) => this.setFont(fields),
     fontsizechange: ({ fontSize }) => this.setFont({ ...this.host, fontSize }),
     autosize: ({ autoSize }) => this.take({ autoSize }),
@@ -183,7 +186,7 @@ export abstract class PowerUpPage<P extends Protocol, Document> {
       this.document = this.read(decodeDocument(data));
       this.isReadable = true;
     } catch (error) {
-      console.warn(`Error loading ${this.names.suffix} data:`, error);
+      console.warn(this.loadFailure ?? `Error parsing ${this.names.suffix} data:`, error);
       this.isReadable = false;
     }
   }

@@ -7,6 +7,8 @@ export interface Writing {
   readonly text: string;
   /** With the trimmed text, when it is another one. */
   readonly write: (text: string) => void;
+  /** What is written for an empty field; without it nothing is. */
+  readonly whenEmpty?: string;
   readonly end: () => void;
   /** Enter writes, and leaves the field open and empty for the next text. */
   readonly repeats?: boolean;
@@ -15,7 +17,7 @@ export interface Writing {
 const firstTexts = new WeakMap<Element, string>();
 
 /** A field that takes the focus as it appears. Enter and leaving it keep the text, Escape does not. */
-export function writeInPlace({ label, text, write, end, repeats = false }: Writing): TemplateResult {
+export function writeInPlace({ label, text, write, end, whenEmpty = '', repeats = false }: Writing): TemplateResult {
   const start = (field?: Element) => {
     if (!(field instanceof HTMLInputElement) || firstTexts.has(field)) return;
     firstTexts.set(field, text);
@@ -24,7 +26,7 @@ export function writeInPlace({ label, text, write, end, repeats = false }: Writi
     queueMicrotask(() => field.focus({ preventScroll: true }));
   };
   const commit = (field: HTMLInputElement) => {
-    const [first, written] = [firstTexts.get(field) ?? '', field.value.trim()];
+    const [first, written] = [firstTexts.get(field) ?? '', field.value.trim() || whenEmpty];
     field.value = first;
     if (written && written !== first) write(written);
   };
@@ -33,6 +35,7 @@ export function writeInPlace({ label, text, write, end, repeats = false }: Writi
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     event.stopPropagation();
+    if (event.key === 'Enter' && !repeats && !text && !whenEmpty && !field.value.trim()) return;
     const goesOn = repeats && event.key === 'Enter' && field.value.trim() !== '';
     if (event.key === 'Escape') field.value = firstTexts.get(field) ?? '';
     commit(field);

@@ -12,12 +12,12 @@ import { formatDay } from './days.ts';
 export const colorOr = (color: unknown, otherwise: string): string =>
   typeof color === 'string' && /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(color) ? color : otherwise;
 
-export function dueTag(dueDate: string | null | undefined): unknown {
+export function dueTag(dueDate: string | null | undefined, prefix = ''): unknown {
   const text = formatDay(dueDate, 'MMM d, yy');
-  return text ? html`<span class="qz-tag">${icon('clock')}${text}</span>` : nothing;
+  return text ? html`<span class="qz-tag">${icon('clock')}${prefix}${text}</span>` : nothing;
 }
 
-export function priorityTag(priority: string | undefined): unknown {
+export function priorityTag(priority: string | null | undefined): unknown {
   if (!priority) return nothing;
   return html`<span class="qz-tag item-priority" data-priority=${priority.toLowerCase()}>${icon('flag')}${priority.replace(/^./, (first) => first.toUpperCase())}</span>`;
 }

@@ -13,7 +13,7 @@ export interface CalendarState {
   readonly choose: (day: string) => void;
 }
 
-const weekStartsOn = firstDayOfWeek();
+export const weekStartsOn = firstDayOfWeek();
 export const dayText = (day: Date): string => format(day, 'yyyy-MM-dd');
 
 /** One month, a week in a row. */

@@ -12,22 +12,16 @@ import {
 } from '../../../../contract/powerups/kanban.ts';
 import { icon } from '../../../internal/common/icons.ts';
 import { colorOr } from '../../../internal/common/powerups/item-parts.ts';
-import { keyName } from '../../../internal/common/utils/key-name.ts';
-import { searchField } from '../../../internal/common/widgets/text-fields.ts';
 import { dragging } from '../../powerup/dragging.ts';
-import { PowerUpPage } from '../../powerup/PowerUpPage.ts';
-import { type Writing, writeInPlace } from '../../powerup/write-in-place.ts';
+import { PlanningPage } from '../../powerup/PlanningPage.ts';
 import { KanbanCard } from './KanbanCard.ts';
 import { KanbanColumn } from './KanbanColumn.ts';
 
 /** The page of a Kanban board: a title and a search over its lists. */
-export class KanbanBoard extends PowerUpPage<KanbanProtocol, Board> {
+export class KanbanBoard extends PlanningPage<KanbanProtocol, Board> {
   readonly columnManager = new KanbanColumn(this);
   readonly cardManager = new KanbanCard(this);
-  /** What is searched for. */
-  query = '';
-  /** The text that the user writes now, by a name that its place knows. */
-  private writing = '';
+  protected override readonly loadFailure = 'Error loading kanban data:';
 
   constructor() {
     super(kanbanNames);
@@ -52,57 +46,14 @@ export class KanbanBoard extends PowerUpPage<KanbanProtocol, Board> {
     },
   };
 
-  override connect(signal: AbortSignal = new AbortController().signal): void {
-    super.connect(signal);
-    const find = (event: KeyboardEvent) => {
-      if (keyName(event) !== 'Ctrl+f') return;
-      event.preventDefault();
-      this.showSearch();
-    };
-    addEventListener('keydown', find, { signal });
-  }
-
   protected read(value: unknown): Board {
     return readBoard(value);
   }
 
   override escape(): boolean {
-    const wasBusy = Boolean(this.query || this.columnManager.selectedColumnId || document.activeElement?.matches('[type=search]'));
-    this.filterCards('');
+    const wasSelected = this.columnManager.selectedColumnId !== '';
     this.columnManager.deselectColumn();
-    document.querySelector<HTMLElement>('[type=search]')?.blur();
-    return wasBusy;
-  }
-
-  showSearch(): void {
-    document.querySelector<HTMLElement>('[type=search]')?.focus();
-  }
-
-  filterCards(query: string): void {
-    this.query = query;
-    this.redraw();
-  }
-
-  startWriting(name: string): void {
-    this.writing = name;
-    this.redraw();
-  }
-
-  /** The field, while the text of this name is written. */
-  field(name: string, writing: Omit<Writing, 'end'>): unknown {
-    if (this.writing !== name || this.readonly) return undefined;
-    return writeInPlace({ ...writing, end: () => this.writing === name && this.startWriting('') });
-  }
-
-  /** A text that a press turns into a field. */
-  title(name: string, writing: Omit<Writing, 'end'>, shown: string): unknown {
-    const start = (event: Event) => {
-      if (this.readonly || (event instanceof KeyboardEvent && event.key !== 'Enter')) return;
-      event.preventDefault();
-      this.startWriting(name);
-    };
-    const text = html`<h2 class="kanban-title qz-clip" tabindex=${this.readonly ? nothing : 0} @click=${start} @keydown=${start}>${shown}</h2>`;
-    return this.field(name, writing) ?? text;
+    return super.escape() || wasSelected;
   }
 
   protected draw(): unknown {
@@ -110,12 +61,11 @@ export class KanbanBoard extends PowerUpPage<KanbanProtocol, Board> {
     const { columnManager } = this;
     this.paint();
     const name = { label: 'Board title', text: settings.boardTitle ?? '', write: (boardTitle: string) => this.set({ boardTitle }) };
-    const search = searchField('Search cards', { value: this.query, write: (query) => this.filterCards(query) });
     const add = html`<button class="qz-tool" aria-label="Add list" title="Add list" @click=${() => columnManager.addColumn()}>${icon('plus')}</button>`;
     const lists = dragging({ page: this, group: 'lists', draggable: '.kanban-list', handle: 'header', drop: columnManager.moveColumn });
     const deselect = ({ target }: Event) => (target as Element).closest('.kanban-list, button') ?? columnManager.deselectColumn();
     return html`<main class="kanban ${this.host.autoSize && !this.focusMode ? 'is-fitted' : ''}" @click=${deselect}>
-      <header>${this.title('board', name, settings.boardTitle || 'Kanban board')}${this.host.renderMode ? nothing : search}</header>
+      <header class="powerup-head">${this.title('board', name, settings.boardTitle || 'Kanban board')}${this.search('Search cards')}</header>
       <div class="kanban-scroll qz-scroll">
         <div class="kanban-lists" ${lists}>
           ${repeat(

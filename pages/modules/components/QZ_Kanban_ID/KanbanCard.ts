@@ -2,11 +2,13 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type Card, cardOrder, findCard } from '../../../../contract/powerups/kanban.ts';
+import { adjacent, neighbours } from '../../../../contract/powerups/planning.ts';
 import { icon } from '../../../internal/common/icons.ts';
 import { assigneeAvatar, cover, dueTag, labelMark, priorityTag } from '../../../internal/common/powerups/item-parts.ts';
 import { autoLinkUrls } from '../../../internal/common/powerups/links.ts';
 import { guidGenerator } from '../../../internal/common/utils/ids.ts';
-import { type Drop, insertAt, wasDragged } from '../../powerup/dragging.ts';
+import { type Drop, wasDragged } from '../../powerup/dragging.ts';
+import { moveCard, takeCardOut } from '../../powerup/list-changes.ts';
 import type { KanbanBoard } from './KanbanBoard.ts';
 
 /** By so many lists to the right and places down Alt with an arrow key moves a card. */
@@ -39,15 +41,10 @@ export class KanbanCard {
   }
 
   deleteCard(id: string): void {
-    this.board.change(() => this.takeOut(id));
+    this.board.change((board) => takeCardOut(board, id));
   }
 
-  readonly moveCard = (drop: Drop): void =>
-    this.board.change(({ columns }) => {
-      const target = columns.find(({ id }) => id === drop.listId);
-      const card = target && this.takeOut(drop.id);
-      if (card) insertAt(target.cards, card, drop);
-    });
+  readonly moveCard = (drop: Drop): void => this.board.change((board) => moveCard(board, drop));
 
   openCardModal(cardId: string): void {
     const order = cardOrder(this.board.document);
@@ -56,21 +53,20 @@ export class KanbanCard {
     if (!card || !column) return;
     const { collaborators, fullname } = this.board.host;
     this.board.post('opencardmodal', {
-      ...{ hasPrev: index > 0, hasNext: index < order.length - 1, cardId, columnId: column.id, columnName: column.title ?? '' },
+      ...{ ...neighbours(order, index), cardId, columnId: column.id, columnName: column.title ?? '' },
       ...{ card, collaborators, fullname, readonly: this.board.readonly },
     });
   }
 
   openAdjacentCard(cardId: string, dir: number): void {
     const ids = cardOrder(this.board.document).map(({ card }) => card.id);
-    const next = ids.includes(cardId) && ids[ids.indexOf(cardId) + (dir < 0 ? -1 : 1)];
+    const next = adjacent(ids, cardId, dir);
     if (next) this.openCardModal(next);
   }
 
   renderCard(card: Card): TemplateResult {
     const { id, title, description } = card;
-    const query = this.board.query.toLowerCase();
-    const isFound = !query || [title, description].some((text) => text?.toLowerCase().includes(query));
+    const isFound = this.board.isFound(title, description);
     const isPlaying = id === this.playing;
     return html`<article class="kanban-card" data-id=${id} tabindex="0" aria-label=${title || 'Untitled'} ?hidden=${!isFound}
       @click=${this.click} @keydown=${this.press}>${guard([JSON.stringify(card), isPlaying], () => this.face(card, isPlaying))}</article>`;
@@ -115,11 +111,6 @@ export class KanbanCard {
     this.moveCard({ id, listId: target.id, before: others.slice(Math.max(0, found.column.cards.indexOf(found.card) + down)) });
     this.board.drawNow();
     this.elementOf(id)?.focus();
-  }
-
-  private takeOut(id: string): Card | undefined {
-    const { card, column } = findCard(this.board.document, id) ?? {};
-    return card && column?.cards.splice(column.cards.indexOf(card), 1)[0];
   }
 
   private elementOf(id: string): HTMLElement | null {

@@ -5,7 +5,8 @@ import { icon } from '../../../internal/common/icons.ts';
 import { colorOr } from '../../../internal/common/powerups/item-parts.ts';
 import { guidGenerator } from '../../../internal/common/utils/ids.ts';
 import { openMenu } from '../../../internal/common/widgets/menu.ts';
-import { type Drop, dragging, insertAt, wasDragged } from '../../powerup/dragging.ts';
+import { type Drop, dragging, wasDragged } from '../../powerup/dragging.ts';
+import { deletionQuestion, moveWithin, takeOut } from '../../powerup/list-changes.ts';
 import type { KanbanBoard } from './KanbanBoard.ts';
 
 const accents = [
@@ -32,11 +33,10 @@ export class KanbanColumn {
   async deleteColumn(id: string): Promise<void> {
     const column = this.find(id);
     if (!column) return;
-    const { title = '', cards } = column;
-    const question = `Delete "${title}"${cards.length > 0 ? ` and its ${cards.length} card(s)` : ''}?`;
+    const question = deletionQuestion(column.title, column.cards.length, 'card');
     if (!(await this.board.confirm(question, { danger: true }))) return this.selectColumn(id);
     this.deselectColumn();
-    this.changeWidth((columns) => this.takeOut(columns, id));
+    this.changeWidth((columns) => takeOut(columns, id));
   }
 
   updateColumn(id: string, fields: Partial<Column>): void {
@@ -44,11 +44,7 @@ export class KanbanColumn {
     if (column) this.board.change(() => Object.assign(column, fields));
   }
 
-  readonly moveColumn = (drop: Omit<Drop, 'listId'>): void =>
-    this.board.change(({ columns }) => {
-      const column = this.takeOut(columns, drop.id);
-      if (column) insertAt(columns, column, drop);
-    });
+  readonly moveColumn = (drop: Omit<Drop, 'listId'>): void => this.board.change(({ columns }) => moveWithin(columns, drop));
 
   selectColumn(columnId: string): void {
     const column = this.find(columnId);
@@ -111,11 +107,6 @@ export class KanbanColumn {
 
   private find(id: string): Column | undefined {
     return this.board.document.columns.find((column) => column.id === id);
-  }
-
-  private takeOut(columns: Column[], id: string): Column | undefined {
-    const index = columns.findIndex((column) => column.id === id);
-    return index < 0 ? undefined : columns.splice(index, 1)[0];
   }
 
   /** Also a board whose size the user has set becomes as wide as its lists. */

@@ -189,11 +189,11 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
   override startFocusMode(): void {
     this.presence.enter();
     tend(this);
-    this.tell('focusMode', { enabled: true, noCallback: true });
+    this.tell('focusMode', { [this.frameNames.focusFlag ?? 'enabled']: true, noCallback: true });
   }
 
   override stopFocusMode(): void {
-    this.tell('focusMode', { enabled: false, noCallback: true });
+    this.tell('focusMode', { [this.frameNames.focusFlag ?? 'enabled']: false, noCallback: true });
   }
 
   sendImage(imgurl: string): void {
@@ -227,10 +227,15 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
     if (this.onPage) tend(this);
     const { presence, kindTitle } = this;
     const title = this.getLayerLabel?.() ?? kindTitle;
-    return html`<div class="powerup">
+    return html`<div class="powerup" ?data-transparent=${this.isTransparent}>
       <div class="powerup-card" style="font-size: ${Math.min(this.width, this.height) / 8}px">${icon(this.kindIcon)}<span class="qz-clip">${title}</span></div>
       ${this.frame.holder}${this.onPage && !qz_main.RENDER ? presence.button() : nothing}
     </div>`;
+  }
+
+  /** What lies behind it shows through its page. */
+  protected get isTransparent(): boolean {
+    return false;
   }
 
   private get font() {

@@ -120,12 +120,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board>
   private readonly cards: ItemSource<Card> = {
     powerUp: this,
     noun: 'card',
-    find: (id) => {
-      const items = this.document && this.isOnCanvas ? this.itemsOf(this.document) : [];
-      const index = items.findIndex(({ item }) => item.id === id);
-      const found = items[index];
-      return found && { ...found, hasPrev: index > 0, hasNext: index < items.length - 1 };
-    },
+    find: (id) => this.findItem(id),
     update: (id, card) => this.post('updatecard', { ...this.placeOf(id), card }),
     remove: (id) => this.post('deletecard', this.placeOf(id)),
     step: (id, dir) => this.post('adjacentcard', { ...this.placeOf(id), dir }),

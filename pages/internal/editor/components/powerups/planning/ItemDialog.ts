@@ -1,4 +1,3 @@
-import './item-dialog.css';
 import { html, nothing, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
@@ -8,18 +7,18 @@ import { getCoverMediaUrl, hasCover } from '../../../../common/powerups/covers.t
 import { formatDay } from '../../../../common/powerups/days.ts';
 import { assigneeAvatar, cover, dueTag, priorityTag } from '../../../../common/powerups/item-parts.ts';
 import { parseMarkdown } from '../../../../common/powerups/markdown.ts';
+import { openMemberPicker } from '../../../../common/powerups/member-picker.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { openDatePicker } from '../../../../common/widgets/date-picker.ts';
-import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
 import { edits, settled } from '../../../../common/widgets/edit.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { closePopovers, openPopover } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { type Drawn, type Follower, followers } from '../../../model/render-queue.ts';
+import type { Drawn } from '../../../model/render-queue.ts';
 import { projectFolders, projectMembers } from '../base/host-fields.ts';
-import { itemComments } from './item-comments.ts';
-import { labelPicker, memberPicker, priorityItems } from './item-pickers.ts';
+import { type CommentStyle, itemComments } from './item-comments.ts';
+import { labelPicker, priorityItems } from './item-pickers.ts';
+import { LiveDialog } from './LiveDialog.ts';
 
 /** An item as it is stored now. */
 export interface Shown<Item> {
@@ -30,7 +29,18 @@ export interface Shown<Item> {
   readonly hasNext: boolean;
 }
 
-export type Action = 'Priority' | 'Members' | 'Due date' | 'Labels' | 'Cover';
+export type Action = 'Priority' | 'Members' | 'Dates' | 'Labels' | 'Cover';
+
+/** A day of an item, like 2027-03-14; empty for none. */
+export interface ItemDate {
+  readonly label: string;
+  /** Before the day in its tag. */
+  readonly prefix?: string;
+  readonly day: string;
+  /** What the side bar shows without a day. */
+  readonly none?: string;
+  readonly write: (day: string) => void;
+}
 
 /** What a power-up says of its items, each by its id. */
 export interface ItemSource<Item extends PlannedItem> {
@@ -43,6 +53,12 @@ export interface ItemSource<Item extends PlannedItem> {
   readonly noun: string;
   /** Those of the side bar, where the items do not have all. */
   readonly actions?: readonly Action[];
+  /** What stands in an empty title and description. */
+  readonly prompts?: { readonly title: string; readonly description: string };
+  /** False where the items have none. */
+  readonly comments?: CommentStyle | false;
+  /** Without it an item has its due date. */
+  dates?(item: Item): ItemDate[];
   /** Nothing once it is gone, which ends the dialog. */
   find(id: string): Shown<Item> | undefined;
   /** With only the fields that the user has changed. */
@@ -50,8 +66,8 @@ export interface ItemSource<Item extends PlannedItem> {
   remove(id: string): void;
   /** Leads to `show` with the one before or after it. */
   step(id: string, dir: -1 | 1): void;
-  pickCover(id: string, type: CoverType): void;
-  removeCover(id: string): void;
+  pickCover?(id: string, type: CoverType): void;
+  removeCover?(id: string): void;
   /** Controls of the kind's own, above the description. */
   fields?(item: Item): unknown;
 }
@@ -59,42 +75,34 @@ export interface ItemSource<Item extends PlannedItem> {
 const plain = { toText: String, toValue: String };
 
 /** Shows and edits one card, task or event. It keeps no copy: what co-editors change shows at once, beside what the user types. */
-export class ItemDialog<Item extends PlannedItem> implements Follower {
+export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
   private id = '';
-  private dialog: Dialog<void> | undefined;
-  private isOpen = false;
   /** While the description is written, what it was before. */
   private firstDescription: string | undefined;
   private isPlaying = false;
   private picker: (() => void) | undefined;
 
-  constructor(private readonly source: ItemSource<Item>) {}
-
-  get followed(): readonly Drawn[] {
-    const view = qz_main.editorController?.view;
-    return view ? [this.source.powerUp, view] : [this.source.powerUp];
+  constructor(private readonly source: ItemSource<Item>) {
+    super(source.powerUp, source.noun);
   }
 
   /** Opens, or goes on to this item. */
-  async show(id: string): Promise<void> {
+  show(id: string): Promise<void> {
     Object.assign(this, { id, firstDescription: undefined, isPlaying: false });
-    if (this.isOpen) return this.renderNow();
-    this.isOpen = true;
-    followers.add(this);
-    const title = this.source.noun.replace(/^./, (first) => first.toUpperCase());
-    await openDialog({ title, width: 720, closesOutside: true, body: (dialog) => this.body(dialog) });
-    followers.delete(this);
-    Object.assign(this, { isOpen: false, dialog: undefined });
+    return this.open({ width: 720 });
   }
 
-  close(): void {
-    this.dialog?.close();
-  }
-
-  renderNow(): void {
-    if (!this.source.find(this.id)) this.close();
-    this.dialog?.redraw();
+  override renderNow(): void {
+    super.renderNow();
     this.picker?.();
+  }
+
+  protected get isGone(): boolean {
+    return !this.item;
+  }
+
+  protected step(dir: -1 | 1): void {
+    this.source.step(this.id, dir);
   }
 
   private get item(): Item | undefined {
@@ -103,15 +111,12 @@ export class ItemDialog<Item extends PlannedItem> implements Follower {
 
   private readonly update = (fields: Partial<PlannedItem>): void => this.source.update(this.id, fields);
 
-  private body(dialog: Dialog<void>): unknown {
-    this.dialog = dialog;
+  protected body(): unknown {
     const shown = this.source.find(this.id);
     if (!shown) return nothing;
-    const { item, place, hasPrev, hasNext } = shown;
-    const { powerUp, noun } = this.source;
+    const { item, place } = shown;
+    const { powerUp, comments: style } = this.source;
     const { isReadonly } = powerUp;
-    const step = (label: string, name: IconName, dir: -1 | 1, isPossible: boolean) =>
-      html`<button class="qz-tool" aria-label="${label} ${noun}" aria-disabled=${!isPossible} @click=${() => isPossible && this.source.step(this.id, dir)}>${icon(name)}</button>`;
     const assignees = qz_main.FILEMODE ? [] : (item.assignees ?? []);
     const content = html`${this.cover(item)}
       <header>${this.title(item)}${place ? html`<p class="qz-line qz-quiet">${icon(powerUp.kindIcon)}<span>in <b>${place}</b></span></p>` : nothing}</header>
@@ -119,11 +124,11 @@ export class ItemDialog<Item extends PlannedItem> implements Follower {
       ${assignees.length > 0 ? html`<div class="qz-avatars">${assignees.map((each) => assigneeAvatar(each, projectMembers()))}</div>` : nothing}
       ${this.source.fields?.(item)}
       <section><h3 class="qz-heading">Description</h3>${this.description(item)}</section>
-      ${itemComments(item.comments ?? [], isReadonly ? undefined : (comments) => this.update({ comments }))}`;
+      ${style === false ? nothing : itemComments(item.comments ?? [], isReadonly ? undefined : (comments) => this.update({ comments }), style)}`;
     return html`<div class="item-dialog" tabindex="-1" autofocus @keydown=${this.press}>
       <div class="item-main">${keyed(item.id, content)}</div>
       ${isReadonly ? nothing : this.sidebar(item)}
-      <nav>${step('Previous', 'chevron-left', -1, hasPrev)}${step('Next', 'chevron-right', 1, hasNext)}</nav>
+      ${this.steps(shown)}
     </div>`;
   }
 
@@ -142,16 +147,20 @@ export class ItemDialog<Item extends PlannedItem> implements Follower {
   private title({ id, title }: Item): unknown {
     if (this.source.powerUp.isReadonly) return html`<h3 class="item-title">${title || 'Untitled'}</h3>`;
     const property = { value: title ?? '', write: (title: string) => this.source.update(id, { title: title.trim() }) };
-    return html`<input class="item-title" aria-label="Title" placeholder="Heading" .value=${settled(property, plain)} @focus=${edits(property, plain)} />`;
+    return html`<input class="item-title" aria-label="Title" placeholder=${this.source.prompts?.title ?? 'Heading'} .value=${settled(property, plain)} @focus=${edits(property, plain)} />`;
   }
 
-  private tags({ dueDate, priority }: Item): unknown {
-    if (!dueDate && !priority) return nothing;
-    const tag = (content: unknown, action: Action) =>
-      content === nothing || this.source.powerUp.isReadonly
-        ? content
-        : html`<button class="item-tag" @click=${(event: Event) => this.open(action, event)}>${content}</button>`;
-    return html`<div class="qz-line">${tag(dueTag(dueDate), 'Due date')}${tag(priorityTag(priority), 'Priority')}</div>`;
+  private dates(item: Item): ItemDate[] {
+    const write = (day: string) => this.update({ dueDate: day || null });
+    return this.source.dates?.(item) ?? [{ label: 'Due date', day: formatDay(item.dueDate, 'yyyy-MM-dd'), write }];
+  }
+
+  private tags(item: Item): unknown {
+    const tag = (content: unknown, open: (event: Event) => void) =>
+      this.source.powerUp.isReadonly ? content : html`<button class="item-tag" @click=${open}>${content}</button>`;
+    const tags = this.dates(item).flatMap((date) => (date.day ? [tag(dueTag(date.day, date.prefix), pickDate(date))] : []));
+    if (item.priority) tags.push(tag(priorityTag(item.priority), (event) => this.choose('Priority', event)));
+    return tags.length > 0 ? html`<div class="qz-line">${tags}</div>` : nothing;
   }
 
   private description({ id, description }: Item): unknown {
@@ -179,21 +188,19 @@ export class ItemDialog<Item extends PlannedItem> implements Follower {
       this.dialog?.redraw();
       requestAnimationFrame(() => section?.querySelector('textarea')?.focus());
     };
-    const prompt = html`<span class="is-empty">${isReadonly ? 'No description' : 'Add a more detailed description...'}</span>`;
+    const prompt = html`<span class="is-empty">${isReadonly ? 'No description' : (this.source.prompts?.description ?? 'Add a more detailed description...')}</span>`;
     return html`<div class="item-description" tabindex=${isReadonly ? nothing : 0} @click=${start} @keydown=${start}>${description ? unsafeHTML(parseMarkdown(description)) : prompt}</div>`;
   }
 
   private sidebar(item: Item): unknown {
-    const { noun, actions = ['Priority', 'Members', 'Due date', 'Labels', 'Cover'] } = this.source;
-    const icons = { Priority: 'flag', Members: 'users', 'Due date': 'clock', Labels: 'tag', Cover: 'photo' } as const;
-    const values: Partial<Record<Action, unknown>> = {
-      'Due date': formatDay(item.dueDate, 'MMM dd, yy'),
-      Labels: item.labels?.length || '',
-    };
+    const { noun, actions = ['Priority', 'Members', 'Dates', 'Labels', 'Cover'] } = this.source;
+    const icons = { Priority: 'flag', Members: 'users', Labels: 'tag', Cover: 'photo' } as const;
+    const entry = (label: string, name: IconName, value: unknown, open: (event: Event) => void) =>
+      html`<button class="qz-btn" aria-label=${label} aria-haspopup="true" @click=${open}>${icon(name)}${label}<small class="qz-quiet">${value}</small></button>`;
     const button = (action: Action) =>
-      html`<button class="qz-btn" aria-label=${action} aria-haspopup="true" @click=${(event: Event) => this.open(action, event)}>
-        ${icon(icons[action])}${action}<small class="qz-quiet">${values[action]}</small>
-      </button>`;
+      action === 'Dates'
+        ? this.dates(item).map((date) => entry(date.label, 'clock', formatDay(date.day, 'MMM dd, yy') || date.none, pickDate(date)))
+        : entry(action, icons[action], (action === 'Labels' && item.labels?.length) || '', (event) => this.choose(action, event));
     const remove = async () => {
       if (await confirm(`Are you sure you want to delete this ${noun}?`, { danger: true })) this.source.remove(item.id);
     };
@@ -203,30 +210,30 @@ export class ItemDialog<Item extends PlannedItem> implements Follower {
     </aside>`;
   }
 
-  private open(action: Action, { currentTarget }: Event): void {
+  private choose(action: Exclude<Action, 'Dates'>, { currentTarget }: Event): void {
     const anchor = currentTarget as HTMLElement;
     const { item, source, update } = this;
     if (!item) return;
     const pick = (type: CoverType) => () => {
       this.close();
-      source.pickCover(item.id, type);
+      source.pickCover?.(item.id, type);
     };
-    const opening: Record<Action, () => void> = {
+    const opening: Record<typeof action, () => void> = {
       Priority: () =>
         openMenu(
           anchor,
           priorityItems(item.priority, (priority) => update({ priority })),
         ),
-      Members: () =>
-        this.openPicker(anchor, action, (now) => memberPicker(now.assignees ?? [], projectMembers(), (assignees) => update({ assignees }))),
-      'Due date': () =>
-        openDatePicker(anchor, { value: formatDay(item.dueDate, 'yyyy-MM-dd'), write: (day) => update({ dueDate: day || null }) }),
+      Members: () => {
+        const assignees = () => this.item && (this.item.assignees ?? []);
+        this.picker = openMemberPicker(anchor, { members: projectMembers(), assignees, write: (assignees) => update({ assignees }) });
+      },
       Labels: () => this.openPicker(anchor, action, (now) => labelPicker(now.labels ?? [], (labels) => update({ labels }))),
       Cover: () =>
         openMenu(anchor, [
           { label: 'Image', icon: 'photo', run: pick('image') },
           !qz_main.FILEMODE && { label: 'Video', icon: 'video', run: pick('video') },
-          hasCover(item) && { label: 'Remove cover', icon: 'photo-off', run: () => source.removeCover(item.id) },
+          hasCover(item) && { label: 'Remove cover', icon: 'photo-off', run: () => source.removeCover?.(item.id) },
         ]),
     };
     opening[action]();
@@ -239,18 +246,9 @@ export class ItemDialog<Item extends PlannedItem> implements Follower {
     this.picker();
     openPopover(anchor, element);
   }
-
-  /** The keys of the canvas rest while a dialog is open. */
-  private readonly press = (event: KeyboardEvent): void => {
-    const { powerUp } = this.source;
-    const name = keyName(event);
-    const isInText = (event.target as Element).matches(':read-write');
-    if (name === 'Ctrl+s' && !powerUp.isReadonly) void qz_main.editorController?.saveProject();
-    else if (isInText) return;
-    else if (name === 'ArrowLeft' || name === 'ArrowRight') this.source.step(this.id, name === 'ArrowLeft' ? -1 : 1);
-    else if (name === 'Ctrl+z') QZ_ChangeManager.execUndo();
-    else if (name === 'Ctrl+y' || name === 'Ctrl+Shift+z') QZ_ChangeManager.execRedo();
-    else return;
-    event.preventDefault();
-  };
 }
+
+const pickDate =
+  ({ day, write }: ItemDate) =>
+  ({ currentTarget }: Event) =>
+    openDatePicker(currentTarget as HTMLElement, { value: day, write });

@@ -1,11 +1,13 @@
 import { encodeDocument, type Protocol } from '../../../../../../contract/powerups/frame.ts';
-import { type CoverType, isRecord, type PlannedItem } from '../../../../../../contract/powerups/planning.ts';
+import { type CoverType, isRecord, neighbours, type PlannedItem } from '../../../../../../contract/powerups/planning.ts';
 import { coverFiles, getCoverMediaUrl, getCoverThumbnailUrl, moveCoversToStore } from '../../../../common/powerups/covers.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { projectFolders } from '../base/host-fields.ts';
 import { PowerUp } from '../base/PowerUp.ts';
+import { downloadText } from '../base/PowerUpToolbar.ts';
+import type { Shown } from './ItemDialog.ts';
 
 /** What the AI needs to know of a kind. */
 export interface Generating {
@@ -19,13 +21,21 @@ export interface Generating {
 }
 
 /** A power-up whose document holds cards, tasks or events: these may have covers, and the AI can write it. */
-export abstract class Planning<P extends Protocol, Document> extends PowerUp<P, Document> {
+export abstract class Planning<P extends Protocol, Document, Item extends PlannedItem = PlannedItem> extends PowerUp<P, Document> {
   abstract readonly generating: Generating;
   /** The title of what the AI has generated, for its chat. */
   tempTitle = '';
 
   /** The items in their order, each with the name of what it lies in. */
-  protected abstract itemsOf(document: Document): { readonly item: PlannedItem; readonly place?: string }[];
+  protected abstract itemsOf(document: Document): { readonly item: Item; readonly place?: string }[];
+
+  /** As it is stored now, for a dialog; nothing once it is gone. */
+  findItem(id: string): Shown<Item> | undefined {
+    const items = this.isOnCanvas ? this.items : [];
+    const index = items.findIndex(({ item }) => item.id === id);
+    const found = items[index];
+    return found && { ...found, ...neighbours(items, index) };
+  }
 
   getCoverMediaUrl(_coverType: string, fileID: string): string {
     return getCoverMediaUrl(projectFolders(), fileID);
@@ -94,9 +104,18 @@ export abstract class Planning<P extends Protocol, Document> extends PowerUp<P, 
       console.warn(`Invalid ${subject} data structure:`, answer);
       return;
     }
-    const settings = answer.settings ?? Object(this.document).settings;
+    const settings = { ...Object(this.document).settings, ...(isRecord(answer.settings) && answer.settings) };
     this.tempTitle = String(Object(answer.settings).boardTitle ?? '');
     this.storeDocument(this.readText(encodeDocument({ ...answer, settings })), 'loadaidata');
+  }
+
+  /** Downloads the document as the writer of that format puts it; the format is the ending of the file's name. */
+  protected exportAs(format: string, writers: Readonly<Record<string, (document: Document) => string>>): void {
+    const { document, generating } = this;
+    const write = Object.hasOwn(writers, format) ? writers[format] : undefined;
+    if (!document) console.warn(`Error parsing ${generating.subject} data for export`);
+    else if (!Object(document)[generating.mainList]?.length) void alert('No data to export');
+    else if (write) downloadText(write(document), `${generating.subject}_export.${format}`);
   }
 
   private get items() {

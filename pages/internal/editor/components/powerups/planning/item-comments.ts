@@ -8,8 +8,16 @@ import { autoLinkUrls } from '../../../../common/powerups/links.ts';
 import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { projectMembers, signedInMember } from '../base/host-fields.ts';
 
+/** How the comments of a kind are named and dated. */
+export interface CommentStyle {
+  newId(): string;
+  when(createdAt: string | undefined): string;
+}
+
+const dated: CommentStyle = { newId: () => guidGenerator(), when: (createdAt) => formatDay(createdAt, 'MMM d, p') };
+
 /** The comments of an item. With `write` the user adds some, and deletes their own. */
-export function itemComments(comments: readonly Comment[], write?: (comments: Comment[]) => void): unknown {
+export function itemComments(comments: readonly Comment[], write?: (comments: Comment[]) => void, style = dated): unknown {
   if (!write && comments.length === 0) return nothing;
   const user = signedInMember();
   const members = projectMembers();
@@ -19,7 +27,7 @@ export function itemComments(comments: readonly Comment[], write?: (comments: Co
     const removal = html`<button class="qz-tool is-small" aria-label="Delete comment" @click=${remove}>${icon('trash')}</button>`;
     return html`<li>
       ${assigneeAvatar({ name: author, email: authorEmail }, members)}
-      <div class="qz-grow"><b>${author}</b> <small class="qz-quiet">${formatDay(createdAt, 'MMM d, p')}</small>
+      <div class="qz-grow"><b>${author}</b> <small class="qz-quiet">${style.when(createdAt)}</small>
         <p>${unsafeHTML(autoLinkUrls(text))}</p></div>
       ${write && authorEmail === user.email ? removal : nothing}
     </li>`;
@@ -29,7 +37,7 @@ export function itemComments(comments: readonly Comment[], write?: (comments: Co
     const field = (event.currentTarget as HTMLElement).querySelector('input') as HTMLInputElement;
     const text = field.value.trim();
     const signed = { author: user.name || 'User', authorEmail: user.email, createdAt: new Date().toISOString() };
-    if (text) write?.([...comments, { id: guidGenerator(), text, ...signed }]);
+    if (text) write?.([...comments, { id: style.newId(), text, ...signed }]);
     field.value = '';
   };
   const form = html`<form class="qz-line" @submit=${add}>

@@ -1,8 +1,6 @@
 import { html, nothing } from 'lit';
-import type { Member } from '../../../../../../contract/powerups/frame.ts';
-import type { Assignee, Label } from '../../../../../../contract/powerups/planning.ts';
+import type { Label } from '../../../../../../contract/powerups/planning.ts';
 import { icon } from '../../../../common/icons.ts';
-import { assigneeAvatar, keyOf } from '../../../../common/powerups/item-parts.ts';
 import type { MenuItem } from '../../../../common/widgets/menu.ts';
 
 /** By the names that other boards know them by. */
@@ -21,7 +19,7 @@ export const labelColors: Readonly<Record<string, string>> = {
 
 const priorities = { urgent: 'Urgent', high: 'High', medium: 'Medium', low: 'Low', '': 'No priority' };
 
-export const priorityItems = (present: string | undefined, write: (priority: string) => void): MenuItem[] =>
+export const priorityItems = (present: string | null | undefined, write: (priority: string) => void): MenuItem[] =>
   Object.entries(priorities).map(([priority, label]) => ({
     label,
     checked: priority === (present ?? '').toLowerCase(),
@@ -37,19 +35,4 @@ export function labelPicker(labels: readonly Label[], write: (labels: Label[]) =
     return html`<button class="item-label" aria-label=${name} aria-pressed=${isOn} style="--color: ${color}" @click=${toggle}>${isOn ? icon('check') : nothing}</button>`;
   };
   return html`<div class="item-swatches">${Object.entries(labelColors).map(swatch)}</div>`;
-}
-
-/** Lists also those who are assigned but no members, so that they can be taken off. */
-export function memberPicker(assignees: readonly Assignee[], members: readonly Member[], write: (assignees: Assignee[]) => void): unknown {
-  const known = members.map(({ name, email }) => ({ name: name || email, email, id: email }));
-  const strangers = assignees.filter((each) => !known.some((member) => keyOf(member) === keyOf(each)));
-  const row = (person: Assignee) => {
-    const others = assignees.filter((each) => each !== person && (!keyOf(each) || keyOf(each) !== keyOf(person)));
-    const isOn = others.length < assignees.length;
-    return html`<button class="qz-row" role="checkbox" aria-checked=${isOn} aria-label=${person.name || keyOf(person)}
-      @click=${() => write(isOn ? others : [...assignees, person])}>
-      ${assigneeAvatar(person, members)}<span class="qz-grow qz-clip">${person.name || keyOf(person)}</span>${isOn ? icon('check') : nothing}
-    </button>`;
-  };
-  return html`<div class="item-members qz-scroll">${[...known, ...strangers].map(row)}</div>`;
 }

@@ -1,0 +1,74 @@
+import './item-dialog.css';
+import { html, type TemplateResult } from 'lit';
+import { type IconName, icon } from '../../../../common/icons.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
+import { type Dialog, type DialogOptions, openDialog } from '../../../../common/widgets/dialog.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { type Drawn, type Follower, followers } from '../../../model/render-queue.ts';
+
+/** A dialog on one item of a power-up. It is drawn again whenever the document changes, and ends when the item is gone. */
+export abstract class LiveDialog implements Follower {
+  protected dialog: Dialog<void> | undefined;
+  private isOpen = false;
+
+  /** `noun` is in lower case: "card". */
+  constructor(
+    private readonly owner: Drawn & { readonly isReadonly: boolean },
+    private readonly noun: string,
+  ) {}
+
+  protected abstract get isGone(): boolean;
+
+  protected abstract body(): unknown;
+
+  /** Goes on to the item before or after this one. */
+  protected abstract step(dir: -1 | 1): void;
+
+  get followed(): readonly Drawn[] {
+    const view = qz_main.editorController?.view;
+    return view ? [this.owner, view] : [this.owner];
+  }
+
+  close(): void {
+    this.dialog?.close();
+  }
+
+  renderNow(): void {
+    if (this.isGone) this.close();
+    this.dialog?.redraw();
+  }
+
+  /** One that is open is drawn again. */
+  protected async open(options: Pick<DialogOptions<void>, 'width' | 'footer'>): Promise<void> {
+    if (this.isOpen) return this.renderNow();
+    this.isOpen = true;
+    followers.add(this);
+    const title = this.noun.replace(/^./, (first) => first.toUpperCase());
+    const body = (dialog: Dialog<void>) => {
+      this.dialog = dialog;
+      return this.body();
+    };
+    await openDialog({ title, closesOutside: true, body, ...options });
+    followers.delete(this);
+    Object.assign(this, { isOpen: false, dialog: undefined });
+  }
+
+  protected steps({ hasPrev, hasNext }: { readonly hasPrev: boolean; readonly hasNext: boolean }): TemplateResult {
+    const step = (label: string, name: IconName, dir: -1 | 1, isPossible: boolean) =>
+      html`<button class="qz-tool" aria-label="${label} ${this.noun}" aria-disabled=${!isPossible} @click=${() => isPossible && this.step(dir)}>${icon(name)}</button>`;
+    return html`<nav class="item-steps">${step('Previous', 'chevron-left', -1, hasPrev)}${step('Next', 'chevron-right', 1, hasNext)}</nav>`;
+  }
+
+  /** The keys of the canvas rest while a dialog is open. */
+  protected readonly press = (event: KeyboardEvent): void => {
+    const name = keyName(event);
+    const isInField = (event.target as Element).matches(':read-write, select');
+    if (name === 'Ctrl+s' && !this.owner.isReadonly) void qz_main.editorController?.saveProject();
+    else if (isInField) return;
+    else if (name === 'ArrowLeft' || name === 'ArrowRight') this.step(name === 'ArrowLeft' ? -1 : 1);
+    else if (name === 'Ctrl+z') QZ_ChangeManager.execUndo();
+    else if (name === 'Ctrl+y' || name === 'Ctrl+Shift+z') QZ_ChangeManager.execRedo();
+    else return;
+    event.preventDefault();
+  };
+}
