@@ -1,5 +1,8 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
@@ -191,7 +194,13 @@ test('an embed runs apart from the page, and only what is ticked in the listing 
   );
   await press(grace, 'Probe');
   for (const each of [grace, await visit('embed', 'Probe')]) await each.frameLocator('iframe').getByText('Apart: null').waitFor();
-  await press(grace, 'Close');
+  await press(page, 'Probe');
+  await pick(page, 'Select approval status', 'On hold');
+  await button(grace, 'On hold').waitFor();
+  for (const each of [page, grace]) await press(each, 'Close');
+  await button(page, 'Probe').click({ button: 'right' });
+  await choose(page, () => page.getByText('Custom thumbnail…').click(), [await picture(500)]);
+  await expect.poll(() => grace.locator('.qz-card img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(640);
 
   await pick(page, 'Add files', 'Import from another tool…');
   await page.getByRole('button', { name: 'Figma' }).click();
@@ -216,10 +225,37 @@ test('an embed runs apart from the page, and only what is ticked in the listing 
   await page.getByRole('checkbox', { name: 'Hire' }).check();
   await page.getByRole('searchbox', { name: 'Search', exact: true }).fill(' TASK ');
   await expect.poll(() => page.locator('.outside-node label').allInnerTexts()).toEqual(['Handbook', 'Tasks']);
+
+  await press(page, 'Back to apps listing');
+  await page.getByRole('button', { name: 'Zeplin' }).click();
+  for (const [token, refusal] of Object.entries({ ' ': 'Please enter your token.', wrong: 'Zeplin does not accept this token.' })) {
+    await write(page, 'Access token', token);
+    await page.getByText(refusal).waitFor();
+  }
+  await write(page, 'Access token', tools.state.token);
+  await page.getByRole('checkbox', { name: 'Screen100' }).check();
+  await press(page, 'Styleguides');
+  await page.getByRole('checkbox', { name: 'Colours' }).waitFor();
+  expect(await page.getByRole('button', { name: /^Import \d/ }).count()).toBe(0);
   await press(page, 'Close');
 
   tools.state.suffix = ' 2';
   await press(page, 'Logo');
   expect(await browser.next()).toBe('https://www.figma.com/file/Logo');
   await button(grace, 'Logo 2').waitFor();
+});
+
+test('a player in an embedded frame keeps its own origin, and its card takes the picture that it offers', async () => {
+  const { buffer } = await picture(500);
+  const player =
+    '<meta property="og:image" content="/card.png"><body><script>document.body.append("Stored: " + localStorage.length)</script>';
+  const site = createServer(({ url }, response) => response.setHeader('Content-Type', 'text/html').end(url === '/' ? player : buffer));
+  await once(site.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void site.close());
+  const { page } = await start({ QZ_FETCH_PRIVATE: 'true' });
+  await pick(page, 'Add files', 'Add an embed…');
+  await field(page, 'Title').fill('Player');
+  await write(page, 'Embed code', `<iframe src="http://127.0.0.1:${(site.address() as AddressInfo).port}/"></iframe>`);
+  await page.locator('.qz-card img').click({ force: true });
+  await page.frameLocator('iframe').frameLocator('iframe').getByText('Stored: 0').waitFor();
 });
