@@ -11,6 +11,16 @@ export const storeCategories = {
   other: 'Other',
 };
 
+/** The same for the templates of boards. */
+export const boardCategories = {
+  retro: 'Retrospectives',
+  brainstorm: 'Brainstorming',
+  planning: 'Planning',
+  strategy: 'Strategy',
+  research: 'Research',
+  meetings: 'Meetings',
+};
+
 export const storeOrders = { new: 'Newest', popular: 'Most used', name: 'Name' };
 
 /** The `modeType` of templates for boards, and the order that lists them. */

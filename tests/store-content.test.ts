@@ -14,7 +14,7 @@ test('what the store starts with is made of kinds and properties that exist, and
   const { editor } = await openProject(await startApplication());
   await editor.setViewportSize(size);
   const items = [
-    ...startingTemplates.map(({ id, pieces }) => ({ id, pieces: pieces(), ground: '#EDF0F4' })),
+    ...startingTemplates.map(({ id, pieces, isBoard }) => ({ id, pieces: pieces(), ground: isBoard ? '#F9FAFA' : '#EDF0F4' })),
     ...startingPacks.map(({ id, groups }) => ({ id, pieces: sheetOf(Object.values(groups()).flatMap(Object.values)), ground: '#F7F8FA' })),
   ];
   for (const { id, pieces, ground } of items) {
@@ -37,8 +37,18 @@ test('what the store starts with is made of kinds and properties that exist, and
 
 /** Runs in the window: fills it with the components, and answers the properties that their kinds do not have. */
 async function show({ data, names, ground, isDrawn }: { data: string; names: string[][]; ground: string; isDrawn: boolean }) {
-  const palette = await qz_main.editorController?.use('componentList');
-  const { components = [] } = (await palette?.load({ n: '', l: '', data })) ?? {};
+  const editor = qz_main.editorController;
+  const palette = await editor?.use('componentList');
+  const placeable = await palette?.load({ n: '', l: '', data });
+  let components = placeable?.components ?? [];
+  // Connectors find their way only on a page.
+  if (editor && components.some(({ CONNECTOR }) => CONNECTOR)) {
+    for (const component of [...(editor.page?.childComponents.data ?? [])]) editor.removeComponent(component);
+    await editor.addDBComponent(data, 0, 0);
+    editor.clearSelection();
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    components = [...(editor.page?.childComponents.data ?? [])];
+  }
   if (isDrawn) {
     const sheet = document.querySelector<HTMLElement>('#sheet') ?? document.body.appendChild(document.createElement('div'));
     const content = document.createElement('div');
@@ -53,6 +63,8 @@ async function show({ data, names, ground, isDrawn }: { data: string; names: str
     sheet.replaceChildren(content);
   }
   const unknown = (own: string[], index: number) => own.filter((name) => !(name in (components[index]?.defaults ?? {})));
+  const loose = components.filter(({ joinedIds }) => joinedIds.some((id) => !components.some(({ cid }) => cid === id)));
+  if (loose.length > 0) return [`${loose.length} connectors are joined to nothing`];
   return [...new Set(names.flatMap((own, index) => unknown(own, index).map((name) => `${components[index]?.NAME}.${name}`)))];
 }
 

@@ -1,4 +1,5 @@
-type Value = string | number | boolean | readonly (string | number)[];
+type Plain = string | number | boolean;
+type Value = Plain | readonly (string | number)[] | Readonly<Record<string, Plain>>;
 
 /** Left, top, width and height. */
 export type Box = readonly [x: number, y: number, width: number, height: number];
@@ -10,6 +11,8 @@ export interface Piece {
   readonly values: Readonly<Record<string, Value>>;
   /** It runs from the corner of its box by width and height, which may be negative. */
   readonly isLine?: boolean;
+  /** What a connector calls it. */
+  readonly id?: string;
 }
 
 export type Pieces = Piece | readonly Pieces[];
@@ -32,25 +35,35 @@ export const across = <Item>(step: number, items: readonly Item[], draw: (item: 
 export const down = <Item>(step: number, items: readonly Item[], draw: (item: Item, index: number) => Pieces): Piece[] =>
   items.flatMap((item, index) => at(0, index * step, draw(item, index)));
 
-/** The XML of a library. Each piece is "p" and its index, by which a connector may name it. */
+/** The XML of a library. */
 export function writePieces(pieces: Pieces, { isGroup = false } = {}): string {
   const all = listPieces(pieces);
   const group = isGroup && all.length > 1 ? 'whole' : '';
-  const components = all.map(({ kind, box, values, isLine }, index) => {
+  const components = all.map(({ kind, box, values, isLine, id: name }, index) => {
+    const id = name ?? `p${index}`;
     const [x, y, width, height] = box.map(Math.round) as unknown as Box;
     const ends = isLine ? ` startx="${x}" starty="${y}" endx="${x + width}" endy="${y + height}"` : '';
     const place = `x="${Math.min(x, x + width)}" y="${Math.min(y, y + height)}" w="${Math.abs(width)}" h="${Math.abs(height)}"${ends}`;
-    const settings = Object.entries(values).map(writeProperty).join('');
-    return `<component type="${kind}" eid="p${index}" cid="p${index}" ${place} groupid="${group}"><settings>${settings}</settings></component>`;
+    const settings = Object.entries(values)
+      .map((entry) => writeProperty(entry))
+      .join('');
+    return `<component type="${kind}" eid="${id}" cid="${id}" ${place} groupid="${group}"><settings>${settings}</settings></component>`;
   });
   const groups = group && `<qzgroup id="${group}" parent=""></qzgroup>`;
   return `<library version="1.0">${components.join('')}<qzGroupList>${groups}</qzGroupList></library>`;
 }
 
-function writeProperty([name, value]: [string, Value]): string {
-  const property = (type: string, content: string) => `<property name="${name}" type="${type}">${content}</property>`;
+function writeProperty([name, value]: [string, Value], tag = 'property'): string {
+  const property = (type: string, content: string) => `<${tag} name="${name}" type="${type}">${content}</${tag}>`;
   if (typeof value === 'string') return property('String', escaped(value));
   if (typeof value !== 'object') return property(typeof value === 'number' ? 'Number' : 'Boolean', String(value));
+  if (!Array.isArray(value))
+    return property(
+      'Object',
+      `<obj>${Object.entries(value)
+        .map((entry) => writeProperty(entry, 'prop'))
+        .join('')}</obj>`,
+    );
   const items = value.map((item) => `<val>${escaped(String(item))}</val>`).join('');
   return property('Array', `<array type="${typeof value[0] === 'number' ? 'uint' : 'String'}">${items}</array>`);
 }

@@ -1,5 +1,5 @@
 import type { StoreItemRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
-import { boardMode, storeCategories } from '../../../../../contract/store.ts';
+import { boardCategories, boardMode, storeCategories } from '../../../../../contract/store.ts';
 import type { FileKind, PageSize } from '../../files/kinds.ts';
 import type { IconName } from '../../icons.ts';
 import { capitalizeWords } from '../../utils/text.ts';
@@ -77,8 +77,9 @@ export function templateStart({ id, name, description, type, modeType, thumbnail
 
 export const kitStart = (item: StoreItemRecord): Start => ({ ...templateStart(item), id: item.packId, isTemplate: false, tradeloft: true });
 
-export const categoryName = (id: string): string =>
-  Object.hasOwn(storeCategories, id) ? storeCategories[id as keyof typeof storeCategories] : capitalizeWords(id);
+const categoryNames = new Map(Object.entries({ ...storeCategories, ...boardCategories }));
+
+export const categoryName = (id: string): string => categoryNames.get(id) ?? capitalizeWords(id);
 
 /** "All", and the categories that these are listed under. */
 export const categoriesOf = (starts: readonly Start[]): Record<string, string> => ({
