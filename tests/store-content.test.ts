@@ -63,7 +63,7 @@ async function show({ data, names, ground, isDrawn }: { data: string; names: str
     sheet.replaceChildren(content);
   }
   const unknown = (own: string[], index: number) => own.filter((name) => !(name in (components[index]?.defaults ?? {})));
-  const loose = components.filter(({ joinedIds }) => joinedIds.some((id) => !components.some(({ cid }) => cid === id)));
+  const loose = components.filter(({ joinedIds }) => joinedIds?.some((id) => !components.some(({ cid }) => cid === id)));
   if (loose.length > 0) return [`${loose.length} connectors are joined to nothing`];
   return [...new Set(names.flatMap((own, index) => unknown(own, index).map((name) => `${components[index]?.NAME}.${name}`)))];
 }

@@ -39,15 +39,14 @@ export const down = <Item>(step: number, items: readonly Item[], draw: (item: It
 export function writePieces(pieces: Pieces, { isGroup = false } = {}): string {
   const all = listPieces(pieces);
   const group = isGroup && all.length > 1 ? 'whole' : '';
-  const components = all.map(({ kind, box, values, isLine, id: name }, index) => {
-    const id = name ?? `p${index}`;
+  const components = all.map(({ kind, box, values, isLine, id }, index) => {
     const [x, y, width, height] = box.map(Math.round) as unknown as Box;
     const ends = isLine ? ` startx="${x}" starty="${y}" endx="${x + width}" endy="${y + height}"` : '';
     const place = `x="${Math.min(x, x + width)}" y="${Math.min(y, y + height)}" w="${Math.abs(width)}" h="${Math.abs(height)}"${ends}`;
     const settings = Object.entries(values)
       .map((entry) => writeProperty(entry))
       .join('');
-    return `<component type="${kind}" eid="${id}" cid="${id}" ${place} groupid="${group}"><settings>${settings}</settings></component>`;
+    return `<component type="${kind}" eid="p${index}" cid="${id ?? `p${index}`}" ${place} groupid="${group}"><settings>${settings}</settings></component>`;
   });
   const groups = group && `<qzgroup id="${group}" parent=""></qzgroup>`;
   return `<library version="1.0">${components.join('')}<qzGroupList>${groups}</qzGroupList></library>`;
