@@ -114,6 +114,24 @@ test('what is withheld from an editor is refused, unless another membership allo
   expect((await as(bert).getProjectInfoData('', id)).sharePerm).toMatchObject({ canDeleteImage: false, canChangeSiteMap: true });
 });
 
+test('an editor who may not change the site map saves what others have done to it, and nothing else', async () => {
+  const id = await newProject();
+  await projects.addCollaborator(ada, id, bert.username, 'Editor', { canChangeSiteMap: false });
+  const entry = { parentPage: '', folder: false, master: false, masterPage: '', navHide: false, document: '', writer: ada.username };
+  const start = service.inside.edits.last(id);
+  service.inside.edits.append(id, { ...entry, number: 1, cmd: 'addPage', eid: 'q', pageName: 'Q', pind: 0 });
+  service.inside.edits.append(id, { ...entry, number: 2, cmd: 'renamePage', eid: 'p', pageName: 'R & D' });
+  service.inside.edits.append(id, { ...entry, number: 3, cmd: 'updatePageParent', eid: 'p', pageName: '', parentPage: 'q', pos: 1 });
+  const page = (eid: string, name: string, parent = '') => `<page eid="${eid}" pageName="${name}" parentPage="${parent}"></page>`;
+  const save = (held: number, ...pages: string[]) =>
+    projects.saveNew(bert, { id, data: pages.join(''), position: { seq: start + held, writer: `${bert.username}/window`, number: 0 } });
+  const [q, p] = [page('q', 'Q'), page('p', 'R &amp; D', 'q')];
+  for (const pages of [[q], [page('p', 'P')], [page('q', 'His'), p], [q, p, page('r', 'His')], [q, q, p], [q, page('p', 'R &amp; D')]])
+    await expect(save(3, ...pages)).rejects.toThrow('You may not');
+  await expect(save(1, page('p', 'P'), q)).rejects.toThrow('You may not');
+  expect([await save(1, q, page('p', 'P')), await save(3, q, p)]).toEqual([true, true]);
+});
+
 test('the list of a team is its own, whichever company is asked for', async () => {
   const team = (user: UserRecord) => service.manager<QZ_TeamManager>('QZ_TeamManager', user);
   await team(ada).addMember(ada.company, { id: 'm', userid: 'Friend@example.com' }, ada);

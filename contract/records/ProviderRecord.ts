@@ -25,6 +25,8 @@ export interface SSOSettings {
   clientId: string;
   /** The token itself is shown once, when it is made. */
   hasSCIMToken: boolean;
+  /** The TXT record by which a domain lets the team add its addresses. */
+  domainRecord: string;
 }
 
 export interface ConnectedApp {

@@ -3,7 +3,7 @@ import { isBuiltInLabel } from '../../contract/records/LabelRecord.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../base/manager.ts';
 import type { Service } from '../Service.ts';
-import { guardSiteMap } from './sharing/site-map.ts';
+import { checkSiteMap } from './sharing/site-map.ts';
 
 export default {
   calls: {
@@ -36,8 +36,10 @@ export default {
       restoreReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, false)),
       saveNew: inProject('Editor', (caller, project, { project: { data, position } }) => {
         const { rooms, projects } = caller.service;
-        const check = guardSiteMap(caller.service, project);
-        return rooms.save(caller, project.id, '', position, () => projects.save(project, check(data)));
+        return rooms.save(caller, project.id, '', position, () => {
+          checkSiteMap(caller.service, project, data, position);
+          projects.save(project, data);
+        });
       }),
     }),
   },

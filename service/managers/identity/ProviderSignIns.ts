@@ -114,7 +114,7 @@ export class ProviderSignIns {
     const { data: username } = newUsername.safeParse(claims.email);
     if (!username || !(claims.email_verified || claims.xms_edov)) throw new Refusal(unverified);
     const existing = accounts.find(username);
-    // Any team can add any address, and its provider would then open what the user makes.
+    // The team decides how its members sign in, and its provider would open what the user makes.
     if (existing && accounts.ownerOf(existing) !== existing.username)
       throw new Refusal('This account belongs to a team: sign in with SSO.');
     if (existing) return claimAccount(this.service, existing);

@@ -1,3 +1,4 @@
+import dns from 'node:dns/promises';
 import { isSecureAddress, type SSOSettings } from '../../../contract/records/ProviderRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -24,7 +25,19 @@ export class Teams {
       'SELECT ssoIssuer AS issuer, ssoClientId AS clientId, scimHash AS hash FROM companies WHERE id = ?',
       team,
     ) ?? {};
-    return { issuer, clientId, hasSCIMToken: Boolean(hash) };
+    return { issuer, clientId, hasSCIMToken: Boolean(hash), domainRecord: domainRecordOf(team) };
+  }
+
+  /** Refuses an address whose domain does not name the team. It is asked each time, since domains change hands. */
+  async checkDomain(team: string, address: string): Promise<void> {
+    const domain = address.replace(/^.*@/, '');
+    const records = await dns.resolveTxt(domain).catch(({ code }: NodeJS.ErrnoException) => {
+      if (code === dns.NODATA || code === dns.NOTFOUND || code === dns.BADNAME) return [];
+      throw new Refusal(`The records of ${domain} could not be read. Try again.`, 503);
+    });
+    const record = domainRecordOf(team);
+    if (!records.some((pieces) => pieces.join('') === record))
+      throw new Refusal(`Show that ${domain} belongs to the team: give it the TXT record ${record}`, 403);
   }
 
   setProvider(owner: UserRow, issuer: string, clientId: string): void {
@@ -53,6 +66,9 @@ export class Teams {
     return this.service.database.get<{ id: string }>(sql, hashSecret(token))?.id;
   }
 }
+
+/** Anybody can read it, so it does not tell the team's id. */
+const domainRecordOf = (team: string) => `quazel-team=${hashSecret(`domain ${team}`)}`;
 
 type Row = { issuer: string; clientId: string; hash: string | null };
 

@@ -1,3 +1,4 @@
+import dns from 'node:dns/promises';
 import { generateKeyPair, type JWTPayload, UnsecuredJWT } from 'jose';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
@@ -68,10 +69,15 @@ test('a provider that is not set up says so', async () => {
   await expect(authentication.beginProviderSignIn('apple', '')).rejects.toThrow('Signing in with Apple is not set up');
 });
 
+const domains = new Map<string, string[][]>();
+vi.spyOn(dns, 'resolveTxt').mockImplementation(async (domain) => domains.get(domain) ?? Promise.reject({ code: dns.NOTFOUND }));
+
+/** It has the domain of its owner's address. */
 async function createTeam(address: string) {
   vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
   const owner = await service.signUp(address);
   await accounts.saveSSOSettings(owner, provider.issuer, provider.clientId);
+  domains.set(address.replace(/^.*@/, ''), [['v=spf1 -all'], [(await accounts.getSSOSettings(owner)).domainRecord]]);
   const headers = { authorization: `Bearer ${await accounts.generateSCIMToken(owner)}`, 'content-type': 'application/scim+json' };
   const scim = async (method: string, path: string, body?: object) => {
     const response = await fetch(`${service.url}scim/v2/Users${path}`, { method, headers, body: body && JSON.stringify(body) });
@@ -135,11 +141,14 @@ test("a team's provider is no way into the service's own network", async () => {
 });
 
 test('a team reaches nobody outside it, and a replaced token nothing', async () => {
-  const [{ owner, scim, signInAs }, other] = [await createTeam('mallory@example.com'), await createTeam('emil@example.com')];
+  const [{ owner, scim, signInAs }, other] = [await createTeam('mallory@other.example'), await createTeam('emil@example.com')];
   const { id } = await other.scim('POST', '', { userName: 'finn@example.com' });
   await expect(signInAs('emil@example.com')).rejects.toThrow('does not belong to the team');
   await expect(signIn('finn@example.com')).rejects.toThrow('sign in with SSO');
-  expect((await scim('POST', '', { userName: 'emil@example.com' })).status).toBe(409);
+  await service.signUp('early@other.example');
+  const add = async (userName: string) => (await scim('POST', '', { userName })).status;
+  expect(await Promise.all(['early@other.example', 'free@example.com', 'free@nowhere.example'].map(add))).toEqual([409, 403, 403]);
+  expect(service.inside.accounts.find('free@example.com')).toBeUndefined();
   expect((await scim('DELETE', `/${id}`)).status).toBe(404);
   await accounts.generateSCIMToken(owner);
   expect((await scim('GET', '')).status).toBe(401);

@@ -33,11 +33,15 @@ export const scimPaths: Manager['paths'] = {
     const Resources = all.slice(startIndex - 1, startIndex - 1 + Math.max(given.count, 0)).map(toResource);
     return { schemas: [`${messages}ListResponse`], totalResults: all.length, startIndex, itemsPerPage: Resources.length, Resources };
   }),
-  'POST /scim/v2/Users': scim({ userName: newUsername, ...changes.shape }, (members, given, reply) => {
-    const member = members.change(members.add(given.userName), given);
-    reply.code(201);
-    return toResource(member);
-  }),
+  'POST /scim/v2/Users': scim(
+    { userName: newUsername, ...changes.shape },
+    (members, given, reply) => {
+      const member = members.change(members.add(given.userName), given);
+      reply.code(201);
+      return toResource(member);
+    },
+    (teams, team, { userName }) => teams.checkDomain(team, userName),
+  ),
   'GET /scim/v2/Users/:id': scim({ id }, (members, { id }) => toResource(members.get(id))),
   'PUT /scim/v2/Users/:id': scim({ id, ...changes.shape }, (members, given) => toResource(members.change(given.id, given))),
   'PATCH /scim/v2/Users/:id': scim({ id, Operations: z.array(operation).max(100) }, (members, { id, Operations }) => {
@@ -52,16 +56,23 @@ export const scimPaths: Manager['paths'] = {
 function scim<Shapes extends z.ZodRawShape>(
   shapes: Shapes,
   work: (members: Members, given: z.output<z.ZodObject<Shapes>>, reply: FastifyReply) => object | undefined,
+  check?: (teams: Teams, team: string, given: z.output<z.ZodObject<Shapes>>) => Promise<void>,
 ) {
   return form(
     shapes,
-    anybody((service, given) => {
+    anybody(async (service, given) => {
       const { request, reply } = given as { request: FastifyRequest; reply: FastifyReply };
       reply.type('application/scim+json');
-      try {
-        const team = service.use(Teams).findByToken(request.headers.authorization?.replace(/^Bearer /i, '') ?? '');
+      const teams = service.use(Teams);
+      const findTeam = () => {
+        const team = teams.findByToken(request.headers.authorization?.replace(/^Bearer /i, '') ?? '');
         if (!team) throw new Refusal('This token is not known.', 401);
-        return service.database.transaction(() => work(new Members(service, team), given, reply));
+        return team;
+      };
+      try {
+        await check?.(teams, findTeam(), given);
+        // The token may have been replaced in the meantime.
+        return service.database.transaction(() => work(new Members(service, findTeam()), given, reply));
       } catch (error) {
         if (!(error instanceof Refusal)) throw error;
         reply.code(error.status);

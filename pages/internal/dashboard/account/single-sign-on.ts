@@ -68,12 +68,9 @@ class TeamSignIn {
 
   private drawToken(settings: SSOSettings) {
     const generate = () => this.SSOSettingsGenerateAPIHandler(settings).catch(tellProblem);
-    const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
-    const token = html`<label class="qz-label"
-      >Copy it now: it is not shown again<span class="qz-field is-large"><input readonly .value=${this.token} @focus=${select} /></span
-    ></label>`;
     return html`<div class="account-form">
-      ${this.token ? token : nothing}
+      ${toCopy('It adds only addresses whose domain has this TXT record', settings.domainRecord)}
+      ${this.token ? toCopy('Copy it now: it is not shown again', this.token) : nothing}
       <button class="qz-btn is-large" id=${settings.hasSCIMToken ? 'qzSSOSettingsSAMLAPIReGenerateBtn' : nothing} @click=${generate}>
         ${settings.hasSCIMToken ? 'Regenerate token' : 'Generate token'}
       </button>
@@ -103,4 +100,9 @@ class TeamSignIn {
     settings.hasSCIMToken = true;
     this.account.redraw();
   }
+}
+
+function toCopy(label: string, text: string) {
+  const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
+  return html`<label class="qz-label">${label}<span class="qz-field is-large"><input readonly .value=${text} @focus=${select} /></span></label>`;
 }

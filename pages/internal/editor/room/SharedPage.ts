@@ -1,6 +1,7 @@
 import { isPlainData } from '../../../../contract/plain-data.ts';
 import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
 import type { Edit, EditFields, NumberedEdit } from '../../../../contract/rooms/edits.ts';
+import { type Reordering, reorder } from '../../../../contract/rooms/reorder.ts';
 import { applyChange } from '../model/apply-change.ts';
 import { loadKinds } from '../model/load-page.ts';
 import { parseMarkup } from '../model/markup.ts';
@@ -11,7 +12,6 @@ import { spellOut } from '../model/spell-out.ts';
 import { changeBelowPreview, valueBelowPreview } from '../model/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
 import { passOver, tooDeep } from './pass-over.ts';
-import { type Reordering, reorder } from './reorder.ts';
 import { addedBy, isProperty, withoutOverwritten } from './writes.ts';
 
 /**

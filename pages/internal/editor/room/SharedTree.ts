@@ -1,4 +1,5 @@
 import type { Edit, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
+import { reorder, treeReordering } from '../../../../contract/rooms/reorder.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import { takeProjectSize } from '../model/page-size.ts';
@@ -6,7 +7,6 @@ import { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { OwnEdits } from './OwnEdits.ts';
 import { passOver } from './pass-over.ts';
-import { type Reordering, reorder } from './reorder.ts';
 import { treeFields } from './writes.ts';
 
 /** The project's list of pages, its title and its sections, which follow the co-editors as `SharedPage` does. */
@@ -22,7 +22,7 @@ export class SharedTree {
 
   confirm(seq: number, edits: readonly Edit[]): void {
     this.seq = seq;
-    this.order = edits.map(reorderingOf).reduce(reorder, this.order);
+    this.order = edits.map(treeReordering).reduce(reorder, this.order);
   }
 
   take(edit: NumberedEdit): void {
@@ -33,7 +33,7 @@ export class SharedTree {
       if (edit.cmd === 'projectSize' && !this.own.overwrites('', 'page size')) takeProjectSize(this.editor.projectObj, edit);
       if (!('eid' in edit) || typeof edit.eid !== 'string') return;
       if (!this.own.overwrites('', edit.eid)) this.change(edit);
-      this.order = reorder(this.order, reorderingOf(edit));
+      this.order = reorder(this.order, treeReordering(edit));
       this.sort();
     } catch (error) {
       passOver(edit, error);
@@ -76,7 +76,7 @@ export class SharedTree {
   }
 
   private sort(): void {
-    const order = this.own.of('').map(reorderingOf).reduce(reorder, this.order);
+    const order = this.own.of('').map(treeReordering).reduce(reorder, this.order);
     const ids = new Set([...order, ...idsOfAll()]);
     QZ_PagePool.setPages(new OrderedList([...ids].flatMap((eid) => QZ_PagePool.getPage(eid) ?? [])));
     QZ_PagePool.mapPages();
@@ -84,11 +84,3 @@ export class SharedTree {
 }
 
 const idsOfAll = () => QZ_PagePool.getPages().data.map(({ eid }) => eid);
-
-function reorderingOf(edit: Edit): Reordering {
-  if (edit.cmd === 'delPage') return { removed: [edit.eid] };
-  if (edit.cmd === 'updatePageParent') return { places: edit.places ?? [[edit.eid, edit.pos]] };
-  if (edit.cmd !== 'addPage') return {};
-  const isPlaced = edit.pind !== undefined && edit.pind >= 0;
-  return { added: [edit.eid], places: isPlaced ? [[edit.eid, edit.pind as number]] : [] };
-}

@@ -1,3 +1,5 @@
+import type { Edit } from './edits.ts';
+
 /** How an edit changes the order of a page's components, or of the project's pages; all by their ids. */
 export interface Reordering {
   readonly removed?: readonly string[];
@@ -14,4 +16,13 @@ export function reorder(order: readonly string[], { removed = [], added = [], pl
   const next = [...order, ...added.filter((id) => !known.has(id))].filter((id) => !taken.has(id));
   for (const [id, index] of moved) next.splice(index, 0, id);
   return next;
+}
+
+/** What an edit does to the order of the pages, in a window and in the service alike. */
+export function treeReordering(edit: Edit): Reordering {
+  if (edit.cmd === 'delPage') return { removed: [edit.eid] };
+  if (edit.cmd === 'updatePageParent') return { places: edit.places ?? [[edit.eid, edit.pos]] };
+  if (edit.cmd !== 'addPage') return {};
+  const isPlaced = edit.pind !== undefined && edit.pind >= 0;
+  return { added: [edit.eid], places: isPlaced ? [[edit.eid, edit.pind as number]] : [] };
 }
