@@ -33,6 +33,7 @@ export class AtelionProjectController {
     this.selectedProject = project;
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     if (isDesignItem(project)) return this.openOnce(project.id, () => openDesignItem(project));
+    if (project.projectType === 'pinpage') return this.openPinnedPage(project);
     const address = editorAddress(project);
     if (!address) {
       notice(`“${project.title}” cannot be opened in this version.`);
@@ -59,6 +60,13 @@ export class AtelionProjectController {
     this.opening.add(id);
     await open().catch(tellProblem);
     this.opening.delete(id);
+  }
+
+  /** Its id begins with that of the page, and its category is the project that holds the page. */
+  private async openPinnedPage({ id, title, category }: QZ_Project): Promise<void> {
+    const holder = await this.findProject(category);
+    if (holder?.projectType === 'uidrawing') await this.openProject(holder, id.split('_')[0]);
+    else notice(`The project of “${title}” cannot be opened.`);
   }
 
   /** Asks which editor windows are still open. */

@@ -2,6 +2,7 @@ import type { OpenedProject } from '../../../../contract/main/files.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_Project } from '../records/QZ_Project.ts';
 import { shell } from '../shell.ts';
+import { drawingTypes, type FileKind } from './kinds.ts';
 import { fileRevisions } from './revisions.ts';
 import { type TrashedPage, trashListing } from './trash.ts';
 
@@ -12,11 +13,12 @@ export class FileStore {
   constructor(
     private readonly opened: OpenedProject,
     private readonly title: string,
+    private readonly kind: FileKind = 'wire',
   ) {}
 
   async open(): Promise<QZ_Project> {
     const { id, projectXml: data } = this.opened;
-    return Object.assign(new QZ_Project(), { id, data, title: this.title });
+    return Object.assign(new QZ_Project(), { id, data, title: this.title, drawingType: drawingTypes[this.kind] });
   }
 
   saveProject({ data }: { readonly data: string }): Promise<void> {

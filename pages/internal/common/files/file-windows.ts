@@ -4,7 +4,13 @@ import { alert } from '../widgets/questions.ts';
 import type { FileKind } from './kinds.ts';
 
 /** The page that edits each kind of file. */
-const editors: Partial<Record<string, string>> = { wire: wireframingPage, flow: wireframingPage, dsgn: wireframingPage, board: boardPage };
+const editors: Partial<Record<string, string>> = {
+  wire: wireframingPage,
+  flow: wireframingPage,
+  dsgn: wireframingPage,
+  ddoc: wireframingPage,
+  board: boardPage,
+};
 const noEditor = 'This file cannot be opened in this version';
 
 let opening = Promise.resolve();

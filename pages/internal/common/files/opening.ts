@@ -22,7 +22,9 @@ export const openingOperations = {
       this.setFilePath(path);
       await this.openProjectSync(opened);
     } catch (error) {
-      await alert('Error opening file. Try again!', { detail: (error as Error).message });
+      await alert(password === undefined ? 'Error opening file. Try again!' : 'Cannot open file. Try again', {
+        detail: (error as Error).message,
+      });
     }
   },
 
@@ -44,7 +46,7 @@ export const openingOperations = {
   async openProjectSync(opened: OpenedProject): Promise<void> {
     this.setFolder(opened);
     const title = this.filePath.replace(/^.*[/\\]/, '') || `Untitled.${this.kind}`;
-    const store = new FileStore(opened, title);
+    const store = new FileStore(opened, title, this.kind);
     qz_main.fileProjectObj = await store.open();
     await this.showProject(store);
   },

@@ -1,4 +1,5 @@
 import { boot } from '../../editor/main/boot.ts';
 import { BoardMain } from './BoardMain.ts';
 
-await boot(new BoardMain());
+// Not awaited: what loads later may share a file of the build with this module, and would wait for its end.
+boot(new BoardMain()).catch(reportError);

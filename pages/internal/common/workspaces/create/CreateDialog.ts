@@ -205,7 +205,7 @@ export class CreateDialog {
     };
     const fileButton = html`<button class="qz-btn is-large" ?disabled=${!start} @click=${toFile}>Create as a file…</button>`;
     const caption = start?.kind === 'wire' && start.name !== 'Wireframe' ? `Wireframe - ${start.name}` : start?.name;
-    return html`${createFile && this.section === 'blank' && start?.kind !== 'ddoc' ? fileButton : nothing}
+    return html`${createFile && this.section === 'blank' ? fileButton : nothing}
       <span class="qz-grow create-caption ${problem ? 'qz-error' : 'qz-quiet qz-clip'}" role="status">${problem || (this.section && caption)}</span>
       <button class="qz-btn is-large" @click=${() => this.close()}>Cancel</button>
       <button class="qz-btn is-main is-large" ?disabled=${!start || this.isCreating} @click=${() => this.create()}>
