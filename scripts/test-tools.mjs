@@ -8,6 +8,7 @@ const tools = {
   'dbus-send': 'dbus-bin',
   ffprobe: 'ffmpeg',
   'gnome-keyring-daemon': 'gnome-keyring',
+  makensis: 'nsis',
   pdftoppm: 'poppler-utils',
   pdftotext: 'poppler-utils',
   pngcheck: 'pngcheck',

@@ -1,5 +1,6 @@
 import { AppUpdater } from './AppUpdater.ts';
 import type { CodeRoot } from './CodeRoot.ts';
+import { MacUpdates } from './MacUpdates.ts';
 import { type PackSettings, PackUpdater } from './PackUpdater.ts';
 import { systemInstaller } from './system-installer.ts';
 import type { UpdateHost } from './UpdateHost.ts';
@@ -22,7 +23,9 @@ export function startUpdaters(code: CodeRoot, host: UpdateHost, settings: Update
   const release = { version: code.shellVersion, platform: process.platform, arch: process.arch, feeds, downloadHost };
   const packs = new PackUpdater(code, host, settings);
   const mayUpdate = code.isPackaged && !settings.isStoreBuild;
-  const application = new AppUpdater(packs, host, { release, mayUpdate, system: systemInstaller });
+  const bundle = process.platform === 'darwin' ? /^.*\.app(?=\/Contents\/)/.exec(code.appDir)?.[0] : undefined;
+  const framework = bundle ? new MacUpdates(bundle, () => host.quit()) : undefined;
+  const application = new AppUpdater(packs, host, { release, mayUpdate, system: { ...systemInstaller, framework } });
   host.share('release', release);
   packs.initOta();
   application.start();

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
-/** macOS's own way to update an application: it downloads, checks the code signature and stages. */
+/** How a macOS application is updated: it downloads, checks the code signature and stages. */
 export interface UpdateFramework {
   setFeedURL(url: string): void;
   /** Throws in a build that is not signed. */
@@ -12,7 +12,7 @@ export interface UpdateFramework {
 
 /** What only macOS and Windows can do. */
 export interface SystemInstaller {
-  /** A native part that a macOS package brings along. */
+  /** Only in a macOS application. */
   framework?: UpdateFramework | undefined;
   /** Resolves once the program runs; it outlives the application. */
   startDetached(program: string, options: string[]): Promise<void>;

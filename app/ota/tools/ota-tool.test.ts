@@ -97,3 +97,12 @@ test('a notarization that fails stops the build, and no failure tells the passwo
   await expect(notarize('Invalid')).rejects.toThrow('Notarization 7 ended as Invalid');
   await expect(runProgram('false', ['submit', 'secret'])).rejects.toThrow(/^false submit failed \(1\): $/);
 });
+
+test('only a stamped bundle becomes an installer, whose digest is printed for the feed', async () => {
+  const make = () => publisher.run(build, 'installer', build, '--node', join(build, 'node/main.js'), '--out', publisher.www);
+  await expect(make()).rejects.toThrow('is no bundle');
+  await publisher.run(build, 'stamp', '--out', join(build, 'ota.json'));
+  const { file, version, sha512 } = JSON.parse(await make());
+  const digest = execFileSync('openssl', ['sha512', '-binary', file]).toString('base64');
+  expect([readFileSync(file, 'latin1').slice(0, 2), version, sha512]).toEqual(['MZ', '1.0', digest]);
+});

@@ -19,6 +19,7 @@ import {
 import { PACK_META_FILE } from '../pack-store.ts';
 import { bundleShell } from './bundle-shell.ts';
 import { type Options, parseArgs, stop, textOf, versionOption } from './command-line.ts';
+import { makeInstaller } from './make-installer.ts';
 import { collect } from './pack-files.ts';
 
 /** Where the tool runs. */
@@ -140,6 +141,13 @@ const bundle: Command = (workshop, options) => {
   return stamp(workshop, { ...options, out: join(out, PACK_META_FILE) });
 };
 
+/** The Windows installer of a bundle that was made on Windows, with the Node that its packages were compiled for. */
+const installer: Command = async (_workshop, options, shell = stop('bundle folder required')) => {
+  const out = textOf(options.out) ?? stop('--out DIR required');
+  const node = textOf(options.node) ?? (process.platform === 'win32' ? process.execPath : stop('--node FILE required'));
+  return JSON.stringify(await makeInstaller(shell, node, out));
+};
+
 /** Signs every entry of an update feed, in its file. */
 const signFeed: Command = ({ home, publicKey }, _options, file = stop('feed file required')) => {
   const feed = readJSON(file);
@@ -154,7 +162,9 @@ const signFeed: Command = ({ home, publicKey }, _options, file = stop('feed file
   return publish(file, feed);
 };
 
-const commands = new Map(Object.entries({ keygen, 'check-key': checkKey, pack, manifest, verify, stamp, bundle, 'sign-feed': signFeed }));
+const commands = new Map(
+  Object.entries({ keygen, 'check-key': checkKey, pack, manifest, verify, stamp, bundle, installer, 'sign-feed': signFeed }),
+);
 
 function publish(file: string, value: unknown): string {
   writeJSON(file, value);
