@@ -9,6 +9,7 @@ const tools = {
   ffprobe: 'ffmpeg',
   'gnome-keyring-daemon': 'gnome-keyring',
   makensis: 'nsis',
+  icalendar: 'python3-icalendar',
   pdftoppm: 'poppler-utils',
   pdftotext: 'poppler-utils',
   pngcheck: 'pngcheck',

@@ -1,14 +1,16 @@
 /** What a drag does with the way that the pointer has gone since the press. */
 export interface Pull {
+  /** Whether this way is a drag and no longer a click; without it 3 pixels are. */
+  readonly isFar?: (dx: number, dy: number) => boolean;
   readonly move: (dx: number, dy: number) => void;
   /** Without `isKept` the user has given it up, as by Escape. A press that never moved has no end. */
   readonly end: (isKept: boolean) => void;
 }
 
-const slack = 3;
+const isBeyondSlack = (dx: number, dy: number) => Math.hypot(dx, dy) >= 3;
 
 /** Follows a press until its release, also beyond the frame. The click that ends a drag reaches nobody. */
-export function followPointer(press: PointerEvent, { move, end }: Pull): void {
+export function followPointer(press: PointerEvent, { isFar = isBeyondSlack, move, end }: Pull): void {
   if (press.button !== 0) return;
   const over = new AbortController();
   const options = { signal: over.signal, capture: true };
@@ -20,7 +22,7 @@ export function followPointer(press: PointerEvent, { move, end }: Pull): void {
   };
   const follow = ({ clientX, clientY }: PointerEvent) => {
     const [dx, dy] = [clientX - press.clientX, clientY - press.clientY];
-    if (state === 'pressed' && Math.hypot(dx, dy) >= slack) state = 'moving';
+    if (state === 'pressed' && isFar(dx, dy)) state = 'moving';
     if (state === 'moving') move(dx, dy);
   };
   const release = ({ type }: Event) => {

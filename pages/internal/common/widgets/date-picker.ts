@@ -9,6 +9,8 @@ import { type Placing, type Property, widthClass } from './property.ts';
 export interface DateOptions {
   /** The value then is like `2027-03-14T09:30`, else like `2027-03-14`. */
   withTime?: boolean;
+  /** The calendar has a "Close" button at its foot. */
+  withClose?: boolean;
   /** The first and the last day that can be chosen. */
   min?: string;
   max?: string;
@@ -47,7 +49,7 @@ export function dateField(label: string, property: Property<string>, options: Da
 export function openDatePicker(
   anchor: HTMLElement,
   { value = '', write }: Property<string>,
-  { withTime, min, max }: DateOptions = {},
+  { withTime, withClose, min, max }: DateOptions = {},
 ): void {
   const element = document.createElement('div');
   element.className = 'qz-popover qz-calendar';
@@ -84,6 +86,7 @@ export function openDatePicker(
         <div class="qz-line">
           <button class="qz-btn is-plain" @click=${() => choose('')}>Clear</button><span class="qz-grow"></span>
           ${withTime ? html`<label class="qz-field"><input type="time" aria-label="Time" value=${time} @change=${setTime} /></label>` : nothing}
+          ${withClose ? html`<button class="qz-btn is-plain qz-calendar-close" @click=${close}>Close</button>` : nothing}
         </div>`,
       element,
     );

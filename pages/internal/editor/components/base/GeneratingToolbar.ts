@@ -18,7 +18,9 @@ declare module '../../room/RoomController.ts' {
 /** A component whose content the AI can write, change, and turn into another kind. */
 export interface Generated extends QZ_Component {
   /** Nothing where the AI does not know the kind. */
-  readonly generating: { readonly noun: string; readonly words?: string; readonly fields?: object } | undefined;
+  readonly generating:
+    | { readonly noun: string; readonly words?: string; readonly fields?: object; readonly onlyCreates?: boolean }
+    | undefined;
   getModifyPrompt(prompt: string): string;
   getConvertPrompt(prompt: string, toComp: string, toCompName: string): string;
 }
@@ -44,7 +46,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
 
   /** Asks what else the conversion into that kind should mind. */
   convertComp(tocomp: string, tocompname: string): void {
-    this.ask({ type: 'convertai', tocomp, name: tocompname });
+    if (!this.components[0]?.generating?.onlyCreates) this.ask({ type: 'convertai', tocomp, name: tocompname });
   }
 
   override show(items: readonly Owner[]): void {
@@ -76,7 +78,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const open = ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, [
         { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
-        { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
+        !this.components[0]?.generating?.onlyCreates && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
       ]);
     return [...super.content, noun ? toolButton('AI', 'sparkles', open) : ''];
   }

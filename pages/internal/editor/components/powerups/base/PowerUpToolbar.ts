@@ -70,6 +70,12 @@ export function colorTool(label: string, name: IconName, property: Property<stri
   </button>`;
 }
 
+/** A colour that lies in the document, so that the page applies it. It gets it as "#rrggbb". */
+export const pageColor = (value: string, write: (color: string) => void): Property<string> => ({
+  value,
+  write: (color) => write(color.slice(0, 7).toLowerCase()),
+});
+
 export function downloadText(text: string, name: string): void {
   const type = { json: 'application/json', csv: 'text/csv', ics: 'text/calendar' }[name.slice(name.lastIndexOf('.') + 1)] ?? 'text/plain';
   downloadWithNotice(new Blob([text], { type: `${type};charset=utf-8` }), name);

@@ -18,9 +18,9 @@ import type { CoverType } from '../../../../../../contract/powerups/planning.ts'
 import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { movable } from '../../../model/moving-items.ts';
-import { choice, colorRow, type Property, toggleButton, withProperties } from '../../base/kind.ts';
+import { choice, colorRow, toggleButton, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
-import { colorTool, downloadText, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { colorTool, downloadText, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
 import type { ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
 import { Planning } from '../planning/Planning.ts';
 import { type ExportFormat, exportFormats } from './exports.ts';
@@ -140,21 +140,21 @@ const boardColors = [
 function colorsOf(kanban: QZ_Kanban_ID | undefined) {
   const board = kanban?.document;
   if (!kanban || !board) return [];
-  const connect = (value: string, write: (color: string) => void): Property<string> => ({
-    value,
-    write: (color) => write(color.slice(0, 7).toLowerCase()),
-  });
   const { id: columnId, color, fontColor } = kanban.selectedColumn ?? {};
   if (columnId) {
     return [
-      ['List colour', 'paint', connect(colorOr(color, defaultAccent), (color) => kanban.post('setcolumncolor', { columnId, color }))],
-      ['List name', 'letter-t', connect(colorOr(fontColor, '#172b4d'), (color) => kanban.post('setcolumnfontcolor', { columnId, color }))],
+      ['List colour', 'paint', pageColor(colorOr(color, defaultAccent), (color) => kanban.post('setcolumncolor', { columnId, color }))],
+      [
+        'List name',
+        'letter-t',
+        pageColor(colorOr(fontColor, '#172b4d'), (color) => kanban.post('setcolumnfontcolor', { columnId, color })),
+      ],
     ] as const;
   }
   const theme = themeColors[kanban.kanbanTheme === 'dark' ? 'dark' : 'light'];
   return boardColors.map(
     ([label, icon, name, cmd]) =>
-      [label, icon, connect(colorOr(board.settings[name], theme[name]), (color) => kanban.post(cmd, { color }))] as const,
+      [label, icon, pageColor(colorOr(board.settings[name], theme[name]), (color) => kanban.post(cmd, { color }))] as const,
   );
 }
 

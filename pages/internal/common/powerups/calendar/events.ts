@@ -1,0 +1,87 @@
+import { endOfDay, format, isValid, parseISO, startOfDay } from 'date-fns';
+import { type CalendarEvent, defaultEventColor, untitledEvent } from '../../../../../contract/powerups/calendar.ts';
+import { ownTimeZone, zoneOffset } from './zones.ts';
+
+/** When an event is, by the user's clock. */
+export interface Span {
+  readonly start: Date;
+  readonly end: Date;
+  readonly allDay: boolean;
+}
+
+export interface Dated extends Span {
+  readonly event: CalendarEvent;
+}
+
+/** The dates are invalid where the event has none. Without an end, or with one before its start, it ends as it starts. */
+export function spanOf(event: Partial<CalendarEvent>): Span {
+  const allDay = Boolean(event.allDay);
+  const read = (text: unknown) => {
+    const moment = readMoment(text);
+    const offset = allDay && event.timeZone ? zoneOffset(event.timeZone, +moment) : undefined;
+    return offset === undefined ? moment : parseISO(new Date(+moment + offset).toISOString().slice(0, -1));
+  };
+  const [start, end] = [read(event.start), read(event.end)];
+  return { start, end: end >= start ? end : start, allDay };
+}
+
+export function readMoment(text: unknown): Date {
+  const moment = parseISO(String(text));
+  return isValid(moment) ? moment : new Date(typeof text === 'string' || typeof text === 'number' ? text : Number.NaN);
+}
+
+/** The fields of an event that has this span. */
+export function storedSpan({ start, end, allDay }: Span): Partial<CalendarEvent> {
+  return { start: start.toISOString(), end: end.toISOString(), allDay, ...(allDay && { timeZone: ownTimeZone() }) };
+}
+
+/** A whole event, from as much as is known of it. */
+export function newEvent(given: Partial<CalendarEvent> & { id: string }): CalendarEvent {
+  const { id, title, description, start, end, allDay, color, location, attendees, reminders, recurrence, createdAt, timeZone } = given;
+  return {
+    ...{ id, title: title || untitledEvent, description: description || '', start, end, allDay: allDay || false },
+    ...{ color: color || defaultEventColor, location: location || '', attendees: attendees || [], reminders: reminders || [] },
+    ...{ recurrence: recurrence || null, createdAt: createdAt || new Date().toISOString(), ...(timeZone && { timeZone }) },
+  };
+}
+
+/** The events that have a date, by their start; equal ones stay in the order of the document. */
+export function datedEvents(events: readonly CalendarEvent[]): Dated[] {
+  const dated = events.map((event) => ({ event, ...spanOf(event) })).filter(({ start }) => isValid(start));
+  return dated.sort((one, other) => +one.start - +other.start);
+}
+
+export function getEventsInRange(events: readonly Dated[], from: Date, to: Date): Dated[] {
+  const [first, last] = [+from, +to];
+  return events.filter(({ start, end }) => start.getTime() <= last && end.getTime() >= first);
+}
+
+/** All-day events come first. One that ends at midnight belongs to the day after, too. */
+export function getEventsForDate(events: readonly Dated[], day: Date): Dated[] {
+  return getEventsInRange(events, startOfDay(day), endOfDay(day)).sort((one, other) => Number(other.allDay) - Number(one.allDay));
+}
+
+/** The ids before and after an event, as the dialog steps through them. */
+export function neighbours(events: readonly CalendarEvent[], id: string): { previous?: string; next?: string } {
+  const order = datedEvents(events).map(({ event }) => event.id);
+  const index = order.indexOf(id);
+  return index < 0 ? {} : { previous: order[index - 1], next: order[index + 1] };
+}
+
+export const formatTime = (date: Date, timeFormat?: string): string => format(date, timeFormat === '12h' ? 'h:mm a' : 'HH:mm');
+
+export const formatDateDisplay = (date: Date): string => (isValid(date) ? format(date, 'MMM dd, yy') : '');
+
+export const formatDateTimeDisplay = (date: Date, timeFormat = '12h'): string =>
+  isValid(date) ? `${formatDateDisplay(date)} ${formatTime(date, timeFormat)}` : '';
+
+export function formatTimeAgo(text: string | undefined, now = Date.now()): string {
+  const date = readMoment(text);
+  if (!isValid(date)) return '';
+  const minutes = Math.floor((now - +date) / 60_000);
+  const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'} ago`;
+  if (minutes < 1) return 'Just now';
+  if (minutes < 60) return ago(minutes, 'minute');
+  if (minutes < 24 * 60) return ago(Math.floor(minutes / 60), 'hour');
+  return minutes < 7 * 24 * 60 ? ago(Math.floor(minutes / (24 * 60)), 'day') : format(date, 'MMM d');
+}

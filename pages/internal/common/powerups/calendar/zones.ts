@@ -1,0 +1,20 @@
+export const ownTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+const clocks = new Map<string, Intl.DateTimeFormat | undefined>();
+
+/** By how many milliseconds the clocks of a named zone are ahead of UTC at a moment; nothing for an unknown zone. */
+export function zoneOffset(timeZone: string, moment: number): number | undefined {
+  if (!clocks.has(timeZone)) clocks.set(timeZone, clockOf(timeZone));
+  const text = Number.isNaN(moment) ? undefined : clocks.get(timeZone)?.format(moment);
+  if (!text) return undefined;
+  const [, sign, hours = 0, minutes = 0, seconds = 0] = /GMT([+-])(\d+):(\d+)(?::(\d+))?/.exec(text) ?? [];
+  return (sign === '-' ? -1000 : 1000) * (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds));
+}
+
+function clockOf(timeZone: string): Intl.DateTimeFormat | undefined {
+  try {
+    return new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName: 'longOffset' });
+  } catch {
+    return undefined;
+  }
+}

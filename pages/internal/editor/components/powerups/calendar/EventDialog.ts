@@ -1,0 +1,226 @@
+import '../planning/item-dialog.css';
+import './event-dialog.css';
+import { html, nothing, render } from 'lit';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
+import { type CalendarEvent, untitledEvent } from '../../../../../../contract/powerups/calendar.ts';
+import type { Member } from '../../../../../../contract/powerups/frame.ts';
+import { type IconName, icon } from '../../../../common/icons.ts';
+import { colorChoices, eventColor, spanFields, spanProblem } from '../../../../common/powerups/calendar/event-fields.ts';
+import {
+  formatDateDisplay,
+  formatDateTimeDisplay,
+  formatTimeAgo,
+  neighbours,
+  type Span,
+  spanOf,
+  storedSpan,
+} from '../../../../common/powerups/calendar/events.ts';
+import { assigneeAvatar, keyOf } from '../../../../common/powerups/item-parts.ts';
+import { parseMarkdown } from '../../../../common/powerups/markdown.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
+import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
+import { closePopovers, openPopover } from '../../../../common/widgets/popover.ts';
+import { confirm } from '../../../../common/widgets/questions.ts';
+import { type Drawn, type Follower, followers } from '../../../model/render-queue.ts';
+import { projectMembers } from '../base/host-fields.ts';
+import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
+
+/** An event while it is edited. Only what the user changes is saved, so a co-editor's change of another field stays. */
+interface Draft {
+  readonly first: CalendarEvent;
+  readonly isNew: boolean;
+  changes: Partial<CalendarEvent>;
+  span?: Span;
+}
+
+/** Shows one event of a calendar as it is stored, and after "Edit" a form for it. */
+export class EventDialog implements Follower {
+  private eventId = '';
+  private draft: Draft | undefined;
+  private dialog: Dialog<void> | undefined;
+  private isOpen = false;
+
+  constructor(private readonly calendar: QZ_Calendar_ID) {}
+
+  get followed(): readonly Drawn[] {
+    const { view } = this.calendar.editor;
+    return view ? [this.calendar, view] : [this.calendar];
+  }
+
+  /** Opens, or goes on to this event. */
+  async show(event: CalendarEvent, isNew: boolean): Promise<void> {
+    this.eventId = event.id;
+    this.draft = isNew ? { first: event, isNew, changes: {} } : undefined;
+    if (this.isOpen) return this.renderNow();
+    this.isOpen = true;
+    followers.add(this);
+    await openDialog({ title: 'Event', width: 480, body: (dialog) => this.body(dialog), footer: () => this.footer() });
+    followers.delete(this);
+    Object.assign(this, { isOpen: false, dialog: undefined, draft: undefined });
+  }
+
+  renderNow(): void {
+    if (this.calendar.isReadonly) this.draft = undefined;
+    if (!this.calendar.isOnCanvas || !this.event) this.dialog?.close();
+    this.dialog?.redraw();
+  }
+
+  private get events(): readonly CalendarEvent[] {
+    return this.calendar.document?.events ?? [];
+  }
+
+  private get stored(): CalendarEvent | undefined {
+    return this.events.find(({ id }) => id === this.eventId);
+  }
+
+  private get event(): CalendarEvent | undefined {
+    return this.draft ? { ...this.draft.first, ...this.draft.changes } : this.stored;
+  }
+
+  private get span(): Span {
+    return this.draft?.span ?? spanOf(this.event ?? {});
+  }
+
+  private body(dialog: Dialog<void>): unknown {
+    this.dialog = dialog;
+    const { event, draft } = this;
+    if (!event) return nothing;
+    return html`<div class="item-dialog event-dialog" tabindex="-1" ?autofocus=${!draft} @keydown=${this.press}>
+      <div class="item-main">${draft ? this.form(draft, event) : this.view(event)}</div>
+      ${draft ? nothing : this.steps()}
+    </div>`;
+  }
+
+  private view(event: CalendarEvent): unknown {
+    const { title, location, description, createdAt } = event;
+    const { start, end, allDay } = this.span;
+    const moments = [start, end].map((date) => (allDay ? formatDateDisplay(date) : formatDateTimeDisplay(date)));
+    const created = formatTimeAgo(createdAt);
+    return html`<header class="event-row">
+        <i class="event-swatch" style="--color: ${eventColor(event)}"></i><h3 class="item-title">${title || untitledEvent}</h3>
+      </header>
+      ${row('clock', html`<p>${[...new Set(moments)].join(' – ')}${allDay ? html` <span class="qz-tag">All day</span>` : nothing}</p>`)}
+      ${row('map-pin', location ? html`<p>${location}</p>` : empty('No location'))}
+      ${row('align-left', description ? html`<div class="item-description">${unsafeHTML(parseMarkdown(description))}</div>` : empty('No description'))}
+      ${this.attendees(event)}${created ? row('history', empty(`Created: ${created}`)) : nothing}`;
+  }
+
+  private form(draft: Draft, event: CalendarEvent): unknown {
+    const { first } = draft;
+    const write = (name: 'title' | 'location' | 'description') => (input: Event) =>
+      this.change({ [name]: (input.currentTarget as HTMLInputElement).value });
+    const writeSpan = (span: Span) => {
+      draft.span = span;
+      this.dialog?.redraw();
+    };
+    return html`<span class="qz-field is-large"><input aria-label="Title" placeholder="Add title" autofocus .value=${first.title ?? ''} @input=${write('title')} /></span>
+      ${row(
+        'clock',
+        spanFields(() => this.span, writeSpan),
+      )}
+      ${row('map-pin', html`<span class="qz-field"><input aria-label="Location" placeholder="Add location" .value=${first.location ?? ''} @input=${write('location')} /></span>`)}
+      ${row('align-left', html`<textarea class="qz-field qz-scroll" aria-label="Description" placeholder="Add description" .value=${first.description ?? ''} @input=${write('description')}></textarea>`)}
+      ${row(
+        'palette',
+        colorChoices(eventColor(event), (color) => this.change({ color })),
+      )}
+      ${this.attendees(event)}`;
+  }
+
+  private attendees({ attendees = [] }: CalendarEvent): unknown {
+    if (qz_main.FILEMODE) return nothing;
+    if (!this.draft && attendees.length === 0) return row('users', empty('No attendees'));
+    const members = projectMembers();
+    const chip = (attendee: Partial<Member>) => {
+      const name = attendee.name || attendee.email;
+      const remove = () => this.change({ attendees: attendees.filter((other) => other !== attendee) });
+      const removal = html`<button class="qz-tool is-small" aria-label="Remove ${name}" @click=${remove}>${icon('x')}</button>`;
+      return html`<li>${assigneeAvatar(attendee, members)}<span class="qz-clip">${name}</span>${this.draft ? removal : nothing}</li>`;
+    };
+    const add = html`<li><button class="qz-btn" aria-haspopup="dialog" @click=${this.renderMemberDropdown}>${icon('plus')}Add member</button></li>`;
+    return row('users', html`<ul class="event-attendees" aria-label="Attendees">${attendees.map(chip)}${this.draft ? add : nothing}</ul>`);
+  }
+
+  private readonly renderMemberDropdown = ({ currentTarget }: Event): void => {
+    const attendees = this.event?.attendees ?? [];
+    const members = projectMembers().filter((member) => !attendees.some((each) => keyOf(each) === keyOf(member)));
+    const entry = (member: Member) => {
+      const { name, email, profileImage } = member;
+      const add = () => {
+        closePopovers();
+        this.change({ attendees: [...attendees, { name, email, profileImage: profileImage || '' }] });
+      };
+      return html`<button class="qz-row" aria-label=${name || email} @click=${add}>${assigneeAvatar(member, members)}<span class="qz-clip">${name || email}</span></button>`;
+    };
+    const element = Object.assign(document.createElement('div'), {
+      className: 'qz-popover item-members',
+      role: 'dialog',
+      ariaLabel: 'Members',
+    });
+    render(
+      members.length > 0 ? html`<div class="qz-scroll">${members.map(entry)}</div>` : html`<p class="qz-quiet">No more members to add</p>`,
+      element,
+    );
+    openPopover(currentTarget as HTMLElement, element);
+  };
+
+  private steps(): unknown {
+    const { previous, next } = neighbours(this.events, this.eventId);
+    const step = (label: string, name: IconName, dir: number, id?: string) =>
+      html`<button class="qz-tool" aria-label=${label} aria-disabled=${!id} @click=${() => this.step(dir)}>${icon(name)}</button>`;
+    return html`<nav>${step('Previous event', 'chevron-left', -1, previous)}${step('Next event', 'chevron-right', 1, next)}</nav>`;
+  }
+
+  private footer(): unknown {
+    const { draft } = this;
+    if (this.calendar.isReadonly) return html`<button class="qz-btn is-large" @click=${() => this.dialog?.close()}>Close</button>`;
+    if (!draft) {
+      return html`<button class="qz-tool event-delete" aria-label="Delete" @click=${() => this.remove()}>${icon('trash')}</button>
+        <button class="qz-btn is-main is-large" @click=${() => this.edit(this.stored)}>Edit</button>`;
+    }
+    return html`<button class="qz-btn is-large" @click=${() => (draft.isNew ? this.dialog?.close() : this.edit(undefined))}>Cancel</button>
+      <button class="qz-btn is-main is-large" ?disabled=${spanProblem(this.span) !== ''} @click=${() => this.save(draft)}>Save</button>`;
+  }
+
+  /** Goes to the form of this event, or back to the view. */
+  private edit(first: CalendarEvent | undefined): void {
+    this.draft = first && { first, isNew: false, changes: {} };
+    this.renderNow();
+    requestAnimationFrame(() => document.querySelector<HTMLElement>(first ? '.event-dialog input' : '.event-dialog')?.focus());
+  }
+
+  private change(fields: Partial<CalendarEvent>): void {
+    if (this.draft) Object.assign(this.draft.changes, fields);
+    this.dialog?.redraw();
+  }
+
+  /** An event that a co-editor has deleted meanwhile comes back whole. */
+  private save({ first, changes, span }: Draft): void {
+    if (spanProblem(this.span)) return;
+    const event = { ...(!this.stored && first), ...changes, ...(span && storedSpan(span)) };
+    if (event.title !== undefined) event.title = event.title.trim() || untitledEvent;
+    this.calendar.post('updateevent', { eventId: this.eventId, event });
+    this.dialog?.close();
+  }
+
+  private async remove(): Promise<void> {
+    const { eventId } = this;
+    const isMeant = await confirm('Are you sure you want to delete this event?', { action: 'Delete', danger: true });
+    if (isMeant) this.calendar.post('deleteevent', { eventId });
+  }
+
+  private step(dir: number): void {
+    this.calendar.post('adjacentevent', { eventId: this.eventId, dir });
+  }
+
+  private readonly press = (event: KeyboardEvent): void => {
+    const name = keyName(event);
+    if (this.draft && name === 'Ctrl+Enter') this.save(this.draft);
+    else if (!this.draft && (name === 'ArrowLeft' || name === 'ArrowRight')) this.step(name === 'ArrowLeft' ? -1 : 1);
+    else return;
+    event.preventDefault();
+  };
+}
+
+const row = (name: IconName, content: unknown) => html`<div class="event-row">${icon(name)}${content}</div>`;
+const empty = (text: string) => html`<p class="is-empty">${text}</p>`;

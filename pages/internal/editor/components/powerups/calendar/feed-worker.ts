@@ -1,0 +1,3 @@
+import { parseICal } from './parse-ical.ts';
+
+addEventListener('message', ({ data }) => postMessage(parseICal(data)));

@@ -1,0 +1,25 @@
+import { format, isValid } from 'date-fns';
+import type { CalendarEvent } from '../../../../../../contract/powerups/calendar.ts';
+import { eventColor } from '../../../../common/powerups/calendar/event-fields.ts';
+import { spanOf } from '../../../../common/powerups/calendar/events.ts';
+import { writeCSV } from '../../../../common/powerups/csv.ts';
+
+export function generateCSV(events: readonly CalendarEvent[]): string {
+  return writeCSV<CalendarEvent>(
+    {
+      Title: ({ title }) => title,
+      'Start Date': (event) => textOf(spanOf(event).start, 'yyyy-MM-dd'),
+      'Start Time': (event) => (event.allDay ? '' : textOf(spanOf(event).start, 'HH:mm')),
+      'End Date': (event) => textOf(spanOf(event).end, 'yyyy-MM-dd'),
+      'End Time': (event) => (event.allDay ? '' : textOf(spanOf(event).end, 'HH:mm')),
+      'All Day': ({ allDay }) => (allDay ? 'Yes' : 'No'),
+      Location: ({ location }) => location,
+      Description: ({ description }) => description,
+      Color: eventColor,
+      Attendees: ({ attendees }) => attendees?.map(({ name, email }) => (name && email ? `${name} <${email}>` : email || name)).join('; '),
+    },
+    events,
+  );
+}
+
+const textOf = (date: Date, pattern: string) => (isValid(date) ? format(date, pattern) : '');

@@ -1,0 +1,3 @@
+import { CalendarBoard } from './CalendarBoard.ts';
+
+new CalendarBoard().connect();

@@ -1,0 +1,3 @@
+import { SwimlanePage } from './SwimlanePage.ts';
+
+new SwimlanePage().connect();

@@ -1,0 +1,19 @@
+import { z } from 'zod';
+import { fetchOutside } from '../base/fetch-outside.ts';
+import { form, type Manager, signedIn } from '../base/manager.ts';
+
+/** Reads an iCalendar feed for a calendar, whose window may not ask other sites. */
+export default {
+  paths: {
+    'GET /icalproxy.jsp': form(
+      { url: z.string().max(8000) },
+      signedIn(async (_caller, { url, reply }) => {
+        const address = url.trim().replace(/^webcals?:/i, 'https:');
+        const { body } = await fetchOutside(address, { largest: 10 * 2 ** 20, accept: 'text/calendar, */*' });
+        reply.type('text/plain; charset=utf-8').header('X-Content-Type-Options', 'nosniff').header('Cache-Control', 'no-store');
+        // A line may be folded in the middle of a letter.
+        return Buffer.from(body.toString('latin1').replace(/\r?\n[ \t]/g, ''), 'latin1').toString();
+      }),
+    ),
+  },
+} satisfies Manager;
