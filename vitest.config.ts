@@ -17,6 +17,8 @@ export default defineConfig({
             'lit/directives/guard.js',
             'lit/async-directive.js',
             'marked',
+            'ical.js',
+            'lit/directives/class-map.js',
           ],
         },
         test: {

@@ -54,7 +54,7 @@ export function readLanes(value: unknown): Lanes {
 
 /** A lane without a height is as high as the others are on average. */
 export function laneHeights(rows: readonly Lane[]): number[] {
-  const known = rows.map(({ height }) => (Number(height) > 0 ? Number(height) : 0));
+  const known = rows.map(({ height }) => Math.max(0, Number(height) || 0));
   const average = sum(known) / known.filter(Boolean).length || newLane.height;
   return known.map((height) => height || average);
 }

@@ -22,7 +22,7 @@ export function spanOf(event: Partial<CalendarEvent>): Span {
     return offset === undefined ? moment : parseISO(new Date(+moment + offset).toISOString().slice(0, -1));
   };
   const [start, end] = [read(event.start), read(event.end)];
-  return { start, end: end >= start ? end : start, allDay };
+  return { start, end: isValid(end) && end > start ? end : start, allDay };
 }
 
 export function readMoment(text: unknown): Date {

@@ -8,6 +8,9 @@ type Component = InstanceType<typeof ICAL.Component>;
 type FeedEvent = InstanceType<typeof ICAL.Event>;
 type Time = InstanceType<typeof ICAL.Time>;
 
+// Feeds often give a day without saying that it is one.
+ICAL.design.strict = false;
+
 /** Of one repeating event. */
 const mostOccurrences = 750;
 

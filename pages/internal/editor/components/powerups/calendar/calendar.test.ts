@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { CalendarEvent, CalendarSettings } from '../../../../../../contract/powerups/calendar.ts';
+import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { openPowerUp, pullBy } from '../../../testing/openPowerUp.ts';
+import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
+
+const at = (text: string) => new Date(`2026-03-${text}`).toISOString();
+const event = (id: string, start: string, end: string, more?: Partial<CalendarEvent>) => ({
+  id,
+  title: id,
+  start: at(start),
+  end: at(end),
+  ...more,
+});
+const sample = [event('Review', '04T10:30', '04T12:00'), event('Trip', '10T00:00', '12T00:00', { allDay: true })];
+
+async function open(events: CalendarEvent[] = sample, more: CalendarSettings = {}, role?: 'Reviewer') {
+  const calendarData = { events, settings: { startFrom: 'firstEvent', ...more } };
+  const opened = await openPowerUp<QZ_Calendar_ID>({ type: 'QZ_Calendar_ID', width: 880, height: 600, documents: { calendarData } }, role);
+  const { powerUp: calendar, inside, all } = opened;
+  calendar.openEditor();
+  const press = (name: string) => inside.getByRole('button', { name, exact: true }).click();
+  const stored = (index: number) => calendar.document?.events.at(index);
+  const daysOf = (id: string) => all(`[data-date]:has([data-id="${id}"])`).map(({ dataset }) => dataset.date?.slice(8));
+  return { ...opened, calendar, press, stored, daysOf };
+}
+
+const dialog = page.getByRole('dialog', { name: 'Event' });
+const pressInDialog = (name: string) => dialog.getByRole('button', { name, exact: true }).first().click();
+
+test.each([
+  [0, '2026-03-01'],
+  [1, '2026-02-23'],
+])('with weeks from day %i the month begins on %s', async (weekStartsOn, first) => {
+  const { all, daysOf } = await open(sample, { weekStartsOn });
+  expect([all('.month-day').length, all('.month-day')[0]?.dataset.date, daysOf('Trip')]).toEqual([42, first, ['10', '11', '12']]);
+});
+
+test('each view names its period and steps through it, and the view is one undo step', async () => {
+  const { editor, calendar, inside, all, press } = await open();
+  const period = () => all('h2')[0]?.textContent;
+  await press('Week');
+  await press('Previous');
+  await expect.poll(period).toBe('February 2026');
+  await press('Day');
+  await expect.poll(period).toBe('Wednesday, 25 February 2026');
+  await press('Year');
+  await press('Next');
+  await press('April');
+  await expect.poll(() => [period(), calendar.calendarView, editor.page?.undo.length]).toEqual(['April 2027', 'month', 4]);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(period).toBe('2027');
+  await press('Previous');
+  await press('March');
+  await press('Agenda');
+  await expect.element(inside.getByRole('button', { name: '10:30 – 12:00 Review' })).toBeVisible();
+});
+
+test('hours show an event over midnight in both days, and overlapping ones side by side', async () => {
+  const events = [event('Night', '02T22:00', '03T23:00'), event('Late', '04T22:30', '05T00:00'), event('Short', '04T23:00', '04T23:10')];
+  const { all, press } = await open(events);
+  await press('Week');
+  const places = () =>
+    all('.event').map(({ title, style }) => `${title} ${style.top} ${style.height} ${style.getPropertyValue('--lanes')}`);
+  await expect.poll(places).toEqual(['Night 1056px 96px 1', 'Night 0px 1104px 1', 'Late 1080px 72px 2', 'Short 1104px 20px 2']);
+});
+
+test('a click on a day adds an event; a drag moves it by days or onto an hour, and five pixels are none', async () => {
+  const { editor, inside, all, press, stored, daysOf } = await open();
+  await inside.getByRole('group', { name: 'March 6, 2026' }).click();
+  await press('Green');
+  await inside.getByRole('textbox', { name: 'Title' }).fill(' ');
+  await userEvent.keyboard('{Enter}');
+  await expect
+    .poll(() => stored(2))
+    .toMatchObject({ title: 'Untitled Event', start: at('06T09:00'), end: at('06T10:00'), color: '#34a853' });
+
+  pullBy(all('[data-id=Trip]')[1], 5, -5);
+  pullBy(all('[data-id=Trip]')[1], 125, 0);
+  await expect.poll(() => daysOf('Trip')).toEqual(['11', '12', '13']);
+  await press('Week');
+  await expect.poll(() => all('.hours')).toHaveLength(1);
+  pullBy(all('[data-id=Review]')[0], -118, 96);
+  await expect.poll(() => stored(0)).toMatchObject({ start: at('03T13:30'), end: at('03T15:00') });
+  expect(editor.page?.undo).toHaveLength(4);
+});
+
+test('a crowded day lists the rest in a popup, or grows with automatic size', async () => {
+  const events = Array.from({ length: 9 }, (_, hour) => event(`Talk ${hour}`, `04T0${hour}:00`, `04T0${hour}:30`));
+  const { calendar, inside, all } = await open(events);
+  await inside.getByRole('button', { name: /^\+\d more$/ }).click();
+  await inside.getByRole('button', { name: 'Talk 8' }).click();
+  await expect.element(dialog.getByRole('heading', { name: 'Talk 8' })).toBeVisible();
+  calendar.autoSize = true;
+  await expect.poll(() => [all('.event').length, calendar.height > 700]).toEqual([9, true]);
+});
+
+test('the dialog steps, and saves only what was changed', async () => {
+  const { calendar, inside, stored } = await open();
+  await inside.getByRole('button', { name: 'Trip' }).first().click();
+  await expect.element(dialog.getByText('Mar 10, 26 – Mar 12, 26')).toBeVisible();
+  await userEvent.keyboard('{ArrowLeft}');
+  await expect.element(dialog.getByText('No location')).toBeVisible();
+  await expect.element(dialog.getByRole('heading', { name: 'Review' })).toBeVisible();
+  await pressInDialog('Edit');
+  calendar.calendarData = encodeDocument({ events: [{ ...sample[0], location: 'Theirs' }, sample[1]] });
+  await pressInDialog('Add member');
+  await pressInDialog('Ada Byron');
+  await pressInDialog('Add member');
+  await expect.element(dialog.getByText('No more members to add')).toBeVisible();
+  await dialog.getByRole('textbox', { name: 'Title' }).fill('');
+  await pressInDialog('Start: calendar');
+  await pressInDialog('Thursday, March 5, 2026');
+  await page.getByRole('dialog', { name: 'Choose a date' }).getByRole('button', { name: 'Close' }).click();
+  await pressInDialog('Purple');
+  await pressInDialog('Save');
+  const attendees = [{ name: 'Ada Byron', email: 'ada@example.com', profileImage: '' }];
+  const expected = { title: 'Untitled Event', location: 'Theirs', color: '#8e24aa', start: at('05T10:30'), end: at('05T11:30'), attendees };
+  await expect.poll(() => stored(0)).toMatchObject(expected);
+
+  await inside.getByRole('button', { name: 'Trip' }).first().click();
+  await pressInDialog('Delete');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => [calendar.document?.events.length, document.querySelector('dialog')]).toEqual([1, null]);
+});
+
+test('"More options" stores nothing until the dialog saves', async () => {
+  const { editor, inside, press, stored } = await open();
+  for (const button of ['Cancel', 'Save']) {
+    await inside.getByRole('group', { name: 'March 20, 2026' }).click();
+    await userEvent.keyboard(button);
+    await press('More options');
+    await pressInDialog(button);
+  }
+  await expect.poll(() => stored(2)).toMatchObject({ title: 'Save', start: at('20T09:00'), reminders: [], recurrence: null });
+  expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('a failed feed’s address and the theme reach the document with the next change, and outlast the AI’s answer', async () => {
+  const { editor, calendar, all } = await open();
+  calendar.calendarTheme = 'dark';
+  calendar.post('syncical', { url: 'https://example.com/a.ics', events: [] });
+  calendar.post('deleteevent', { eventId: 'Trip' });
+  await expect.poll(() => calendar.document).toMatchObject({ icalUrl: 'https://example.com/a.ics', settings: { theme: 'dark' } });
+  expect([editor.page?.undo.length, getComputedStyle(all('body')[0] as Element).backgroundColor]).toEqual([1, 'rgb(30, 30, 30)']);
+  calendar.sendGenText({ data: { generatedtext: { events: [{ title: 'Launch', start: '2030-01-05' }, { title: 'Some day' }] } } });
+  await expect.poll(() => all('.event').map(({ title }) => title)).toEqual(['Launch']);
+  expect(calendar.document).toMatchObject({ icalUrl: 'https://example.com/a.ics', settings: { startFrom: 'firstEvent' } });
+});
+
+test('a Reviewer looks through views and events, and changes nothing', async () => {
+  const { calendar, inside, all, press } = await open(sample, {}, 'Reviewer');
+  const { calendarData } = calendar;
+  await inside.getByRole('group', { name: 'March 6, 2026' }).click();
+  expect(all('.quick-add')).toEqual([]);
+  pullBy(all('[data-id=Review]')[0], 125, 0);
+  await press('Week');
+  await inside.getByRole('button', { name: 'Review' }).click();
+  await expect.poll(() => document.querySelector('.qz-dialog-footer')?.textContent?.trim()).toBe('Close');
+  expect([calendar.calendarData, calendar.calendarView]).toEqual([calendarData, 'month']);
+});

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { openPowerUp, pullBy } from '../../../testing/openPowerUp.ts';
+import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
+
+async function open(heights: Record<string, number>, height: number, role?: 'Reviewer') {
+  const rows = Object.entries(heights).map(([id, height]) => ({ id, title: id, height }));
+  const opened = await openPowerUp<QZ_Swimlane_ID>(
+    { type: 'QZ_Swimlane_ID', width: 600, height, documents: { swimlaneData: { rows } } },
+    role,
+  );
+  const lanes = () => opened.powerUp.document?.rows.map(({ title, height }) => `${title} ${height}`);
+  opened.powerUp.openEditor();
+  return { ...opened, swimlane: opened.powerUp, lanes };
+}
+
+test('a new lane takes its share of the height and is named at once; undo takes the height back too', async () => {
+  const { editor, swimlane, inside, all, lanes } = await open({ A: 50, B: 100 }, 300);
+  await inside.getByRole('button', { name: 'Add lane below' }).first().click();
+  await expect.poll(() => [lanes(), swimlane.height]).toEqual([['A 100', 'Swim lane 150', 'B 200'], 450]);
+  await userEvent.keyboard('Sales{Enter}');
+  await expect.poll(() => lanes()?.[1]).toBe('Sales 150');
+  await inside.getByRole('heading', { name: 'A', exact: true }).dblClick();
+  await userEvent.keyboard('  {Enter}');
+  await expect.poll(() => lanes()?.[0]).toBe('Swim lane 100');
+  expect(editor.page?.undo).toHaveLength(3);
+  for (let step = 0; step < 3; step++) QZ_ChangeManager.execUndo();
+  await expect.poll(() => all('.lane').map((lane) => lane.offsetHeight)).toEqual([100, 200]);
+});
+
+test('a selected lane is coloured, moved and removed, and one always remains', async () => {
+  const { editor, swimlane, inside, lanes } = await open({ A: 50, B: 250 }, 300);
+  editor.showQuickSettings = true;
+  await inside.getByRole('region', { name: 'B' }).click();
+  await expect.element(page.getByRole('button', { name: 'Lane colour', exact: true })).toBeVisible();
+  swimlane.post('setselectedrowcolor', { color: '#112233' });
+  await expect.poll(() => swimlane.document?.rows.map(({ color }) => color)).toEqual([undefined, '#112233']);
+  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
+  await expect.poll(lanes).toEqual(['B 250', 'A 50']);
+  await userEvent.keyboard('{Delete}');
+  await expect.poll(() => [lanes(), swimlane.height, swimlane.selectedRowId]).toEqual([['A 50'], 100, '']);
+  swimlane.post('deleterow', { rowId: 'A' });
+  swimlane.post('setbordercolor', { color: '#445566' });
+  await expect.poll(() => swimlane.document?.settings.borderColor).toBe('#445566');
+  expect(lanes()).toEqual(['A 50']);
+});
+
+test.each([
+  [30, ['A 130', 'B 70', 'C 100']],
+  [500, ['A 160', 'B 40', 'C 100']],
+  [-90, ['A 40', 'B 160', 'C 100']],
+])('the line under a lane, dragged by %i', async (way, expected) => {
+  const { all, lanes } = await open({ A: 100, B: 100, C: 100 }, 300);
+  pullBy(all('.lane-edge')[0], 0, way);
+  await expect.poll(lanes).toEqual(expected);
+});
+
+test('entering gives a Reviewer nothing to change', async () => {
+  const { swimlane, all } = await open({ A: 100, B: 100 }, 200, 'Reviewer');
+  const { swimlaneData } = swimlane;
+  swimlane.post('focusineditor', { editormode: true });
+  swimlane.post('addrow', {});
+  swimlane.fontSize = 20;
+  await expect.poll(() => all('body')[0]?.style.fontSize).toBe('20px');
+  expect([all('.lane').length, all('button, .lane-edge'), swimlane.swimlaneData, swimlane.height]).toEqual([2, [], swimlaneData, 200]);
+});
