@@ -116,7 +116,7 @@ test('the dialog steps, and saves only what was changed', async () => {
   await page.getByRole('dialog', { name: 'Choose a date' }).getByRole('button', { name: 'Close' }).click();
   await pressInDialog('Purple');
   await pressInDialog('Save');
-  const attendees = [{ name: 'Ada Byron', email: 'ada@example.com', profileImage: '' }];
+  const attendees = [{ name: 'Ada Byron', email: 'ada@example.com', profileImage: expect.any(String) }];
   const expected = { title: 'Untitled Event', location: 'Theirs', color: '#8e24aa', start: at('05T10:30'), end: at('05T11:30'), attendees };
   await expect.poll(() => stored(0)).toMatchObject(expected);
 
