@@ -60,6 +60,22 @@ test('a new project has the name, the size and the place that the user chose', a
   expect(created?.category).toBe('featured');
 });
 
+test('a document is made as a file, and opens again with its text', async () => {
+  const { app, page } = await startDashboard(['One']);
+  const path = join(app.profileFolder, 'Notes.ddoc');
+  app.answer('showSaveDialog', path);
+  await page.getByRole('button', { name: 'New project' }).click();
+  await page.getByRole('searchbox', { name: 'Search', exact: true }).fill('Document');
+  await page.getByRole('button', { name: 'Create as a file…' }).click();
+  const editor = await app.page('editor');
+  await editor.locator('.tiptap').fill('What we have learned');
+  await editor.keyboard.press('Control+s');
+  await expect.poll(() => app.ask(editor, 'readProjectText', 'docs/main.json'), { timeout: 15_000 }).toContain('learned');
+  await editor.waitForFunction(() => !qz_main.saveProgress);
+  await editor.reload();
+  await editor.getByText('What we have learned').waitFor();
+});
+
 test('without an account a file is made and drawn on, also the one that the application starts with', async () => {
   const app = await startApplication();
   const path = join(app.profileFolder, 'Plan.wire');

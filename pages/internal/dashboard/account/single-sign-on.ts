@@ -63,13 +63,17 @@ class TeamSignIn {
         `With it your provider adds and removes members at ${QZ_Global.serverURL()}scim/v2.`,
         this.drawToken(settings),
       ),
+      section(
+        'Domains',
+        'Your provider adds only addresses of domains that have this record in their DNS.',
+        html`<div class="account-form">${toCopy('TXT record', settings.domainRecord)}</div>`,
+      ),
     ];
   }
 
   private drawToken(settings: SSOSettings) {
     const generate = () => this.SSOSettingsGenerateAPIHandler(settings).catch(tellProblem);
     return html`<div class="account-form">
-      ${toCopy('It adds only addresses whose domain has this TXT record', settings.domainRecord)}
       ${this.token ? toCopy('Copy it now: it is not shown again', this.token) : nothing}
       <button class="qz-btn is-large" id=${settings.hasSCIMToken ? 'qzSSOSettingsSAMLAPIReGenerateBtn' : nothing} @click=${generate}>
         ${settings.hasSCIMToken ? 'Regenerate token' : 'Generate token'}
