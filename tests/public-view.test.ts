@@ -100,8 +100,8 @@ test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, an
       picture: document.querySelector<HTMLImageElement>('.qzImageCompWrapper > img')?.naturalWidth,
       vectors: [...document.querySelectorAll('.qzWFCompCls')].slice(3).map((element) => element.querySelectorAll('svg *').length),
     }));
+  await expect.poll(async () => (await drawn(editor)).vectors, { timeout: 20_000 }).not.toContain(0);
   const { vectors } = await drawn(editor);
-  expect(vectors).not.toContain(0);
   await expect.poll(() => drawn(stranger), { timeout: 20_000 }).toEqual({ fonts: ['Brand.woff2', 'Oswald'], picture: 80, vectors });
   await stranger.screenshot({ path: join(tmpdir(), 'quazel-sharing', 'artwork.png') });
   expect(faults).toEqual([]);
