@@ -66,12 +66,16 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const noun = this.components[0]?.generating?.noun;
     const hint = `Prompt to ${mode.type === 'createai' ? 'generate new' : 'modify current'} ${noun}`;
     const placeholder = mode.type === 'convertai' ? `(Optional) give additional prompt to convert to ${mode.name}` : hint;
-    return promptRow(
+    const row = promptRow(
       placeholder,
       () => this.genTextExec(),
       () => this.ask(null),
     );
+    return [mode.type === 'convertai' ? '' : this.promptOptions?.(), row];
   }
+
+  /** Controls of the kind's own before the prompt for generating or modifying. */
+  protected promptOptions?(): unknown;
 
   override get content(): unknown[] {
     const noun = qz_main.rtc?.generateAIComp && !qz_main.FILEMODE && this.components[0]?.generating?.noun;

@@ -25,6 +25,20 @@ export default {
         'M14.5 8.5h68v39h-68zM14.5 21.5h68M14.5 34.5h68M24.5 8.5v39',
         'M30 12h12v6h-12zM47 25h12v6h-12zM64 38h12v6h-12z',
       ),
+      kind(
+        'QZ_GanttChart_ID',
+        'Gantt chart',
+        'power-up tasks schedule project plan roadmap dates bars',
+        'M14.5 8.5h68v39h-68zM32.5 8.5v39M14.5 16.5h68',
+        'M18 22h11v2h-11zM18 31h11v2h-11zM18 40h11v2h-11zM37 20h18v6h-18zM48 29h20v6h-20zM62 38h16v6h-16z',
+      ),
+      kind(
+        'QZ_Timeline_ID',
+        'Timeline',
+        'power-up events history milestones roadmap dates',
+        'M12 28.5h72M16.5 8.5h22v11h-22zM37.5 37.5h22v11h-22zM58.5 8.5h22v11h-22zM27.5 20v8M48.5 29v8M69.5 20v8',
+        'M25 26h5v5h-5zM46 26h5v5h-5zM67 26h5v5h-5z',
+      ),
     ],
   },
 } satisfies Family;

@@ -59,6 +59,18 @@ export class Frame {
     this.send({ id: this.owner.frameNames.id, cmd, ...fields });
   }
 
+  /** An element of this window that lies over what has the focus in the page, for one popover to open beside. */
+  anchorAtFocus(): HTMLElement {
+    const outer = this.holder.getBoundingClientRect();
+    const scale = outer.width / this.holder.offsetWidth;
+    const inner = this.element?.contentDocument?.activeElement?.getBoundingClientRect() ?? new DOMRect();
+    const box = { left: outer.left + inner.left * scale, top: outer.top + inner.top * scale, height: inner.height * scale };
+    const anchor = Object.assign(document.createElement('i'), { className: 'powerup-anchor' });
+    for (const [name, pixels] of Object.entries(box)) anchor.style.setProperty(name, `${pixels}px`);
+    document.querySelector('.powerup-anchor')?.remove();
+    return document.body.appendChild(anchor);
+  }
+
   receive(data: unknown): void {
     const { owner } = this;
     const source = this.element?.contentWindow;

@@ -39,7 +39,7 @@ const kanban = {
 };
 
 /** Lists of cards. */
-export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board>, kanban, powerUpFont()) {
+export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board, Card>, kanban, powerUpFont()) {
   override readonly kindTitle = 'Kanban board';
   readonly kindIcon = 'layout-kanban';
   readonly frameNames = kanbanNames;

@@ -1,16 +1,11 @@
-import '../../../../../styles/index.css';
-import '../../../window/editor.css';
 import ownFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
 import { type Board, type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
 import { addCustomFamily } from '../../../../common/local-fonts.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { closeDialogs } from '../../../../common/widgets/dialog.ts';
-import { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openTestEditor } from '../../../testing/openTestEditor.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
 const sample = (): Board => ({
@@ -22,32 +17,10 @@ const sample = (): Board => ({
 });
 const card = (id: string, more?: Partial<Card>): Card => ({ id, title: `Card ${id}`, ...more });
 
-let end = new AbortController();
-afterEach(() => {
-  closeDialogs();
-  end.abort();
-});
-
-const stored = (data: string, eid = 'k', x = 20) =>
-  `<component type="QZ_Kanban_ID" eid="${eid}" cid="${eid}" x="${x}" y="60" w="632" h="300"><settings><property name="kanbanData" type="String">${data}</property></settings></component>`;
+const stored = (data: string, eid = 'k', x = 20) => storedPowerUp('QZ_Kanban_ID', 'kanbanData', data, { eid, x });
 
 async function open(components = stored(encodeDocument(sample())), role: 'Owner' | 'Reviewer' = 'Owner') {
-  end = new AbortController();
-  class Controller extends EditorController {
-    override readonly lifetime = end.signal;
-  }
-  const text = `<component type="Page" w="0" h="0"><settings></settings><children>${components}</children></component>`;
-  const { editor } = await openTestEditor({ one: text }, undefined, role, {}, { Controller });
-  QZ_UserSession.setUser({ username: 'ada@example.com', firstName: 'Ada', lastName: 'Byron' });
-  document.body.append(editor.canvas.floats);
-  editor.start();
-  editor.zoomTo(1);
-  editor.showBox({ x: 0, y: 0, width: 700, height: 400 });
-  const kanban = editor.page?.getComponentByCID('k') as QZ_Kanban_ID;
-  await editor.whenLoaded(25_000);
-  const element = kanban.frame.element as HTMLIFrameElement;
-  const inside = page.frameLocator(page.elementLocator(element));
-  const all = (selector: string) => [...(kanban.frame.element?.contentDocument?.querySelectorAll<HTMLElement>(selector) ?? [])];
+  const { editor, powerUp: kanban, inside, all } = await openPowerUp<QZ_Kanban_ID>(components, role);
   const shown = () =>
     all('.kanban-cards').map((list) => [...list.querySelectorAll('article:not([hidden]) h3')].map((each) => each.textContent));
   const titles = () => kanban.document?.columns.map(({ cards }) => cards.map(({ title }) => title));

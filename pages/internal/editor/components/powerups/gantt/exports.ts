@@ -1,0 +1,37 @@
+import type { Chart, Group, Task } from '../../../../../../contract/powerups/gantt.ts';
+import { cardOrder, type Placed } from '../../../../../../contract/powerups/lists.ts';
+import { writeCSV } from '../../../../common/powerups/csv.ts';
+import { readDay, showDay } from '../../../../common/powerups/days.ts';
+
+export function generateCSV(chart: Chart): string {
+  return writeCSV<Placed<Group>>(
+    {
+      Task: ({ card }) => card.title,
+      Group: ({ column }) => column.title,
+      'Start Date': ({ card }) => formatDateForExport(card.startDate),
+      'End Date': ({ card }) => formatDateForExport(card.endDate),
+      Priority: ({ card }) => priorityOf(card),
+      Assignees: ({ card }) => assigneesOf(card).join('; '),
+    },
+    cardOrder(chart),
+  );
+}
+
+export function generateJSON({ columns, settings }: Chart): string {
+  const exported = (task: Task) => ({
+    title: task.title ?? '',
+    startDate: formatDateForExport(task.startDate),
+    endDate: formatDateForExport(task.endDate),
+    priority: priorityOf(task),
+    assignees: assigneesOf(task),
+    description: task.description ?? '',
+  });
+  const groups = columns.map(({ title, color, cards }) => ({ name: title ?? '', color: color ?? '', tasks: cards.map(exported) }));
+  return JSON.stringify({ title: settings.boardTitle || 'Gantt Chart', groups }, null, 2);
+}
+
+const formatDateForExport = (stored: unknown) => showDay(readDay(stored));
+
+const priorityOf = ({ priority }: Task) => priority || 'medium';
+
+const assigneesOf = ({ assignees = [] }: Task) => assignees.map(({ name, email }) => name || email || '');

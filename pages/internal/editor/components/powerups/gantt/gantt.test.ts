@@ -1,0 +1,207 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
+import type { Chart, ChartSettings, Task } from '../../../../../../contract/powerups/gantt.ts';
+import { findCard } from '../../../../../../contract/powerups/lists.ts';
+import { dayNumber, showDay, storedDay } from '../../../../common/powerups/days.ts';
+import { spanFields, spanOf } from '../../../../common/powerups/task-days.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
+import { formatTimeAgo } from './time-ago.ts';
+
+const today = dayNumber(new Date());
+const task = (id: string, start = 0, end = 4): Task => ({
+  id,
+  title: `Task ${id}`,
+  ...spanFields({ start: today + start, end: today + end }),
+});
+const sample = (settings: ChartSettings = {}): Chart => ({
+  columns: [
+    { id: 'plan', title: 'Plan', cards: [task('a'), task('b', 2, 9)] },
+    { id: 'ship', title: 'Ship', cards: [task('c')] },
+  ],
+  settings,
+});
+
+async function open(chart = sample(), role: 'Owner' | 'Reviewer' = 'Owner') {
+  const stored = storedPowerUp('QZ_GanttChart_ID', 'ganttData', encodeDocument(chart), { w: 900, h: 440 });
+  const { powerUp: gantt, all, ...opened } = await openPowerUp<QZ_GanttChart_ID>(stored, role);
+  if (role === 'Owner') gantt.openEditor();
+  const find = (id: string) => findCard(gantt.document as Chart, id)?.card;
+  /** Counted from today. */
+  const days = (id: string) => Object.values(spanOf(find(id) as Task) ?? {}).map((day) => day - today);
+  const ids = (selector: string) => all(selector).map(({ dataset }) => dataset.id);
+  const order = () => gantt.document?.columns.map(({ title, cards }) => [title, ...cards.map(({ id }) => id)].join(' '));
+  /** Presses, moves to the right, and answers what lets go. */
+  const hold = (selector: string, dx: number) => {
+    const [element] = all(selector);
+    const point = (type: string, clientX: number) => element?.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX }));
+    point('pointerdown', 500);
+    point('pointermove', 500 + dx);
+    return () => [point('pointerup', 500 + dx), point('click', 500 + dx)];
+  };
+  return { ...opened, gantt, all, find, days, ids, order, hold };
+}
+
+test.each([
+  ['day', 32],
+  ['week', 14],
+  ['month', 4],
+] as const)('in the %s view a bar is moved and stretched by whole days, each as one step', async (viewMode, dayWidth) => {
+  const { editor, all, find, days, hold } = await open(sample({ viewMode }));
+  expect([all('.gantt-bar')[0]?.offsetWidth, all('[data-weekend]').length > 0]).toEqual([5 * dayWidth, viewMode === 'day']);
+  const pulls = [
+    ['', 3.2, [3, 7]],
+    ['> [data-grip=end]', 2, [3, 9]],
+    ['> [data-grip=start]', 20, [9, 9]],
+  ] as const;
+  for (const [grip, by, span] of pulls) {
+    hold(`.gantt-bar[data-id=a] ${grip}`, by * dayWidth)();
+    await expect.poll(() => days('a')).toEqual(span);
+  }
+  expect([find('a')?.dueDate, editor.page?.undo.length, document.querySelector('dialog')]).toEqual([storedDay(today + 9), 3, null]);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => all('.gantt-bar')[0]?.offsetWidth).toBe(7 * dayWidth);
+});
+
+test('a drag outlasts a co-editor’s change that widens the scale, and Escape gives one up', async () => {
+  const { gantt, days, ids, hold } = await open();
+  const release = hold('.gantt-bar[data-id=a]', 28);
+  const theirs = sample();
+  theirs.columns[0]?.cards.unshift(task('early', -60, -50));
+  gantt.ganttData = encodeDocument(theirs);
+  await expect.poll(() => ids('.gantt-task')).toContain('early');
+  release();
+  await expect.poll(() => [days('a'), days('early')].flat()).toEqual([2, 6, -60, -50]);
+
+  const late = hold('.gantt-bar[data-id=b]', 70);
+  await userEvent.keyboard('{Escape}');
+  late();
+  gantt.setGroupColor('plan', '#112233');
+  await expect.poll(() => gantt.document?.columns[0]?.color).toBe('#112233');
+  expect([days('b'), gantt.presence.isEntered]).toEqual([[2, 9], true]);
+});
+
+test('groups are added, named, ordered and deleted, and a task is added once', async () => {
+  const { gantt, inside, order } = await open();
+  await inside.getByRole('button', { name: 'Add group' }).click();
+  await userEvent.keyboard('Later{Enter}');
+  await inside.getByRole('button', { name: 'Add task' }).last().click();
+  await userEvent.keyboard('{Enter} Tidy up {Enter}');
+  await inside.getByRole('button', { name: 'More for Later' }).click();
+  await inside.getByRole('menuitem', { name: 'Move up' }).click();
+  await expect
+    .poll(() => gantt.document?.columns[1]?.cards)
+    .toMatchObject([
+      {
+        title: 'Tidy up',
+        startDate: storedDay(today),
+        endDate: storedDay(today + 7),
+        dueDate: storedDay(today + 7),
+        progress: 0,
+        priority: 'medium',
+      },
+    ]);
+  await inside.getByRole('button', { name: 'More for Plan' }).click();
+  await inside.getByRole('menuitem', { name: 'Delete group' }).click();
+  await page.getByRole('alertdialog', { name: 'Delete "Plan" and its 2 task(s)?' }).getByRole('button', { name: 'OK' }).click();
+  await expect.poll(order).toEqual([expect.stringMatching(/^Later /), 'Ship c']);
+});
+
+test('folding and searching keep each bar beside its row, and only folding changes the automatic size', async () => {
+  const chart = sample();
+  chart.columns[0]?.cards.push(task('d'), task('e'));
+  const { gantt, inside, all, ids } = await open(chart);
+  const middles = (selector: string) => all(selector).map((each) => each.getBoundingClientRect().top + each.offsetHeight / 2);
+  gantt.autoSize = true;
+  await expect.poll(() => gantt.height).toBe(80 + 10 * 36);
+  await userEvent.keyboard('{Control>}f{/Control}K C');
+  await expect.poll(() => [ids('.gantt-task'), ids('.gantt-bar'), ids('.gantt-group')]).toEqual([['c'], ['c'], ['plan', 'ship']]);
+  expect([middles('.gantt-bar'), gantt.height]).toEqual([middles('.gantt-task'), 440]);
+  await userEvent.keyboard('{Escape}');
+  await inside.getByRole('button', { name: 'Tasks of Plan' }).click();
+  await expect.poll(() => [ids('.gantt-task'), gantt.height, gantt.width]).toEqual([['c'], 300, 900]);
+  expect([middles('.gantt-bar'), gantt.document]).toEqual([middles('.gantt-task'), chart]);
+});
+
+test('the title, the list’s width, a date, members, the order and deleting, in the list', async () => {
+  const { gantt, inside, all, find, order, hold } = await open(sample({ boardTitle: 'Mine' }));
+  await inside.getByText('Mine').dblClick();
+  await userEvent.keyboard('  {Enter}');
+  hold('.gantt-resize', 900)();
+  await expect.poll(() => gantt.document?.settings).toEqual({ boardTitle: 'Gantt Chart', leftPanelWidth: 600 });
+  await inside.getByRole('button', { name: /^End/ }).first().click();
+  await userEvent.keyboard('{ArrowRight}{Enter}');
+  await inside.getByRole('button', { name: 'Assign' }).first().click();
+  await userEvent.keyboard('nobody');
+  expect(all('[role=checkbox]')).toEqual([]);
+  await inside.getByRole('searchbox', { name: 'Search members...' }).fill(' ADA@');
+  await inside.getByRole('checkbox', { name: 'Ada Byron' }).click();
+  await userEvent.keyboard('{Delete}{Escape}');
+  await expect
+    .poll(() => find('a'))
+    .toMatchObject({ endDate: storedDay(today + 5), assignees: [{ id: 'ada@example.com', name: 'Ada Byron' }] });
+  await inside.getByRole('heading', { name: 'Task b' }).click();
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  await expect.poll(order).toEqual(['Plan a', 'Ship b c']);
+  await userEvent.keyboard('{Delete}');
+  await expect.poll(order).toEqual(['Plan a', 'Ship c']);
+});
+
+test('the dialog edits days, priority and comments, shows markup as text, and steps into the next group', async () => {
+  const chart = sample();
+  Object.assign(chart.columns[0]?.cards[1] ?? {}, { priority: 'medium', description: '<u>so</u> **bold**' });
+  const { all, find, days } = await open(chart);
+  all('.gantt-bar')[1]?.click();
+  const dialog = page.getByRole('dialog', { name: 'Task' });
+  await expect.element(dialog.getByText('<u>so</u> bold')).toBeVisible();
+  await dialog.getByText(`Start: ${showDay(today + 2, 'MMM d, yy')}`).click();
+  await userEvent.keyboard('{ArrowLeft}{Enter}');
+  await dialog.getByRole('button', { name: 'Priority' }).click();
+  await page.getByText('No priority').click();
+  await dialog.getByRole('textbox', { name: 'Comment' }).fill('Soon');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(dialog.getByText('Just now')).toBeVisible();
+  expect([days('b'), find('b')]).toMatchObject([[1, 9], { priority: null, comments: [{ id: expect.stringMatching(/^comment_\d+$/) }] }]);
+  await dialog.getByRole('button', { name: 'Next task' }).click();
+  await expect.element(dialog.getByText('in Ship')).toBeVisible();
+});
+
+test('a Reviewer folds, changes the scale and reads tasks, and stores nothing', async () => {
+  const { gantt, inside, all, hold } = await open(sample(), 'Reviewer');
+  await inside.getByRole('button', { name: 'Day', exact: true }).click();
+  expect([all('.gantt-bar')[0]?.offsetWidth, all('.gantt-add, .gantt-task button, [data-grip], .gantt-resize')]).toEqual([160, []]);
+  await inside.getByRole('heading', { name: 'Task a' }).click();
+  await userEvent.keyboard('{Delete}');
+  hold('.gantt-bar', 64)();
+  await expect.element(page.getByText('No description')).toBeVisible();
+  expect(gantt.document).toEqual(sample());
+});
+
+test('a long chart with a mistyped year draws what is near, and the rest when it is scrolled to', async () => {
+  const cards = [{ id: 'odd', startDate: '1027-01-01' }, ...Array.from({ length: 300 }, (_, index) => task(String(index)))];
+  const { all, ids } = await open({ columns: [{ id: 'all', cards }], settings: { viewMode: 'day' } });
+  await expect.poll(() => all('.gantt-lower > [data-today]')).toHaveLength(1);
+  expect(all('.gantt-day, .gantt-bar').length).toBeLessThan(150);
+  all('.gantt-scroll')[0]?.scrollBy(0, 20_000);
+  await expect.poll(() => ids('.gantt-bar')).toContain('299');
+});
+
+test('the AI’s answer replaces the groups and keeps the settings that it does not name', async () => {
+  const { gantt, all } = await open(sample({ theme: 'dark', boardTitle: 'Mine' }));
+  gantt.sendGenText({ data: { generatedtext: { columns: [{ title: 'New' }], settings: { leftPanelWidth: 250 } } } });
+  await expect.poll(() => all('.gantt-list')[0]?.offsetWidth).toBe(250);
+  expect([all('html')[0]?.dataset.theme, gantt.getLayerLabel(), gantt.tempTitle]).toEqual(['dark', 'Mine', '']);
+});
+
+test.each([
+  [-5, 'Just now'],
+  [90, '1 minute ago'],
+  [7200, '2 hours ago'],
+  [36 * 3600, '1 day ago'],
+  [8 * 86_400, 'Mar 5, 26'],
+])('a comment of %i seconds ago', (seconds, age) => {
+  const written = new Date(2026, 2, 5, 12);
+  expect(formatTimeAgo(written.toISOString(), written.getTime() + seconds * 1000)).toBe(age);
+});

@@ -1,0 +1,178 @@
+import './event-dialog.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import type { CoverType } from '../../../../../../contract/powerups/planning.ts';
+import type { EventFields, EventRequest } from '../../../../../../contract/powerups/timeline.ts';
+import { icon } from '../../../../common/icons.ts';
+import { getCoverMediaUrl, hasCover } from '../../../../common/powerups/covers.ts';
+import { daysIn, type EventDate, formatLabel, monthNames, readEventDate, writeEventDate } from '../../../../common/powerups/event-dates.ts';
+import { wholeCover } from '../../../../common/powerups/whole-cover.ts';
+import { dropDown } from '../../../../common/widgets/choices.ts';
+import { openDialog } from '../../../../common/widgets/dialog.ts';
+import { edits, settled } from '../../../../common/widgets/edit.ts';
+import { projectFolders } from '../base/host-fields.ts';
+import { LiveDialog } from '../planning/LiveDialog.ts';
+import type { QZ_Timeline_ID } from './QZ_Timeline_ID.ts';
+
+const trimmed = { toText: String, toValue: (text: string) => text.trim() };
+
+/** The first of them stands for none. */
+const numbered = (names: readonly string[]) => Object.fromEntries(['—', ...names].entries());
+const months = numbered(monthNames);
+const dayLists = Array.from({ length: 32 }, (_, length) => numbered(Array.from({ length }, (_, index) => String(index + 1))));
+
+/** Shows an event of a timeline, or edits it. Each change of a field is stored at once. */
+export class EventDialog extends LiveDialog {
+  private eventId = '';
+  /** A new event, which the timeline holds only from the moment that it has a title. */
+  private draft: EventFields | undefined;
+  private isEditing = false;
+  /** The address of the video that plays. */
+  private playing = '';
+
+  constructor(private readonly timeline: QZ_Timeline_ID) {
+    super(timeline, 'event');
+  }
+
+  show({ eventId, isNew, viewMode, event }: EventRequest): Promise<void> {
+    Object.assign(this, { eventId: eventId ?? '', draft: isNew ? event : undefined, isEditing: !viewMode, playing: '' });
+    return this.reopen();
+  }
+
+  protected get isGone(): boolean {
+    return this.draft ? !this.timeline.isOnCanvas || this.timeline.isReadonly : !this.event;
+  }
+
+  protected step(dir: -1 | 1): void {
+    if (!this.draft) this.timeline.post('openadjacentevent', { eventId: this.eventId, dir });
+  }
+
+  protected body(): unknown {
+    const { event } = this;
+    const stored = this.timeline.findItem(this.eventId);
+    if (!event) return nothing;
+    return html`<div class="event-dialog" tabindex="-1" ?autofocus=${!this.showsForm} @keydown=${this.press}>
+      ${keyed(this.eventId, this.showsForm ? this.renderEditMode(event) : this.renderViewMode(event))}${stored ? this.steps(stored) : nothing}
+    </div>`;
+  }
+
+  private get event(): EventFields | undefined {
+    return this.draft ?? this.timeline.findItem(this.eventId)?.item;
+  }
+
+  private get showsForm(): boolean {
+    return this.isEditing && !this.timeline.isReadonly;
+  }
+
+  private get hasLabels(): boolean {
+    return this.timeline.settings.labelType === 'label';
+  }
+
+  private get titleField(): HTMLElement | null {
+    return document.querySelector('.event-dialog input');
+  }
+
+  private reopen(): Promise<void> {
+    return this.open({ width: 520, footer: () => this.footer() });
+  }
+
+  private footer(): TemplateResult {
+    const { timeline, eventId } = this;
+    const button = (label: string, look: string, press: () => void) =>
+      html`<button class="qz-btn ${look}" @click=${press}>${label}</button>`;
+    const edit = () => {
+      this.isEditing = true;
+      this.renderNow();
+      requestAnimationFrame(() => this.titleField?.focus());
+    };
+    const finish = () => (this.event?.title || !this.draft ? this.close() : this.titleField?.focus());
+    if (!this.showsForm) return timeline.isReadonly ? button('Done', 'is-main', finish) : button('Edit', 'is-main', edit);
+    const removal = this.draft ? nothing : button('Delete event', 'is-plain event-delete', () => timeline.post('deleteevent', { eventId }));
+    return html`${removal}${button('Done', 'is-main', finish)}`;
+  }
+
+  private renderViewMode(event: EventFields): TemplateResult {
+    const label = formatLabel(event, this.timeline.settings);
+    return html`${this.renderCover(event)}
+      <header><h3 class="qz-title">${event.title || 'Untitled'}</h3>${label ? html`<p class="qz-quiet">${label}</p>` : nothing}</header>
+      ${event.description ? html`<p>${event.description}</p>` : nothing}`;
+  }
+
+  private renderEditMode(event: EventFields): TemplateResult {
+    const text = (name: 'title' | 'labelValue' | 'description') => ({
+      value: event[name] ?? '',
+      write: (text: string) => this.update({ [name]: text }),
+    });
+    const line = (label: string, name: 'title' | 'labelValue') =>
+      html`<label class="event-field"><span>${label}</span><span class="qz-field"
+        ><input ?autofocus=${name === 'title'} .value=${settled(text(name), trimmed)} @focus=${edits(text(name), trimmed)} /></span></label>`;
+    const coverButton = (label: string, name: 'photo' | 'video' | 'photo-off', press: () => void) =>
+      html`<button class="qz-btn" @click=${press}>${icon(name)}${label}</button>`;
+    return html`${line('Title', 'title')}${this.hasLabels ? line('Label', 'labelValue') : this.renderDate(event)}
+      <label class="event-field"><span>Description</span>
+        <textarea class="qz-field qz-scroll" .value=${settled(text('description'), trimmed)} @focus=${edits(text('description'), trimmed)}></textarea>
+      </label>
+      <div class="event-field" role="group" aria-label="Cover"><span>Cover</span>${this.renderCover(event)}
+        <div class="qz-line">
+          ${coverButton('Image', 'photo', () => this.pickCover('image'))}
+          ${qz_main.FILEMODE ? nothing : coverButton('Video', 'video', () => this.pickCover('video'))}
+          ${hasCover(event) ? coverButton('Remove cover', 'photo-off', () => this.removeCover()) : nothing}
+        </div>
+      </div>`;
+  }
+
+  private renderDate(event: EventFields): TemplateResult {
+    const thisYear = new Date().getFullYear();
+    const dateOf = (event?: EventFields) => readEventDate(event?.date) ?? { year: thisYear, month: 0, day: 0 };
+    const date = dateOf(event);
+    const part = (name: keyof EventDate) => ({
+      value: String(date[name]),
+      write: (text: string) => this.update({ date: writeEventDate({ ...dateOf(this.event), [name]: Number(text) }) }),
+    });
+    const wholeYear = { toText: String, toValue: (text: string) => String(Number.parseInt(text, 10) || thisYear) };
+    return html`<div class="event-field" role="group" aria-label="Date"><span>Date</span>
+      <div class="event-date">
+        ${dropDown('Month', part('month'), months)}${dropDown('Day', part('day'), dayLists[daysIn(date.year, date.month)] ?? {})}
+        <span class="qz-field"><input aria-label="Year" inputmode="numeric" maxlength="6" .value=${settled(part('year'), wholeYear)} @focus=${edits(part('year'), wholeYear)} /></span>
+      </div>
+    </div>`;
+  }
+
+  private renderCover(event: EventFields): unknown {
+    const folders = projectFolders();
+    if (this.playing && this.playing === getCoverMediaUrl(folders, event.coverFileID ?? '')) return player(this.playing);
+    const play = (url: string) => {
+      this.playing = url;
+      this.renderNow();
+    };
+    return wholeCover(folders, event, event.coverType === 'video' ? play : (url) => this.timeline.viewCovers(this.eventId, url));
+  }
+
+  /** An edit among dates empties the label. */
+  private update(changed: EventFields): void {
+    const fields = this.hasLabels ? changed : { ...changed, labelValue: '' };
+    if (this.draft) this.draft = { ...this.draft, ...fields };
+    this.timeline.applyEventUpdate(this.draft ? null : this.eventId, this.draft !== undefined, this.draft ?? fields);
+    this.renderNow();
+  }
+
+  /** The dialog gives way to the library, and comes back. */
+  private async pickCover(coverType: CoverType): Promise<void> {
+    this.close();
+    const coverFileID = await this.timeline.pickCover(coverType);
+    if (coverFileID && this.draft) this.update({ coverType, coverFileID });
+    else if (coverFileID) this.timeline.post('setcoverimage', { eventId: this.eventId, coverType, coverFileID });
+    if (!this.isGone) await this.reopen();
+  }
+
+  private removeCover(): void {
+    if (this.draft) this.update({ coverType: null, coverFileID: null });
+    else this.timeline.post('removecoverimage', { eventId: this.eventId });
+  }
+}
+
+const player = (url: string) => html`<video class="event-video" src=${url} controls autoplay></video>`;
+
+export function playVideo(url: string, title: string): void {
+  void openDialog({ title: title || 'Video', width: 880, closesOutside: true, body: () => player(url) });
+}

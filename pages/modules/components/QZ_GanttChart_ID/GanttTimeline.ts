@@ -1,0 +1,94 @@
+import { startOfMonth, startOfWeek, startOfYear } from 'date-fns';
+import { html, type TemplateResult } from 'lit';
+import type { ViewMode } from '../../../../contract/powerups/gantt.ts';
+import { dayNumber, midnightOf, showDay } from '../../../internal/common/powerups/days.ts';
+import { joinSpans, type Span } from '../../../internal/common/powerups/task-days.ts';
+import { weekStartsOn } from '../../../internal/common/widgets/calendar.ts';
+
+/** A stretch of time that the header is divided by. */
+interface Unit {
+  /** The first day of the one that a day lies in. */
+  first(day: number): number;
+  /** No one of them has more days. */
+  readonly longest: number;
+}
+
+const unit = (start: (date: Date) => Date, longest: number): Unit => ({ first: (day) => dayNumber(start(midnightOf(day))), longest });
+const day = unit((date) => date, 1);
+const week = unit((date) => startOfWeek(date, { weekStartsOn }), 7);
+const month = unit(startOfMonth, 31);
+const year = unit(startOfYear, 366);
+
+/** Each view has two lines in its header: a unit with the pattern of its name. */
+const views = {
+  day: { dayWidth: 32, upper: [month, 'MMMM yyyy'], lower: [day, 'd'] },
+  week: { dayWidth: 14, upper: [month, 'MMMM yyyy'], lower: [week, 'MMM d'] },
+  month: { dayWidth: 4, upper: [year, 'yyyy'], lower: [month, 'MMM'] },
+} as const;
+
+const padding = 3;
+
+/** The scale of days: which it shows, and where. */
+export class GanttTimeline {
+  readonly viewMode: ViewMode;
+  readonly dayWidth: number;
+  /** The first and the last day shown. */
+  readonly startDate: number;
+  readonly endDate: number;
+  /** The days from the earliest task to the latest. */
+  readonly planned: Span;
+
+  constructor(
+    viewMode: unknown,
+    spans: readonly Span[],
+    readonly today = dayNumber(new Date()),
+  ) {
+    this.viewMode = viewMode === 'day' || viewMode === 'month' ? viewMode : 'week';
+    this.planned = spans.reduce(joinSpans, spans[0] ?? { start: today - 7, end: today + 30 });
+    const { dayWidth, lower } = views[this.viewMode];
+    this.dayWidth = dayWidth;
+    this.startDate = lower[0].first(Math.min(this.planned.start, today) - padding);
+    this.endDate = Math.max(this.planned.end, today) + padding;
+  }
+
+  get totalWidth(): number {
+    return this.dateToX(this.endDate + 1);
+  }
+
+  dateToX(day: number): number {
+    return (day - this.startDate) * this.dayWidth;
+  }
+
+  /** Only what lies between two places is drawn: one mistyped year would else make a million days. */
+  renderHeader(left: number, right: number): TemplateResult[] {
+    return (['upper', 'lower'] as const).map((line) => {
+      const [unit, pattern] = views[this.viewMode][line];
+      const cell = (span: Span) =>
+        html`<span style=${this.place(span)} ?data-today=${span.start <= this.today && this.today <= span.end}><b>${showDay(span.start, pattern)}</b></span>`;
+      return html`<div class="gantt-${line}">${this.divide(unit, left, right).map(cell)}</div>`;
+    });
+  }
+
+  /** The day view has a line for each day, and shades its weekends. */
+  renderGridLines(left: number, right: number): TemplateResult[] {
+    const isWeekend = ({ start }: Span) => midnightOf(start).getDay() % 6 === 0;
+    const days = this.viewMode === 'day' ? this.divide(day, left, right) : [];
+    return days.map((span) => html`<i class="gantt-day" style=${this.place(span)} ?data-weekend=${isWeekend(span)}></i>`);
+  }
+
+  /** The style of what covers these days. */
+  place({ start, end }: Span): string {
+    return `left: ${this.dateToX(start)}px; width: ${(end - start + 1) * this.dayWidth}px`;
+  }
+
+  private divide({ first, longest }: Unit, left: number, right: number): Span[] {
+    const dayAt = (x: number) => this.startDate + Math.floor(Math.max(0, x) / this.dayWidth);
+    const spans: Span[] = [];
+    for (let start = first(dayAt(left)); start <= dayAt(right); ) {
+      const next = Math.max(start + 1, first(start + longest));
+      spans.push({ start: Math.max(start, this.startDate), end: next - 1 });
+      start = next;
+    }
+    return spans;
+  }
+}

@@ -1,0 +1,3 @@
+import { GanttBoard } from './GanttBoard.ts';
+
+new GanttBoard().connect();

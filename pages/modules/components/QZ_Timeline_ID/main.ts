@@ -1,0 +1,3 @@
+import { TimelineBoard } from './TimelineBoard.ts';
+
+new TimelineBoard().connect();
