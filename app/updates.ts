@@ -11,7 +11,8 @@ export function connectUpdates(shell: Shell, { code, startUpdaters, relaunchAtEx
   const updaters = startUpdaters({
     share: (name, value) => shell.bridge.share(name, value),
     tell: (name, value) => shell.bridge.tell(name, value),
-    closeWork: () => shell.closeWindows(({ page }) => !page.startsWith('dashboard.html')),
+    // The workspace window has saved before it asks; with it the application would end before the installation.
+    closeWork: () => shell.closeWindows(({ page }) => !/^dashboard\.html|[?&]workspace=true/.test(page)),
     quit,
     relaunch() {
       relaunchAtExit();

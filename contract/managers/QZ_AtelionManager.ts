@@ -59,7 +59,7 @@ export const QZ_AtelionManager = {
   /** Moves it to the trash. */
   deleteAtelion: call({ user }, { spaceId }, { company }).answers<boolean>(),
   getAtelionTrashList: call({ user }).answers<AtelionRecord[]>(),
-  getDesignProjectTrashList: call({ user }).answers<ProjectRecord[]>(),
+  getDesignProjectTrashList: call({ user }, { isIntegration: flag.optional() }, { family: text.optional() }).answers<ProjectRecord[]>(),
   restoreSpaceFromTrash: call({ user }, { spaceId }, { company }).answers<boolean>(),
   /** For good, with its items and their files. */
   deleteSpacefromTrash: call({ user }, { spaceId }, { company }).answers<unknown>(),

@@ -57,7 +57,11 @@ export const QZ_ProjectManager = {
   rename: call({ user }, { company }, { project: z.object({ id: projectId, title: text }) }).answers<'updated'>(),
   /** `packOrder` lists the palettes in their order: "featured--||--1". */
   updateCategory: call({ user }, { projectId }, { company }, { category: text }, { packOrder: text }).answers(),
+  /** It is kept as `icon` in the project's options; empty for none. */
+  setProjectIcon: call({ user }, { company }, { projectId }, { icon: z.string().regex(/^[\w-]{0,64}$/) }).answers<string>(),
   ...projectSharing,
+  /** The user leaves a project of somebody else. */
+  deleteSharedProject: call({ user }, { projectId }).answers(),
   /** A copy with its pages and files, in no workspace, which belongs to the user. */
   duplicateSharedProject: call({ user }, { company }, { project: z.object({ id: projectId }) }, { username: email }).answers<unknown>(),
   /** Packs a project of the former Flash editor into an archive at that key, or answers "fail". The local service has none. */

@@ -47,6 +47,7 @@ export class Caller {
   space(id: string, role: Role = 'Reviewer', reach: Reach = {}): AtelionRecord {
     const space = allow(this.service.spaces.find(this.user, id), role, 'workspace');
     if (changes(role, reach) && space.isdeleted) throw new Refusal('This workspace is in the trash.');
+    if (space.privateSpace && reaches(role, 'Admin')) throw new Refusal('Private boards stay yours alone, as they are.');
     return space;
   }
 

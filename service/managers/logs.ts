@@ -22,6 +22,7 @@ export default {
       add: signedIn((caller, { log, alert }) => alertMembers(caller, log, [alert.receiver])),
     }),
     QZ_LogSharedManager: answer(QZ_LogSharedManager, {
+      list: signedIn(({ service, user }) => service.use(Alerts).list(user)),
       readAll: signedIn(({ service, user }) => service.use(Alerts).readAll(user)),
     }),
     QZ_AccountManager: answer(QZ_AccountManager, {

@@ -5,6 +5,7 @@ import { shared, shell } from './shell.ts';
 import { IsMacPlatform } from './utils/platform.ts';
 import { type MenuItem, openMenu } from './widgets/menu.ts';
 import { alert } from './widgets/questions.ts';
+import { isWorkspacePage } from './workspaces/layout.ts';
 
 /** A menu of a window's bar. Its items are made when it opens, so they are never out of date. */
 export interface TopMenu {
@@ -64,7 +65,7 @@ const windowsMenu: TopMenu = {
     const isInEditor = editors.some(({ id }) => id === globalThis.shellWindowId);
     const dashboard = { label: 'Dashboard', checked: !isInEditor, run: () => void shell.showMainWindow() };
     return [
-      !qz_main.workspaceHost?.onScreen() && dashboard,
+      !editors.some(({ page }) => isWorkspacePage(page)) && dashboard,
       'line',
       ...editors.map(({ id, title }) => ({
         label: title,

@@ -26,14 +26,10 @@ declare global {
     RENDER?: boolean;
     editorController?: QZ_EditorController;
     atelionController?: QZ_AtelionController;
-    workspaceHost?: QZ_WorkspaceHost;
-  }
-
-  /** What the dashboard asks of the workspace window, which stands in for it while it is on screen. */
-  interface QZ_WorkspaceHost {
-    onScreen(): boolean;
-    /** True when that window has asked the user. */
-    notifyUpdate(kind: 'ready' | 'outdated', current: string, latest: string): boolean;
+    /** The editor's window stands in for the dashboard, and goes from board to board. */
+    WORKSPACE_WINDOW?: boolean;
+    /** The open board lies in the user's private workspace. */
+    PRIVATEONLY?: boolean;
   }
 
   /** What common code reads of an editor window. The controller's file merges its class: `interface QZ_EditorController extends EditorController {}`. */

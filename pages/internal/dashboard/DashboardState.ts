@@ -1,4 +1,5 @@
 import { AtelionController } from '../atelion/AtelionController.ts';
+import type { AICredits } from '../common/ai-credits.ts';
 import { LogController } from '../common/notices/LogController.ts';
 import { QZ_DashboardRTCController } from '../common/notices/QZ_DashboardRTCController.ts';
 import { shared } from '../common/shell.ts';
@@ -7,7 +8,7 @@ import type { AccountController } from './account/AccountController.ts';
 import { DashboardController } from './DashboardController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 import type { ProductTourController } from './tour/ProductTourController.ts';
-import type { AICredits } from './window/ai-credits.ts';
+import { WorkspaceHost } from './WorkspaceHost.ts';
 
 /** What the topics of the dashboard's main object share. */
 export class DashboardState {
@@ -35,6 +36,7 @@ export class DashboardState {
   readonly atelionController: AtelionController;
   readonly dashboardRtcController: QZ_DashboardRTCController;
   readonly logController: LogController;
+  readonly workspaceHost: WorkspaceHost;
   view: { renderNow(): void } | null = null;
   private frame = 0;
 
@@ -45,6 +47,7 @@ export class DashboardState {
     this.logController = new LogController(this.dashboardRtcController);
     this.dashboardController = new DashboardController(main);
     this.atelionController = new AtelionController(main);
+    this.workspaceHost = new WorkspaceHost(main);
   }
 
   /** The window shows the present state with the next frame, however often it is asked. */

@@ -1,9 +1,11 @@
 import { openLaunchFile } from '../common/files/file-windows.ts';
+import { UpdateNews, updateOperations } from '../common/updates/updates.ts';
 import { addUserLog } from '../common/user-log.ts';
 import { closeDialogs } from '../common/widgets/dialog.ts';
 import { closePopovers } from '../common/widgets/popover.ts';
 import { alert } from '../common/widgets/questions.ts';
 import { withOperations } from '../common/with-operations.ts';
+import { knownLayout } from '../common/workspaces/layout.ts';
 import { DashboardState } from './DashboardState.ts';
 import { networkOperations } from './operations/network.ts';
 import { noticeOperations } from './operations/notices.ts';
@@ -11,7 +13,6 @@ import { openWindowsOperations } from './operations/open-windows.ts';
 import { routeOperations } from './operations/route.ts';
 import { sessionOperations } from './operations/session.ts';
 import { startingOperations } from './operations/starting.ts';
-import { UpdateNews, updateOperations } from './operations/updates.ts';
 import { DashboardWindow } from './window/DashboardWindow.ts';
 
 /** The main object of the dashboard window. Each topic is one file of `operations/`. */
@@ -33,6 +34,9 @@ export class QZ_Main extends withOperations(
     if (this.accountFrame) return this.openAccountSettings();
     if (this.showCreateModal) return this.runCreateFrame();
     const { atelionController, dashboardController } = this;
+    const isLeaving = !this.OFFLINE && this.workspaceHost.start();
+    // Who works in the new layout sees no dashboard on the way there.
+    if (knownLayout().layout === 'new' && (await isLeaving)) return;
     new DashboardWindow(this, document.body);
     this.followNetwork();
     void this.checkVersion();

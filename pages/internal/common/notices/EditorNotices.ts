@@ -2,10 +2,21 @@ import type { Notice } from '../../../../contract/notices/channel.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_EditorRTCItem } from '../records/notices.ts';
 import type { QZ_Feedback } from '../records/QZ_Feedback.ts';
+import { LogController } from './LogController.ts';
 import { type NoticeItem, QZ_DashboardRTCController } from './QZ_DashboardRTCController.ts';
 
 /** What an editor window says on the notice channel, about its open project. A sender that is given a command of another sends nothing. */
 export class EditorNotices extends QZ_DashboardRTCController {
+  /** The window's one channel, made and connected by whoever needs it first. */
+  static ofWindow(lifetime: AbortSignal): EditorNotices {
+    if (qz_main.dashboardRtcController instanceof EditorNotices) return qz_main.dashboardRtcController;
+    const channel = new EditorNotices(lifetime);
+    qz_main.dashboardRtcController = channel;
+    qz_main.logController = new LogController(channel);
+    channel.connect().catch(reportError);
+    return channel;
+  }
+
   powerupSync(cmd: string, item: NoticeItem): void {
     if (cmd === 'powerup_sync') this.sendFields(cmd, item, common);
   }

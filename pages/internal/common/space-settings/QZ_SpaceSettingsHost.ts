@@ -58,14 +58,14 @@ export const QZ_SpaceSettingsHost = {
     });
   },
 
-  create: (): Promise<void> =>
+  create: (created: (space: QZ_Atelion) => void = () => {}): Promise<void> =>
     openFormDialog({
       title: 'New space',
       note: 'A space keeps projects together, and opens them to its members.',
       label: 'Name',
       action: 'Create',
       run: async (title) =>
-        createSpace(checkTitle(title, 'name')).catch(() => {
+        createSpace(checkTitle(title, 'name')).then(created, () => {
           throw new Error('The space could not be created.');
         }),
     }),

@@ -18,14 +18,14 @@ export async function renameItem(project: QZ_Project, title: string): Promise<bo
 }
 
 /** The members of both places are told. */
-export async function moveItem(project: QZ_Project, to: NamedSpace): Promise<boolean> {
+export async function moveItem(project: QZ_Project, to: NamedSpace, failure = 'The project could not be moved.'): Promise<boolean> {
   const { id, company, projectType } = project;
   const fromSpaceId = project.spaceId || 'default';
   const before = await audienceOf(project);
   const spaceId = to.id === 'default' ? null : to.id;
   const user = QZ_UserSession.getUser();
   const call = QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, fromSpaceId, to.clientid, company, projectType, company);
-  if (!(await attempt('The project could not be moved.', call, (answer) => answer === 'success'))) return false;
+  if (!(await attempt(failure, call, (answer) => answer === 'success'))) return false;
   const moved = changed(project, { spaceId: to.id, company: to.clientid });
   const after = await audienceOf(moved);
   const audience = { ...after, ids: [...new Set([...before.ids, ...after.ids])] };
@@ -77,6 +77,36 @@ export async function trashItem(project: QZ_Project): Promise<boolean> {
   const activity = recordActivity(['trash', project.id], audience.space, project, { action: false });
   logs().announceItem('atelionproject_delete', project, audience, { logcmd: 'ITEM-TRASHED', activity });
   return true;
+}
+
+/** Ends the user's own share in a project of somebody else. */
+export async function leaveItem(project: QZ_Project): Promise<boolean> {
+  const detail = `Remove "${project.title}" from your list? You lose access until it is shared again.`;
+  if (!(await confirm('Remove from my list', { detail, action: 'Remove', danger: true }))) return false;
+  const user = QZ_UserSession.getUser();
+  const audience = await audienceOf(project);
+  if (!(await attempt('The project could not be removed.', QZ_ProjectManager.deleteSharedProject(user, project.id), () => true)))
+    return false;
+  const userObj = audience.members.find(({ userid }) => QZ_UserSession.isUser(userid)) ?? { userid: user.username };
+  logs().announceItem('ateliondefault_removecollaborator', project, audience, { logcmd: 'PROJECT-LEFT', userObj });
+  return true;
+}
+
+/** The order of all items of a workspace. */
+export async function saveOrder(space: NamedSpace, ids: string[]): Promise<boolean> {
+  const order = ids.map((id, index) => ({ id, sort: index + 1 }));
+  const call = QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), order, space.id, space.clientid);
+  if (!(await attempt('The order could not be saved.', call, Boolean))) return false;
+  const audience = await logs().getSpaceAudience(space);
+  const projects = ids.map((id) => Object.assign(new QZ_Project(), { id }));
+  logs().announceSpace('atelionproject_sort', { ...space, projects }, audience.ids);
+  return true;
+}
+
+/** An empty icon gives the project that of its kind again. */
+export function setItemIcon({ id, company }: Pick<QZ_Project, 'id' | 'company'>, icon: string): Promise<boolean> {
+  const call = QZ_ProjectManager.setProjectIcon(QZ_UserSession.getUser(), company, id, icon);
+  return attempt('The icon could not be changed.', call, (answer) => answer === 'updated');
 }
 
 const audienceOf = (project: QZ_Project) => logs().getAudience(project, project.spaceId);

@@ -11,7 +11,7 @@ export async function fetchTrash(): Promise<{ spaces: QZ_Atelion[]; items: QZ_Pr
   const user = QZ_UserSession.getUser();
   const [spaces, items] = await Promise.all([
     QZ_AtelionManager.getAtelionTrashList(user),
-    QZ_AtelionManager.getDesignProjectTrashList(user),
+    QZ_AtelionManager.getDesignProjectTrashList(user, false, ''),
   ]);
   const trashed = new Set(spaces.map(({ id }) => id));
   return {
@@ -42,7 +42,11 @@ export async function restoreItem(project: QZ_Project): Promise<boolean> {
 }
 
 export async function deleteSpaceForever(space: QZ_Atelion): Promise<boolean> {
-  if (!(await askForever('Are you sure you want to permanently delete this space and projects?', space.title))) return false;
+  return (await askForever('Are you sure you want to permanently delete this space and projects?', space.title)) && eraseSpace(space);
+}
+
+/** For a caller that has asked the user itself, as is `eraseItem`. */
+export async function eraseSpace(space: QZ_Atelion): Promise<boolean> {
   const user = QZ_UserSession.getUser();
   if (!(await attempt('The space could not be deleted.', QZ_AtelionManager.deleteSpacefromTrash(user, space.id, space.clientid))))
     return false;
@@ -52,10 +56,13 @@ export async function deleteSpaceForever(space: QZ_Atelion): Promise<boolean> {
 
 export async function deleteItemForever(project: QZ_Project): Promise<boolean> {
   const deed = project.projectType === 'thirdpartyapp' ? 'unlink' : 'permanently delete';
-  if (!(await askForever(`Are you sure you want to ${deed} this project?`, project.title))) return false;
+  return (await askForever(`Are you sure you want to ${deed} this project?`, project.title)) && eraseItem(project);
+}
+
+export async function eraseItem(project: QZ_Project, notices = ['atelionproject_trashdelete']): Promise<boolean> {
   const audience = await logs().getAudience(project, project.spaceId);
   if (!(await attempt('The project could not be deleted.', deleteAtService(project)))) return false;
-  logs().announceItem('atelionproject_trashdelete', project, audience);
+  for (const cmd of notices) logs().announceItem(cmd, project, audience);
   return true;
 }
 

@@ -32,6 +32,7 @@ export const networkOperations = {
     this.OFFLINE = isOffline;
     this.redraw();
     if (isOffline) return;
+    void this.workspaceHost.start();
     void this.dashboardController.fetchDashboardData();
     this.dashboardController.gallery?.open();
     if (!this.updates.autoUpdateBound) void this.checkVersion();

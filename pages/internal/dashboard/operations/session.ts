@@ -1,6 +1,6 @@
-import { hasDrafts } from '../../common/draft-folders.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
+import { mayLoseDrafts } from '../../common/signing-out.ts';
 import { alert, confirm } from '../../common/widgets/questions.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
@@ -35,10 +35,3 @@ export const sessionOperations = {
     location.replace('launch.html');
   },
 } satisfies ThisType<QZ_Main>;
-
-/** A window that ended suddenly has left its unsaved pages on this machine, and signing out removes them. */
-async function mayLoseDrafts(): Promise<boolean> {
-  if (!(await hasDrafts())) return true;
-  const detail = 'It comes back when you open its project. Logging out removes it.';
-  return confirm('This computer holds work that was never saved.', { detail, action: 'Log out', danger: true });
-}

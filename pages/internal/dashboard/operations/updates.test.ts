@@ -41,7 +41,7 @@ test.each([
   await expect.poll(isDialogOpen).toBe(false);
 });
 
-test('nothing is said offline or without a feed, nor when the workspace window asks', async () => {
+test('nothing is said offline or without a feed', async () => {
   const fetched = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('no network'));
   main.OFFLINE = true;
   await main.checkVersion();
@@ -49,9 +49,5 @@ test('nothing is said offline or without a feed, nor when the workspace window a
   expect(fetched).not.toHaveBeenCalled();
   await main.applyAutoUpdateState({ ...ready, status: 'error' });
   expect(fetched).toHaveBeenCalledOnce();
-
-  const notifyUpdate = vi.fn(() => true);
-  qz_main.workspaceHost = { notifyUpdate } as never;
-  await main.applyAutoUpdateState(ready);
-  expect([notifyUpdate.mock.calls, isDialogOpen()]).toEqual([[['ready', '2.0', '2.1']], false]);
+  expect(isDialogOpen()).toBe(false);
 });

@@ -1,17 +1,17 @@
 import { html, type TemplateResult } from 'lit';
+import { aiCredits } from '../../common/ai-credits.ts';
 import { icon } from '../../common/icons.ts';
+import { alertButton } from '../../common/notices/alert-panel.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 import { openAccountMenu } from './account-menu.ts';
-import { aiCredits } from './ai-credits.ts';
-import { alertButton } from './alert-panel.ts';
 import { ownAvatar } from './own-avatar.ts';
 
 /** Under the list of workspaces: who is signed in. */
 export function sideFoot(main: QZ_Main): TemplateResult {
   const user = QZ_UserSession.getUser();
   const name = `${user.firstName} ${user.lastName}`.trim() || user.username;
-  return html`${aiCredits(main)}
+  return html`${aiCredits(main.credits)}
     <div class="qz-account">
       ${ownAvatar(main)}<span class="qz-clip qz-grow">${name}</span>
       ${alertButton(main.dashboardController.alertController)}

@@ -13,6 +13,7 @@ export function topBar(main: QZ_Main): TemplateResult {
     </button>
     <strong class="qz-name">Quazel</strong>
     <span class="qz-grow"></span>
+    ${main.workspaceHost.banner()}
     ${main.dashboardController.offersTour && !main.OFFLINE ? tour : nothing}
     <button class="qz-btn is-plain" @click=${chooseFiles}>${icon('folder-open')}Open file</button>
     ${menuButtons(dashboard_template())}

@@ -22,6 +22,7 @@ export class MainState {
   NOCLOSEDIALOG = false;
   /** Mini mode is on. */
   noSidebarMode = false;
+  WORKSPACE_WINDOW = false;
   PERMISSION: Role = 'Owner';
 
   /** Missing in a file of this machine. */

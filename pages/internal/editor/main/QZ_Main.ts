@@ -12,6 +12,7 @@ import { windowOperations } from './window.ts';
 export class QZ_Main extends withOperations(MainState, closingOperations, miniModeOperations, protectionOperations, windowOperations) {
   async onLoadInterface(store: ProjectStore): Promise<void> {
     const editor = this.editorController;
+    const prepared = Promise.all(editor.features.map(({ prepare }) => prepare?.(editor)));
     new this.setup.Window(editor, document.body);
     startTooltips(editor.lifetime);
     this.guardPasting();
@@ -29,5 +30,8 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
       editor.loadingProblem = (error as Error).message;
       editor.redraw();
     }
+    await prepared;
+    // The picture of the board before gives way to a whole window.
+    requestAnimationFrame(() => document.documentElement.classList.add('is-painted'));
   }
 }

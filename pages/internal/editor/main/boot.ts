@@ -12,7 +12,7 @@ import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 /**
  * Starts an editor window. It opens with `?project=<id>&company=<id>&publicid=<one-time key>`, with `?file=<path>` for a project
  * of this machine, or with `?new=<kind of file>&category=<palette>` for one that has no file yet. The service serves the same page
- * for a public link.
+ * for a public link. `workspace=true` makes it the workspace window.
  */
 export async function boot(main: EditorMain): Promise<void> {
   globalThis.qz_main = main;
@@ -23,6 +23,8 @@ export async function boot(main: EditorMain): Promise<void> {
   const given = new URLSearchParams(location.search);
   const user = await shell.signedInUser();
   if (user) QZ_UserSession.setUser(user as never);
+  main.WORKSPACE_WINDOW = given.get('workspace') === 'true';
+  qz_main.NEWPROJECT = given.get('newproject') === 'true';
 
   if (given.has('file') || given.has('new')) await openFile(main, given);
   else await main.onLoadInterface(new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', checkWindowKey));

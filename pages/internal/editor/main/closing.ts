@@ -1,5 +1,6 @@
 import { guardClose, shell } from '../../common/shell.ts';
 import { alert, confirm } from '../../common/widgets/questions.ts';
+import { isWorkspacePage } from '../../common/workspaces/layout.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** Armed while there is something to lose. */
@@ -42,8 +43,14 @@ export const closingOperations = {
       : isChanged && 'Exit project with unsaved changes?';
     if (question && !(await confirm(question, { action: 'Exit', danger: true }))) return;
     if (isChanged) await editor.dropDrafts();
+    if (this.WORKSPACE_WINDOW) {
+      this.setSaveState();
+      return location.replace('dashboard.html');
+    }
     // Without an account the sign-in page stands in its place.
-    const dashboard = (await shell.listWindows()).find(({ page }) => /^(dashboard|files|signin|signup)\.html/.test(page));
+    const dashboard = (await shell.listWindows()).find(
+      ({ page }) => /^(dashboard|files|signin|signup)\.html/.test(page) || isWorkspacePage(page),
+    );
     if (dashboard) await shell.focusWindow(dashboard.id);
     else await shell.openWindow('dashboard.html');
     await shell.destroyWindow();

@@ -24,6 +24,7 @@ import { pencil } from '../features/pencil/feature.ts';
 import { preview } from '../features/preview/feature.ts';
 import { rename } from '../features/rename/feature.ts';
 import { revisions } from '../features/revisions/feature.ts';
+import { sidebar, workspaceBar } from '../features/sidebar/feature.ts';
 import { specs } from '../features/specs/feature.ts';
 import { store, templates } from '../features/store/feature.ts';
 import { styleGuide } from '../features/style-guide/feature.ts';
@@ -63,6 +64,8 @@ export const wireframing = defineEditor({
     revisions,
     activity,
     notices,
+    workspaceBar,
+    sidebar,
     chat,
     cursors,
     minimap,

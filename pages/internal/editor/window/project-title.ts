@@ -1,25 +1,24 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
-import { logo } from '../../common/logo.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { homeButton, homeItem } from './home-button.ts';
 import { publicTitle } from './public-title.ts';
 
 /** The way back to the dashboard, and the project with its menu. A long title is cut; its tooltip has the whole and the page. */
 export function projectTitle(editor: EditorController): unknown {
   if (qz_main.PUBLIC) return publicTitle(editor);
   const { projectObj, page } = editor;
-  const leave = () => void qz_main.openDashboard?.();
   const menu = ({ currentTarget }: Event) =>
     openMenu(currentTarget as HTMLElement, [
       ...editor.featureItems('project'),
       'line',
       ...(qz_main.protectionItems?.() ?? []),
       'line',
-      { label: 'Back to the dashboard', icon: 'home', run: leave },
+      homeItem(),
     ]);
-  return html`<button class="qz-tool" aria-label="Back to the dashboard" @click=${leave}>${logo}</button>
+  return html`${homeButton()}
     ${
       projectObj
         ? html`<button class="qz-btn is-plain" title="${projectObj.title} / ${page?.pageName}" aria-haspopup="menu" @click=${menu}>

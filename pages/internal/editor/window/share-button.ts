@@ -8,6 +8,7 @@ export function shareButton({ projectObj }: EditorController): unknown {
     !projectObj ||
     qz_main.FILEMODE ||
     qz_main.OFFLINE ||
+    qz_main.PRIVATEONLY ||
     qz_main.PUBLIC ||
     qz_main.REVISION ||
     projectObj.isdeleted ||

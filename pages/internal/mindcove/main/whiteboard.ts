@@ -10,6 +10,7 @@ import { layers } from '../../editor/features/layers/feature.ts';
 import { minimap } from '../../editor/features/minimap/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
 import { revisions } from '../../editor/features/revisions/feature.ts';
+import { sidebar, workspaceBar } from '../../editor/features/sidebar/feature.ts';
 import { tables } from '../../editor/features/tables/feature.ts';
 import { themes } from '../../editor/features/themes/feature.ts';
 import { web } from '../../editor/features/web/feature.ts';
@@ -19,6 +20,7 @@ import { appearance } from '../features/appearance/feature.ts';
 import { library } from '../features/library/feature.ts';
 import { pins } from '../features/pins/feature.ts';
 import { focus, links, play } from '../features/presenting/feature.ts';
+import { starter } from '../features/starter/feature.ts';
 import { timer } from '../features/timer/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { boardPencil } from '../features/tools/pencil.ts';
@@ -48,6 +50,8 @@ export const whiteboard = defineEditor({
     revisions,
     activity,
     notices,
+    workspaceBar,
+    sidebar,
     chat,
     timer,
     cursors,
@@ -55,5 +59,6 @@ export const whiteboard = defineEditor({
     play,
     links,
     focus,
+    starter,
   ],
 });

@@ -1,17 +1,12 @@
 import { html, nothing } from 'lit';
 import { type IconName, icon } from '../../common/icons.ts';
-import { logo } from '../../common/logo.ts';
-import { QZ_AtelionManager } from '../../common/managers.ts';
+import { QZ_DerezManager } from '../../common/managers.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
+import { homeButton, homeItem } from '../../editor/window/home-button.ts';
 import { publicTitle } from '../../editor/window/public-title.ts';
+import { type Home, QZ_WorkspaceSidebar } from '../../editor/window/QZ_WorkspaceSidebar.ts';
 import type { BoardController } from '../canvas/BoardController.ts';
-
-/** Where a board lies. */
-interface Home {
-  readonly kind: 'private' | 'default' | 'space';
-  readonly title: string;
-}
 
 const homeIcons: Record<Home['kind'], IconName> = { private: 'lock', default: 'home', space: 'folder' };
 
@@ -21,8 +16,7 @@ const spaceTitles = new Map<string, string>();
 /** The way back to the dashboard, the board with its menu, and its workspace. A viewer has no menu. */
 export function boardTitle(editor: BoardController): unknown {
   if (qz_main.PUBLIC) return publicTitle(editor);
-  const leave = () => void qz_main.openDashboard?.();
-  const back = html`<button class="qz-tool" aria-label="Back to the dashboard" @click=${leave}>${logo}</button>`;
+  const back = homeButton();
   if (!editor.projectObj) return back;
   const title = qz_main.REVISION ? 'Revision preview' : editor.projectObj.title;
   const name = html`<span class="qz-clip">${title}</span>`;
@@ -33,13 +27,7 @@ export function boardTitle(editor: BoardController): unknown {
     const place = home ? html`<p class="qz-quiet">${icon(homeIcons[home.kind])}${home.title}</p>` : nothing;
     openMenu(
       currentTarget as HTMLElement,
-      [
-        ...editor.featureItems('project'),
-        'line',
-        ...(qz_main.protectionItems?.() ?? []),
-        'line',
-        { label: 'Back to the dashboard', icon: 'home', run: leave },
-      ],
+      [...editor.featureItems('project'), 'line', ...(qz_main.protectionItems?.() ?? []), 'line', homeItem()],
       { head: html`<div class="qz-menu-head board-head"><strong>${title}</strong>${place}</div>` },
     );
   };
@@ -48,24 +36,26 @@ export function boardTitle(editor: BoardController): unknown {
     editor.EDITOR && !qz_main.READMODE
       ? html`<button class="qz-btn is-plain board-title" aria-haspopup="menu" @click=${menu}>${name}${icon('chevron-down')}</button>`
       : html`<strong class="board-title">${name}</strong>`,
-    home ? html`<span class="qz-quiet qz-clip board-home">${home.title}</span>` : nothing,
+    home && home.kind !== 'private' ? html`<span class="qz-quiet qz-clip board-home">${home.title}</span>` : nothing,
   ];
 }
 
 /** The service is asked once for each workspace. */
 function homeOf(editor: BoardController): Home | undefined {
-  const { spaceId, company = '' } = editor.projectObj ?? {};
+  const { spaceId } = editor.projectObj ?? {};
   if (qz_main.FILEMODE) return undefined;
+  const listed = QZ_WorkspaceSidebar.currentHome();
+  if (listed) return listed;
   if (qz_main.PRIVATEONLY) return { kind: 'private', title: 'Private boards' };
   if (!spaceId || spaceId === 'null' || spaceId === 'default') return { kind: 'default', title: 'Default space' };
-  if (!spaceTitles.has(spaceId)) void fetchSpaceTitle(spaceId, company).then(() => editor.redraw());
+  if (!spaceTitles.has(spaceId)) void fetchSpaceTitle(spaceId).then(() => editor.redraw());
   const title = spaceTitles.get(spaceId);
   return title ? { kind: 'space', title } : undefined;
 }
 
-async function fetchSpaceTitle(id: string, company: string): Promise<void> {
+async function fetchSpaceTitle(id: string): Promise<void> {
   spaceTitles.set(id, '');
-  const answer = QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, company, '', qz_main.PUBLIC ?? false, false);
+  const answer = QZ_DerezManager.getAtelionData(QZ_UserSession.getUser(), id, qz_main.PUBLIC ?? false);
   spaceTitles.set(id, (await answer.catch(() => null))?.title ?? '');
 }
 
@@ -73,7 +63,5 @@ declare global {
   interface QZ_Main {
     /** The board is open for reading only. */
     READMODE?: boolean;
-    /** The user has no workspaces, only private boards. */
-    PRIVATEONLY?: boolean;
   }
 }

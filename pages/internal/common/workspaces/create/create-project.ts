@@ -15,6 +15,18 @@ export const defaultTitle = ({ name, size, tradeloft }: Start): string => (size 
 
 /** Makes a project with what it starts from and tells the members. Rejects with the reason, and leaves nothing behind then. */
 export async function createProject(start: Start, typed: string, space: Pick<NamedSpace, 'id' | 'clientid'>): Promise<QZ_Project> {
+  const project = await makeProject(start, typed, space);
+  void logs().announceCreated(project);
+  return project;
+}
+
+/** The same, and tells nobody. `options` is JSON text. */
+export async function makeProject(
+  start: Start,
+  typed: string,
+  space: Pick<NamedSpace, 'id' | 'clientid'>,
+  options = '',
+): Promise<QZ_Project> {
   const { kind, size, tradeloft, isTemplate } = start;
   const user = QZ_UserSession.getUser();
   const company = space.clientid || user.company;
@@ -23,7 +35,7 @@ export async function createProject(start: Start, typed: string, space: Pick<Nam
   const page = isTemplate ? `<page eid="${eid}" pageName="${hvoEscapeXMLAttr(start.name)}"></page>` : '';
   const project = Object.assign(new QZ_Project(), {
     ...{ id: guidGenerator(), title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start), creator: user.username },
-    ...{ projectType: 'uidrawing', drawingType: drawingTypes[kind], category, company, spaceId: space.id },
+    ...{ projectType: 'uidrawing', drawingType: drawingTypes[kind], category, company, spaceId: space.id, options },
     data: blankProject(kind, category, size)['project.xml'].replace('</qzproject>', (end) => page + end),
   });
   await QZ_ProjectManager.create(user, project);
@@ -34,7 +46,6 @@ export async function createProject(start: Start, typed: string, space: Pick<Nam
       QZ_PackManager.createNewProjectFromPack(user, category, project.id).catch(reportError),
     kind === 'wire' && QZ_ProjectManager.updateCategory(user, project.id, company, category, `${category}--||--1`).catch(reportError),
   ]);
-  void logs().announceCreated(project);
   return project;
 }
 

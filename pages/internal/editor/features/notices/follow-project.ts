@@ -1,16 +1,13 @@
 import { QZ_ProjectManager } from '../../../common/managers.ts';
 import { EditorNotices } from '../../../common/notices/EditorNotices.ts';
-import { LogController } from '../../../common/notices/LogController.ts';
 import { onMessage } from '../../../common/shell.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 
 /** Keeps the record of the open project up to date. What the user may do with it is the room's to say. */
 export async function followProject(editor: EditorController): Promise<void> {
-  const channel = new EditorNotices(editor.lifetime);
+  const channel = EditorNotices.ofWindow(editor.lifetime);
   qz_main.editorNotices = channel;
-  qz_main.dashboardRtcController = channel;
-  qz_main.logController = new LogController(channel);
 
   let asked = 0;
   const refresh = async () => {
@@ -39,5 +36,5 @@ export async function followProject(editor: EditorController): Promise<void> {
   };
   onMessage('show-page', showPage, editor.lifetime);
   onMessage('show-chat', async () => (await editor.use('textChatController'))?.openTextChatHandler(), editor.lifetime);
-  await Promise.all([channel.connect(), qz_main.logController.announceCreatedHere(editor.projectObj)]);
+  await qz_main.logController?.announceCreatedHere(editor.projectObj);
 }

@@ -1,27 +1,27 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { formatAgo } from '../../common/records/dates.ts';
-import type { QZ_LogShared } from '../../common/records/logs.ts';
-import { rows } from '../../common/templates.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
-import { closePopovers, openPopover } from '../../common/widgets/popover.ts';
-import type { AlertController } from '../AlertController.ts';
+import { icon } from '../icons.ts';
+import { formatAgo } from '../records/dates.ts';
+import type { QZ_LogShared } from '../records/logs.ts';
+import { rows } from '../templates.ts';
+import { avatar } from '../widgets/avatar.ts';
+import { closePopovers, openPopover } from '../widgets/popover.ts';
+import type { Alerts } from './Alerts.ts';
 
 /** Draws the open panel again. */
 let redrawPanel: (() => void) | undefined;
 
 /** The bell with the number of unread alerts. An open panel is drawn with it. */
-export function alertButton(alerts: AlertController): TemplateResult {
+export function alertButton(alerts: Alerts, most = 99): TemplateResult {
   const { unreadItems: unread } = alerts;
   redrawPanel?.();
   const open = ({ currentTarget }: Event) => openAlertPanel(currentTarget as HTMLElement, alerts);
   return html`<button class="qz-tool" aria-label="Notifications" aria-description=${unread ? `${unread} unread` : nothing} aria-haspopup="dialog" @click=${open}>
-    ${icon('bell')}${unread ? html`<i class="dashboard-bubble">${unread > 99 ? '99+' : unread}</i>` : nothing}
+    ${icon('bell')}${unread ? html`<i class="qz-bubble">${unread > most ? `${most}+` : unread}</i>` : nothing}
   </button>`;
 }
 
-function openAlertPanel(bell: HTMLElement, alerts: AlertController): void {
-  const element = Object.assign(document.createElement('div'), { className: 'qz-popover dashboard-alerts', role: 'dialog' });
+function openAlertPanel(bell: HTMLElement, alerts: Alerts): void {
+  const element = Object.assign(document.createElement('div'), { className: 'qz-popover qz-alerts', role: 'dialog' });
   element.ariaLabel = 'Notifications';
   // What was new stays marked while the panel is open.
   const unread = new Set(alerts.logSharedCollection.filter(({ opened }) => !opened).map(({ id }) => id));
@@ -36,7 +36,7 @@ function openAlertPanel(bell: HTMLElement, alerts: AlertController): void {
   alerts.readAll();
 }
 
-function panel(alerts: AlertController, unread: Set<string>): TemplateResult {
+function panel(alerts: Alerts, unread: Set<string>): TemplateResult {
   const { logSharedCollection: all } = alerts;
   const row = (alert: QZ_LogShared) => {
     const name = alert.creatorName || alert.creator;

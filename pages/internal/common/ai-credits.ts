@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { QZ_Main } from '../QZ_Main.ts';
+import type { QZ_DashboardRTCController } from './notices/QZ_DashboardRTCController.ts';
 
 /** The quota of AI credits and what is left of it, as the service sends them. */
 export interface AICredits {
@@ -20,17 +20,33 @@ export function readCredits(given: AICredits): { left: number; total: number; sh
   return { left, total, share, isLow: share <= 15 };
 }
 
-export function aiCredits(main: QZ_Main): TemplateResult | typeof nothing {
-  const credits = readCredits(main.credits);
+export function aiCredits(given: AICredits): TemplateResult | typeof nothing {
+  const credits = readCredits(given);
   if (!credits) return nothing;
   const [left, total] = [credits.left.toLocaleString(), credits.total.toLocaleString()];
-  const now = new Date();
-  const reset = new Date(now.getFullYear(), now.getMonth() + 1, 1).toLocaleDateString(undefined, { day: 'numeric', month: 'short' });
-  const title = `${left} of ${total} left${credits.isLow ? ', running low' : ''}. Resets on ${reset}`;
-  return html`<div class="dashboard-credits ${credits.isLow ? 'is-low' : ''}" title=${title}>
+  const title = `${left} of ${total} left${credits.isLow ? ', running low' : ''}. Resets on ${resetDay()}`;
+  return html`<div class="qz-credits ${credits.isLow ? 'is-low' : ''}" title=${title}>
     <span class="qz-grow">AI credits</span><span class="qz-count">${left}/${total}</span>
     <progress class="qz-progress" aria-label="AI credits" max="100" value=${credits.share}></progress>
   </div>`;
+}
+
+/** Credits come anew with the month. */
+export const resetDay = (now = new Date()): string =>
+  new Date(now.getFullYear(), now.getMonth() + 1, 1).toLocaleDateString(undefined, { day: 'numeric', month: 'short' });
+
+/** Asks for them with every connection, and keeps `holder.credits` up to date. */
+export function followCredits(channel: QZ_DashboardRTCController, holder: { credits: AICredits; redraw(): void }): void {
+  const take = (reply: object) => {
+    const { availableCredits, totalCredits, availableMindcoveCredits, totalMindcoveCredits } = { ...holder.credits, ...reply } as AICredits;
+    holder.credits = { availableCredits, totalCredits, availableMindcoveCredits, totalMindcoveCredits };
+    holder.redraw();
+  };
+  channel.follow({ getaicredits: take, getmindcoveaicredits: take });
+  channel.onJoin(() => {
+    channel.aiGetCredits();
+    channel.aiGetMindcoveCredits();
+  });
 }
 
 const whole = (value: number | string | undefined) => Number.parseInt(String(value), 10);

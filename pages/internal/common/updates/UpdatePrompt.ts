@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { shared } from '../../common/shell.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
-import type { QZ_Main } from '../QZ_Main.ts';
+import { shared } from '../shell.ts';
+import { type Dialog, openDialog } from '../widgets/dialog.ts';
 
 type Stage = 'ready' | 'restarting' | 'postponed' | 'failed' | 'outdated';
 
@@ -11,7 +10,7 @@ export class UpdatePrompt {
   private dialog: Dialog<void> | undefined;
 
   constructor(
-    private readonly main: Pick<QZ_Main, 'installDesktopUpdate' | 'openDesktopUpdate'>,
+    private readonly main: { installDesktopUpdate(): unknown; openDesktopUpdate(): unknown },
     private stage: Stage,
     private readonly current: string,
     private readonly latest: string,

@@ -1,9 +1,8 @@
 import { findFeedEntry, installerAddress, type UpdateFeed, type UpdateState, workIsOpen } from '../../../../contract/main/updates.ts';
 import { isNewerVersion } from '../../../../contract/versions.ts';
-import { onMessage, shared, shell } from '../../common/shell.ts';
-import { closeDialogs } from '../../common/widgets/dialog.ts';
-import type { QZ_Main } from '../QZ_Main.ts';
-import type { UpdatePrompt } from '../window/UpdatePrompt.ts';
+import { onMessage, shared, shell } from '../shell.ts';
+import { closeDialogs } from '../widgets/dialog.ts';
+import type { UpdatePrompt } from './UpdatePrompt.ts';
 
 /** What the page has done about updates so far. */
 export class UpdateNews {
@@ -35,8 +34,7 @@ export const updateOperations = {
     if (this.updates.updateReadyShown) return;
     this.updates.updateReadyShown = true;
     const installed = currentVersion || shared.release.version;
-    if (qz_main.workspaceHost?.notifyUpdate('ready', installed, newVersion)) return;
-    const { UpdatePrompt } = await import('../window/UpdatePrompt.ts');
+    const { UpdatePrompt } = await import('./UpdatePrompt.ts');
     closeDialogs();
     this.updates.prompt = new UpdatePrompt(this, 'ready', installed, newVersion);
   },
@@ -75,12 +73,14 @@ export const updateOperations = {
     const latest = findFeedEntry(feed, release)?.version ?? '';
     if (!isNewerVersion(latest, release.version) || this.updates.warnedOf === latest || this.updates.prompt?.isOpen) return;
     this.updates.warnedOf = latest;
-    if (qz_main.workspaceHost?.notifyUpdate('outdated', release.version, latest)) return;
-    const { UpdatePrompt } = await import('../window/UpdatePrompt.ts');
+    const { UpdatePrompt } = await import('./UpdatePrompt.ts');
     new UpdatePrompt(this, 'outdated', release.version, latest);
   },
 
   async openDesktopUpdate(): Promise<void> {
     await shell.openInSystemBrowser(installerAddress(shared.release));
   },
-} satisfies ThisType<QZ_Main>;
+} satisfies ThisType<UpdateWatcher>;
+
+/** The dashboard, or the workspace window in its place. */
+type UpdateWatcher = typeof updateOperations & { readonly OFFLINE: boolean; readonly lifetime: AbortSignal; readonly updates: UpdateNews };

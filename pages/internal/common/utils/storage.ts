@@ -1,0 +1,21 @@
+/** What is stored as JSON under a key; nothing when it is missing or cannot be read. */
+export function readStored<Value>(key: string, area: 'localStorage' | 'sessionStorage' = 'localStorage'): Value | undefined {
+  try {
+    return JSON.parse(window[area].getItem(key) ?? '') ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** For what one can do without: a storage that is full or shut is no failure. */
+export function writeStored(key: string, value: unknown, area: 'localStorage' | 'sessionStorage' = 'localStorage'): void {
+  writeStoredText(key, JSON.stringify(value), area);
+}
+
+export function writeStoredText(key: string, text: string, area: 'localStorage' | 'sessionStorage' = 'localStorage'): void {
+  try {
+    window[area].setItem(key, text);
+  } catch {
+    // The next page begins without it.
+  }
+}

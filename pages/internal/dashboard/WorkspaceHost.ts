@@ -1,0 +1,59 @@
+import { html, nothing } from 'lit';
+import { icon } from '../common/icons.ts';
+import { QZ_DerezManager } from '../common/managers.ts';
+import { QZ_UserSession } from '../common/QZ_UserSession.ts';
+import { shell } from '../common/shell.ts';
+import { alert } from '../common/widgets/questions.ts';
+import { isWorkspacePage } from '../common/workspaces/layout.ts';
+import { QZ_WorkspaceDesktop } from '../common/workspaces/QZ_WorkspaceDesktop.ts';
+import type { QZ_Main } from './QZ_Main.ts';
+
+/** Decides between the classic dashboard and the new layout, in which this window becomes the workspace window. */
+export class WorkspaceHost {
+  private offersNewLayout = false;
+  private isSwitching = false;
+
+  constructor(private readonly main: QZ_Main) {}
+
+  /** True when the page is leaving for a board. */
+  async start(): Promise<boolean> {
+    const landing = await QZ_WorkspaceDesktop.getLanding();
+    if (!landing) return false;
+    this.offersNewLayout = landing.layout !== 'new';
+    this.main.redraw();
+    if (this.offersNewLayout) return false;
+
+    const open = (await shell.listWindows()).find(({ page }) => isWorkspacePage(page));
+    if (open) {
+      await shell.focusWindow(open.id);
+      await shell.destroyWindow();
+      return true;
+    }
+    const address = await QZ_WorkspaceDesktop.landingAddress(landing);
+    const { spaceid } = this.main.detectURLPath();
+    if (address) location.replace(spaceid && !this.isSwitching ? `${address}#/space/${spaceid}` : address);
+    return Boolean(address);
+  }
+
+  async switchToNewLayout(): Promise<void> {
+    this.isSwitching = true;
+    this.main.redraw();
+    const isSwitched = await QZ_DerezManager.setWorkspaceLayout(QZ_UserSession.getUser(), 'new').catch(() => false);
+    if (isSwitched && (await this.start())) return;
+    this.isSwitching = false;
+    this.offersNewLayout = true;
+    this.main.redraw();
+    await alert('Could not switch to the new layout. Please try again.');
+  }
+
+  /** It stands in the bar, so that nothing moves when it comes. */
+  banner(): unknown {
+    if (!(this.offersNewLayout || this.isSwitching) || this.main.OFFLINE) return nothing;
+    return html`<div id="qzLayoutBanner" class="qz-line dashboard-layout-banner">
+      ${icon('layout-sidebar')}<span class="qz-clip">All your boards in one window</span>
+      <button id="qzLayoutBannerSwitch" class="qz-btn is-plain" ?disabled=${this.isSwitching} @click=${() => this.switchToNewLayout()}>
+        Switch to the new layout
+      </button>
+    </div>`;
+  }
+}

@@ -1,0 +1,156 @@
+import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { readStored, writeStoredText } from '../../../common/utils/storage.ts';
+import { isListed, type SlimProject, type SlimSpace } from './records.ts';
+
+/** Their rows also stand in their home groups. They are fetched and cached, folded or not. */
+export const ALWAYS_LOADED = ['recents', 'favorites'];
+
+const expandVersion = 1;
+const titles: Record<string, string> = { recents: 'Recents', favorites: 'Favorites', private: 'Private boards', default: 'Default space' };
+
+/** A place where a board can be made, or be moved to. */
+export interface Target {
+  gid: string;
+  title: string;
+  /** Empty while the private workspace is still to be made. */
+  spaceid: string;
+  company: string;
+}
+
+export interface GroupView {
+  gid: string;
+  title: string;
+  expanded: boolean;
+  items: SlimProject[];
+  loading: boolean;
+}
+
+export type RowContext = ReturnType<Listing['rowContext']>;
+
+/** The groups of the sidebar with their rows, as the next page paints them before the service has answered. */
+export class Listing {
+  state = {
+    /** By group, once it is loaded. */
+    items: {} as Record<string, SlimProject[] | undefined>,
+    expanded: { recents: true, favorites: true } as Record<string, boolean | undefined>,
+    expandVersion,
+    spaces: [] as SlimSpace[],
+    privateId: '',
+    scroll: 0,
+    /** What "Collapse all spaces" has folded. */
+    collapsedSpaces: [] as string[],
+    /** Empty while there is no such group. */
+    trashTitle: '',
+  };
+
+  private readonly user = QZ_UserSession.getUser();
+  private readonly cacheKey = `qzWorkspaceSidebar:${this.user.username}`;
+  private written = '';
+
+  readCache(): void {
+    const cached = readStored<Partial<Listing['state']>>(this.cacheKey);
+    try {
+      const state = { ...this.state, ...cached };
+      if (state.expandVersion !== expandVersion) state.expanded = { ...state.expanded, recents: true };
+      const items = Object.entries(state.items).map(([gid, rows]) => [gid, rows?.filter(isListed) ?? []]);
+      this.state = { ...state, expandVersion, items: Object.fromEntries(items), spaces: [...state.spaces] };
+    } catch {
+      // What is no cache of ours is ignored as a whole.
+    }
+  }
+
+  writeCache(): void {
+    const kept = Object.entries(this.state.items).filter(([gid]) => this.state.expanded[gid] || ALWAYS_LOADED.includes(gid));
+    const text = JSON.stringify({ ...this.state, items: Object.fromEntries(kept) });
+    if (text !== this.written) writeStoredText(this.cacheKey, text);
+    this.written = text;
+  }
+
+  get spaceGroups(): string[] {
+    return this.state.spaces.map(({ id }) => `space:${id}`);
+  }
+
+  /** Those in which projects lie. */
+  get homeGroups(): string[] {
+    return ['private', ...this.spaceGroups, 'default'];
+  }
+
+  /** Null for a workspace that is not in the list. */
+  homeGroupOf(spaceId: string | null | undefined): string | null {
+    if (!spaceId || spaceId === 'default') return 'default';
+    if (spaceId === this.state.privateId) return 'private';
+    return this.spaceOf(`space:${spaceId}`) && `space:${spaceId}`;
+  }
+
+  spaceOf(gid: string): SlimSpace | null {
+    const { privateId: id, spaces } = this.state;
+    if (gid !== 'private') return spaces.find((space) => `space:${space.id}` === gid) ?? null;
+    const { company, username: creator } = this.user;
+    const unknown = { sort: 0, boards: 0, members: 0, created: 0, updated: 0 };
+    return id ? { id, title: 'Private boards', role: '', company, creator, share: false, canCreate: true, ...unknown } : null;
+  }
+
+  titleOf(gid: string): string {
+    return titles[gid] ?? this.spaceOf(gid)?.title ?? '';
+  }
+
+  /** A project has a row in its home group, and perhaps in the recents and the favourites. */
+  copiesOf(id: string): SlimProject[] {
+    return Object.values(this.state.items).flatMap((rows) => rows?.filter((row) => row.id === id) ?? []);
+  }
+
+  /** Private boards first. */
+  createTargets(): Target[] {
+    const spaces = this.state.spaces.filter(({ canCreate }) => canCreate);
+    return [
+      { gid: 'private', title: 'Private boards', spaceid: this.state.privateId, company: this.user.company },
+      ...spaces.map(({ id, title, company }) => ({ gid: `space:${id}`, title, spaceid: id, company })),
+    ];
+  }
+
+  /** Only the company that owns a project gives it to another. */
+  moveTargets({ gid, project }: RowContext): Target[] {
+    const isOwn = project.company === this.user.company;
+    return this.createTargets().filter((target) => target.gid !== gid && (isOwn || target.company === project.company));
+  }
+
+  /** What the user may do with a row. The service checks it again. */
+  rowContext(standsIn: string, project: SlimProject) {
+    const fromList = ALWAYS_LOADED.includes(standsIn);
+    const gid = fromList ? this.homeGroupOf(project.spaceId) : standsIn;
+    const space = gid ? this.spaceOf(gid) : null;
+    const isOwn = project.company === this.user.company;
+    const inDefault = isOwn ? 'Owner' : project.permissionType;
+    const role: Role | null = gid === 'default' ? inDefault : space && (space.role || 'Owner');
+    const isAdmin = role === 'Owner' || role === 'Admin';
+    const canEdit = isAdmin || role === 'Editor';
+    return {
+      ...{ gid, project, space, isAdmin, canEdit },
+      isFavorite: this.state.items.favorites?.some(({ id }) => id === project.id) ?? false,
+      /** The service takes no new title or icon for a locked project. */
+      canRename: canEdit && !project.readonly,
+      canMove: gid === 'default' ? isOwn : isAdmin,
+      canSort: !fromList && space !== null && canEdit,
+      canLeave: gid === 'default' && !isOwn,
+    };
+  }
+
+  /** `query` is trimmed and in lower case. Null for a group that a search leaves out. */
+  groupContext(gid: string, query: string): GroupView | null {
+    const title = this.titleOf(gid);
+    const loaded = this.state.items[gid];
+    if (!query) {
+      const expanded = this.state.expanded[gid] ?? false;
+      return { gid, title, expanded, items: expanded ? (loaded ?? []) : [], loading: expanded && !loaded };
+    }
+    const items = matching(title, loaded ?? [], query);
+    return items.length > 0 || title.toLowerCase().includes(query)
+      ? { gid, title, expanded: items.length > 0, items, loading: false }
+      : null;
+  }
+}
+
+/** A group whose own title matches keeps all its rows. */
+export const matching = <Row extends { title: string }>(title: string, rows: Row[], query: string): Row[] =>
+  title.toLowerCase().includes(query) ? rows : rows.filter((row) => row.title.toLowerCase().includes(query));

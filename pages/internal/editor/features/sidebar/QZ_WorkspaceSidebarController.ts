@@ -1,0 +1,136 @@
+import './view/sidebar.css';
+import { render } from 'lit';
+import { followCredits } from '../../../common/ai-credits.ts';
+import { EditorNotices } from '../../../common/notices/EditorNotices.ts';
+import { withOperations } from '../../../common/with-operations.ts';
+import { addressPart, writeAddress } from '../../canvas/view/address.ts';
+import { LiveMeetings } from './LiveMeetings.ts';
+import { WhatsNew } from './news/WhatsNew.ts';
+import { changingOperations } from './operations/changing.ts';
+import { dockingOperations } from './operations/docking.ts';
+import { fetchingOperations } from './operations/fetching.ts';
+import { foldingOperations } from './operations/folding.ts';
+import { openingOperations } from './operations/opening.ts';
+import { spaceOperations } from './operations/spaces.ts';
+import { SidebarAlerts } from './SidebarAlerts.ts';
+import { SidebarState } from './SidebarState.ts';
+import { sidebarView } from './view/sidebar-view.ts';
+
+declare global {
+  interface QZ_Main {
+    sidebarController?: QZ_WorkspaceSidebarController;
+  }
+}
+
+/** The docked sidebar. Each topic is one file of `operations/`. */
+export class QZ_WorkspaceSidebarController extends withOperations(
+  SidebarState,
+  changingOperations,
+  dockingOperations,
+  fetchingOperations,
+  foldingOperations,
+  openingOperations,
+  spaceOperations,
+) {
+  readonly alerts: SidebarAlerts = new SidebarAlerts(this);
+  readonly live: LiveMeetings = new LiveMeetings(this);
+  readonly whatsNew: WhatsNew = new WhatsNew(this.editor);
+
+  private frame = 0;
+  private hasConnected = false;
+  /** What the sidebar last showed of the editor. */
+  private shown = '';
+
+  /** Paints what the cache has; the service is left to the board until that is there. */
+  boot(): void {
+    const { lifetime } = this.editor;
+    this.listing.readCache();
+    this.openHome();
+    document.body.prepend(this.element);
+    this.renderNow();
+    this.list.scrollTop = this.state.scroll;
+    this.activeRevealed = false;
+    this.revealRows();
+    this.followCanvas();
+    addEventListener('storage', () => this.redraw(), { signal: lifetime });
+    lifetime.addEventListener('abort', () => this.destroy());
+  }
+
+  onBoardLoaded(): void {
+    this.connect();
+    this.openHome();
+    this.bar.announceBoard();
+    this.whatsNew.schedule();
+  }
+
+  /** Drawn with the editor's window, which is how the sidebar follows the open project. */
+  overCanvas(): unknown {
+    const { projectObj, loadingProblem } = this.editor;
+    const shown = JSON.stringify([projectObj?.title, projectObj?.spaceId, loadingProblem, qz_main.OFFLINE]);
+    if (shown !== this.shown) queueMicrotask(() => this.followEditor());
+    this.shown = shown;
+    return this.whatsNew.draw();
+  }
+
+  /** The state has changed: it is cached, and shows with the next frame. */
+  render(): void {
+    this.listing.writeCache();
+    this.redraw();
+  }
+
+  redraw(): void {
+    this.frame ||= requestAnimationFrame(() => this.renderNow());
+  }
+
+  renderNow(): void {
+    cancelAnimationFrame(this.frame);
+    this.frame = 0;
+    render(sidebarView(this), this.element);
+    this.revealRows();
+  }
+
+  /** The part that scrolls. */
+  get list(): HTMLElement {
+    return this.element.querySelector('.qzWSBody') as HTMLElement;
+  }
+
+  private followEditor(): void {
+    const { projectObj, loadingProblem } = this.editor;
+    if (projectObj) for (const row of this.listing.copiesOf(projectObj.id)) row.title = projectObj.title;
+    else if (loadingProblem && !this.hasConnected) {
+      this.connect();
+      void this.bar.returnToBoardBefore();
+    }
+    this.openHome();
+    this.render();
+  }
+
+  private connect(): void {
+    if (this.hasConnected) return;
+    this.hasConnected = true;
+    const channel = EditorNotices.ofWindow(this.editor.lifetime);
+    channel.follow((notice) => {
+      this.alerts.receive(notice);
+      this.followNotice(notice);
+    });
+    channel.onJoin((isAgain) => {
+      if (!isAgain) return;
+      this.refreshSoon();
+      void this.alerts.fetchAlerts();
+    });
+    followCredits(channel, this);
+    void this.alerts.fetchAlerts();
+    if (qz_main.WORKSPACE_WINDOW) this.bar.standInForDashboard();
+
+    const spaceLink = addressPart('space');
+    if (spaceLink) writeAddress({ space: null });
+    void this.refresh().then(() => (spaceLink ? this.openSpaceLink(spaceLink) : undefined));
+  }
+
+  private destroy(): void {
+    for (const timer of Object.values(this.timers)) clearTimeout(timer);
+    cancelAnimationFrame(this.frame);
+    document.body.classList.remove('qzWSOpen', 'qzWSAnim');
+    this.element.remove();
+  }
+}

@@ -1,0 +1,61 @@
+import { QZ_LogSharedManager, QZ_ProjectManager } from '../../../common/managers.ts';
+import { Alerts, pageMark } from '../../../common/notices/Alerts.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import type { QZ_LogShared } from '../../../common/records/logs.ts';
+import { shell } from '../../../common/shell.ts';
+import { notice } from '../../../common/widgets/notice.ts';
+import { closePopovers } from '../../../common/widgets/popover.ts';
+import { confirm } from '../../../common/widgets/questions.ts';
+import type { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
+
+/** The alerts behind the sidebar's bell. */
+export class SidebarAlerts extends Alerts {
+  constructor(private readonly sidebar: QZ_WorkspaceSidebarController) {
+    super();
+  }
+
+  async fetchAlerts(): Promise<void> {
+    const records = await QZ_LogSharedManager.list(QZ_UserSession.getUser()).catch(() => null);
+    if (records) this.applyAlertTemplate(records);
+    this.redraw();
+  }
+
+  override async emptyAlerts(): Promise<void> {
+    closePopovers();
+    if (await confirm('Clear notifications', { detail: 'Clear all notifications?', action: 'Clear all', danger: true }))
+      await super.emptyAlerts();
+  }
+
+  /** Goes to the item, at its page and comment or in its chat; else to its workspace. */
+  async openAlert({ projectid, logtype, logDataObj: { spaceid, feedbackid } }: QZ_LogShared): Promise<void> {
+    const { sidebar } = this;
+    const [id = '', pageId = ''] = (projectid ?? '').split(pageMark);
+    const feedbackId = String(feedbackid ?? '');
+    const isChat = logtype === 'CHAT-INVITE';
+    if (id && id === sidebar.openId) {
+      if (isChat) await shell.sendToWindow(shellWindowId, 'show-chat', null);
+      else if (pageId) await shell.sendToWindow(shellWindowId, 'show-page', { pageId, feedbackId });
+      return;
+    }
+    const project = id ? await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch(() => null) : null;
+    const page = pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
+    if (project && !project.isdeleted)
+      await sidebar.leaveWith(() => sidebar.bar.openProject(project, false, isChat ? '#/chat/open' : page));
+    else if (spaceid && spaceid !== 'default') await sidebar.openSpaceAlert(String(spaceid));
+    else notice('This is no longer there, or no longer shared with you.');
+  }
+
+  /** The desktop hears it from the workspace window alone, however many others there are. */
+  protected async notifyAlert(alert: QZ_LogShared): Promise<void> {
+    const { creator, creatorName, logMessage } = alert;
+    if (!creator) return;
+    const body = (new DOMParser().parseFromString(logMessage, 'text/html').body.textContent ?? '').replace(/\s+/g, ' ').trim();
+    const open = () => this.openAlert(alert);
+    if (qz_main.WORKSPACE_WINDOW && !document.hasFocus()) void qz_main.rtc?.showNotification(creator, creatorName || creator, body, open);
+    (await this.sidebar.editor.use('textChatController'))?.showChatToast(alert, creatorName || creator, body, open);
+  }
+
+  protected redraw(): void {
+    this.sidebar.redraw();
+  }
+}

@@ -1,0 +1,70 @@
+import type { AICredits } from '../../../common/ai-credits.ts';
+import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { DerezBarController } from './bar/DerezBarController.ts';
+import { Listing } from './Listing.ts';
+
+export type TrashItem = { id: string; title: string } & ({ kind: 'space'; space: QZ_Atelion } | { kind: 'project'; project: QZ_Project });
+
+/** A row by its group and its project; without an id, the head of the group. */
+export interface RowPlace {
+  gid: string;
+  id?: string;
+}
+
+/** What the topics of the sidebar share. Only its `listing` outlasts the page. */
+export class SidebarState {
+  readonly listing = new Listing();
+  readonly bar: DerezBarController;
+  readonly element = Object.assign(document.createElement('aside'), {
+    id: 'qzWSSidebar',
+    className: 'qz-side is-docked',
+    ariaLabel: 'Boards',
+  });
+
+  search = '';
+  /** The groups that were asked for on this page. */
+  readonly fetched = new Set<string>();
+  /** Spaces first; null until they are loaded. */
+  trashItems: TrashItem[] | null = null;
+  credits: AICredits = {};
+
+  /** The group that was last unfolded for the open board; the guessed one was folded before, and may fold again. */
+  homeGid = '';
+  guessedGid = '';
+  activeRevealed = false;
+  revealTarget: RowPlace | null = null;
+  renaming: RowPlace | null = null;
+  /** The project whose row shows as the chosen one before its page is there. */
+  opening = '';
+  /** The group into which a file is on its way. */
+  importing = '';
+
+  /** The user has opened the sidebar beside a cramped canvas. */
+  keepOpen = false;
+  autoHidden = false;
+
+  /** Changes that show already, and that the service has not answered; and how many there have been. */
+  pendingChanges = 0;
+  changes = 0;
+  readonly timers = { refresh: 0, open: 0, slide: 0 };
+
+  constructor(readonly editor: EditorController) {
+    qz_main.derezBarController ??= new DerezBarController(editor);
+    this.bar = qz_main.derezBarController;
+  }
+
+  get state(): Listing['state'] {
+    return this.listing.state;
+  }
+
+  /** The open project, which the address names before it is loaded. */
+  get openId(): string {
+    return this.editor.projectObj?.id ?? new URLSearchParams(location.search).get('project') ?? '';
+  }
+
+  get query(): string {
+    return this.search.trim().toLowerCase();
+  }
+}

@@ -1,0 +1,229 @@
+import './bar.css';
+import { openFileWindow, openLaunchFile } from '../../../../common/files/file-windows.ts';
+import { QZ_DerezManager, QZ_ProjectManager } from '../../../../common/managers.ts';
+import type { NamedSpace } from '../../../../common/notices/LogController.ts';
+import { tellProblem } from '../../../../common/problems.ts';
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { shell } from '../../../../common/shell.ts';
+import { UpdateNews, updateOperations } from '../../../../common/updates/updates.ts';
+import { readStored, writeStored } from '../../../../common/utils/storage.ts';
+import { leaveNotice, notice, showLeftNotice } from '../../../../common/widgets/notice.ts';
+import { alert, confirm } from '../../../../common/widgets/questions.ts';
+import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '../../../../common/workspaces/QZ_WorkspaceDesktop.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { openPrivateMove, openProjectList } from './bar-menus.ts';
+import { type OutsideEntry, openOutside } from './open-outside.ts';
+
+declare global {
+  interface QZ_Main {
+    derezBarController?: DerezBarController;
+  }
+}
+
+const notOpened = 'The project could not be opened. Check your connection and try again.';
+const handoffKey = 'qzWSHandoff';
+
+/** The editor window's door to everything outside the open project. */
+export class DerezBarController {
+  /** From the first question until the page has gone, or stays. */
+  isLeaving = false;
+
+  /** The project that this page was opened for by a switch, and the one that the window had before. */
+  private readonly handoff = readStored<{ id: string; from: string | null }>(handoffKey, 'sessionStorage');
+
+  constructor(readonly editor: EditorController) {
+    writeStored(handoffKey, null, 'sessionStorage');
+  }
+
+  /** In place in the workspace window; with Shift, and from any other window, in a window of its own. */
+  async openProject(entry: OutsideEntry, shift = false, hash = ''): Promise<void> {
+    if (entry.projectType !== 'uidrawing' && entry.projectType !== 'pinpage') return openOutside(entry);
+    if (shift || !qz_main.WORKSPACE_WINDOW) await this.openInNewWindow(entry, hash);
+    else await this.openBoard(entry, hash);
+  }
+
+  /** False when the window stays. */
+  openBoard(entry: ProjectEntry, hash = ''): Promise<boolean> {
+    return this.leaveFor(async () => (await this.addressOf(entry)) + hash);
+  }
+
+  /** Where the project is open already, that window comes to the front. */
+  async openInNewWindow(entry: ProjectEntry, hash = '', fields: Record<string, string> = {}): Promise<boolean> {
+    try {
+      const open = (await shell.listWindows()).find(({ page }) => new URLSearchParams(page.split('?')[1]).get('project') === entry.id);
+      if (open) await shell.focusWindow(open.id);
+      else await shell.openWindow((await QZ_WorkspaceDesktop.addressOf(entry, fields)) + hash, { state: 'maximized' });
+      return true;
+    } catch {
+      notice(notOpened);
+      return false;
+    }
+  }
+
+  /**
+   * Makes a project and opens it; false when none opens. Nothing is made before the user has agreed to leave, and `whenMade` runs
+   * only once the way to it is open.
+   */
+  async createProjectOfType(
+    kind: 'mindcove' | 'wireframe',
+    options: NewProject,
+    params: Record<string, string> = {},
+    whenMade?: () => Promise<unknown>,
+  ): Promise<boolean> {
+    const fields = { newproject: 'true', ...params };
+    return this.leaveFor(async () => {
+      const address = await this.addressOf(await QZ_WorkspaceDesktop.createProject(kind, options), fields);
+      await whenMade?.();
+      return address;
+    }, 'The project could not be created. Check your connection and try again.');
+  }
+
+  /** Saves, and asks about what would still be lost. */
+  async confirmLeave(): Promise<boolean> {
+    const { editor } = this;
+    const warning = editor.leaveWarning();
+    if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
+    await this.saveWork();
+    if (!editor.hasWorkToLose) return true;
+    const isUploading = qz_main.imageController?.fileUploadInProgress;
+    const question = isUploading ? 'Image uploading in progress. Exit project?' : 'Exit project with unsaved changes?';
+    const detail = 'What could not be saved comes back when you open this project on this computer.';
+    return confirm(question, { action: 'Exit', danger: true, detail: isUploading || qz_main.FILEMODE ? undefined : detail });
+  }
+
+  async saveWork(): Promise<void> {
+    const { editor } = this;
+    editor.stopEditingText();
+    await qz_main.docsController?.document.flush();
+    await (editor.changedPages.length > 0 || editor.hasWorkToLose ? editor.saveProject() : editor.saving);
+  }
+
+  /** Replaces the page by another, while nothing can be changed any more. Escape keeps the user here. False when the page stays. */
+  async leaveFor(findAddress: () => Promise<string>, failure = notOpened): Promise<boolean> {
+    if (this.isLeaving) return false;
+    this.isLeaving = true;
+    const uncover = new AbortController();
+    const escaped = this.cover(uncover.signal);
+    const go = async () => ((await this.confirmLeave()) && !uncover.signal.aborted ? findAddress() : undefined);
+    const address = await Promise.race([go(), escaped]).catch(() => notice(failure, { time: 5000 }));
+    if (!address) {
+      uncover.abort();
+      this.isLeaving = false;
+      return false;
+    }
+    qz_main.setSaveState?.();
+    location.replace(address);
+    return true;
+  }
+
+  /** The last board that is still there, or the classic dashboard. */
+  openHome(): Promise<boolean> {
+    return this.leaveFor(
+      async () => (await QZ_WorkspaceDesktop.landingAddress(await QZ_WorkspaceDesktop.getLanding())) ?? 'dashboard.html',
+    );
+  }
+
+  /** The workspace window moves off a board that is trashed or no longer the user's. */
+  async leaveLostBoard(): Promise<void> {
+    if (!qz_main.WORKSPACE_WINDOW || this.isLeaving) return;
+    const { title } = this.editor.projectObj ?? {};
+    if ((await this.openHome()) && title) leaveNotice(`“${title}” is no longer in your list.`);
+  }
+
+  /** When a switch has led to a board that cannot be shown. Once: the board before may fail too. */
+  async returnToBoardBefore(): Promise<void> {
+    const { id, from } = this.handoff ?? {};
+    if (!from || id !== new URLSearchParams(location.search).get('project')) return;
+    const before = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, from).catch(() => null);
+    if (before && (await this.openBoard(before))) leaveNotice(`The project could not be opened. ${this.editor.loadingProblem}`);
+  }
+
+  /** The next start lands here. */
+  announceBoard(): void {
+    const { projectObj } = this.editor;
+    showLeftNotice();
+    if (projectObj && !qz_main.FILEMODE) QZ_DerezManager.setLastBoard(QZ_UserSession.getUser(), projectObj.id).catch(() => {});
+  }
+
+  /** The workspace window takes the files that the system hands over, and asks about updates, once for all its boards. */
+  standInForDashboard(): void {
+    qz_main.checkAppOpenedFromWire = openLaunchFile;
+    void openLaunchFile();
+    const updates = Object.assign(new UpdateNews(), readStored<Partial<UpdateNews>>('qzWSUpdates', 'sessionStorage'));
+    const keep = () =>
+      writeStored('qzWSUpdates', { updateReadyShown: updates.updateReadyShown, warnedOf: updates.warnedOf }, 'sessionStorage');
+    addEventListener('pagehide', keep, { signal: this.editor.lifetime });
+    const mayRestart = () => this.confirmLeave();
+    const watcher = {
+      ...{ ...updateOperations, updates, lifetime: this.editor.lifetime, OFFLINE: false },
+      async installDesktopUpdate() {
+        if (await mayRestart()) await updateOperations.installDesktopUpdate.call(this);
+      },
+    };
+    void watcher.checkVersion();
+  }
+
+  /** The open board has moved. */
+  takeSpace({ id, clientid }: NamedSpace, isPrivate: boolean): void {
+    Object.assign(this.editor.projectObj ?? {}, { spaceId: id, company: clientid });
+    qz_main.PRIVATEONLY = isPrivate;
+    this.editor.redraw();
+  }
+
+  async openFile(): Promise<void> {
+    const filters = [{ name: 'Quazel', extensions: ['wire', 'board', 'flow', 'dsgn', 'ddoc'] }];
+    const [path] = await shell.showOpenDialog({ filters });
+    if (path) await openFileWindow(path).catch(tellProblem);
+  }
+
+  openPrivateMove(tag: HTMLElement): Promise<void> {
+    return openPrivateMove(this, tag);
+  }
+
+  openSideBarHandler(button: HTMLElement): Promise<void> {
+    return openProjectList(this, button);
+  }
+
+  async confirmLogout(): Promise<void> {
+    if (await confirm(`Do you want to logout - '${QZ_UserSession.getUser().username}' ?`, { action: 'Log out' })) await this.logout();
+  }
+
+  /** The other windows close first, each after its own question. */
+  async logout(): Promise<void> {
+    await this.leaveFor(async () => {
+      const { closeOtherWindows, mayLoseDrafts } = await import('../../../../common/signing-out.ts');
+      if (!(await closeOtherWindows()) || !(await mayLoseDrafts())) return '';
+      await shell.forgetLogin();
+      return 'launch.html';
+    }, 'You could not be logged out.');
+  }
+
+  async switchToOldLayout(): Promise<void> {
+    const detail = 'Your boards and spaces stay as they are. You can come back to the new layout from the banner on the dashboard.';
+    if (!(await confirm('Switch to the old layout?', { detail, action: 'Switch' }))) return;
+    await this.leaveFor(async () => {
+      if (await QZ_DerezManager.setWorkspaceLayout(QZ_UserSession.getUser(), 'old').catch(() => false)) return 'dashboard.html';
+      void alert('Could not switch to the old layout. Please try again.');
+      return '';
+    });
+  }
+
+  /** This window keeps what it is; the next page learns where the user came from. */
+  private addressOf(entry: ProjectEntry, fields: Record<string, string> = {}): Promise<string> {
+    writeStored(handoffKey, { id: entry.id, from: (!qz_main.FILEMODE && this.editor.projectObj?.id) || null }, 'sessionStorage');
+    return QZ_WorkspaceDesktop.addressOf(entry, { ...fields, ...(qz_main.WORKSPACE_WINDOW && { workspace: 'true' }) });
+  }
+
+  /** Lays the loader over the window until the lifetime ends. Resolves when the user presses Escape. */
+  private cover(lifetime: AbortSignal): Promise<undefined> {
+    const loader = Object.assign(document.createElement('dialog'), { id: 'qzMainEditorLoader', ariaLabel: 'Opening' });
+    loader.append(Object.assign(document.createElement('i'), { className: 'qz-spinner' }));
+    document.body.append(loader);
+    loader.showModal();
+    lifetime.addEventListener('abort', () => {
+      loader.close();
+      loader.remove();
+    });
+    return new Promise((resolve) => loader.addEventListener('cancel', () => resolve(undefined), { signal: lifetime }));
+  }
+}

@@ -1,0 +1,68 @@
+import { html, nothing } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { QZ_DerezManager } from '../../../common/managers.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+import { isHiddenByUser } from './hidden.ts';
+import type { LiveNotice } from './LiveMeetings.ts';
+
+const bar = new Lazy('derezBarController', async () => (await import('./bar/DerezBarController.ts')).DerezBarController);
+const controller = new Lazy(
+  'sidebarController',
+  async () => (await import('./QZ_WorkspaceSidebarController.ts')).QZ_WorkspaceSidebarController,
+);
+
+const takeLive = controller.run((sidebar, data: LiveNotice) => sidebar.live.onLiveMeeting(data));
+const onLiveMeeting = (data: LiveNotice) => QZ_WorkspaceSidebar.isActive() && takeLive(data);
+
+/** All boards in one window: the docked sidebar of the new layout. */
+export const sidebar: Feature = {
+  controller,
+  prepare() {
+    if (!QZ_WorkspaceSidebar.isEnabled()) return;
+    qz_main.workspaceSidebar = QZ_WorkspaceSidebar;
+    document.body.classList.toggle('qzWSOpen', !isHiddenByUser());
+    return controller.run((sidebar) => sidebar.boot())();
+  },
+  start: () => QZ_WorkspaceSidebar.isActive() && controller.run((sidebar) => sidebar.onBoardLoaded())(),
+  parts: { overCanvas: () => qz_main.sidebarController?.overCanvas() },
+  keys: { always: { 'Ctrl+\\': QZ_WorkspaceSidebar.toggle } },
+  receivers: { livemeeting: onLiveMeeting, livemeetings: onLiveMeeting },
+};
+
+/** The window's door to other projects, in both layouts, and the tag of a private board. */
+export const workspaceBar: Feature = {
+  controller: bar,
+  notOffline: true,
+  parts: { barLeft: (editor) => [privateTag(), projectsButton(editor)] },
+  async start(editor) {
+    const spaceId = spaceOf(editor);
+    if (!spaceId) return;
+    qz_main.PRIVATEONLY =
+      (await QZ_DerezManager.isPrivateSpace(QZ_UserSession.getUser(), spaceId).catch(() => qz_main.PRIVATEONLY)) === true;
+    editor.redraw();
+  },
+};
+
+function spaceOf({ projectObj }: EditorController): string {
+  const { spaceId = '' } = projectObj ?? {};
+  return qz_main.rtc && !qz_main.REVISION && spaceId !== 'default' ? spaceId : '';
+}
+
+function privateTag(): unknown {
+  if (!qz_main.PRIVATEONLY) return nothing;
+  const open = ({ currentTarget }: Event) => bar.run((bar) => bar.openPrivateMove(currentTarget as HTMLElement))();
+  return html`<button id="qzPrivateBoardTag" class="qz-btn is-plain" title="Only you can open it. Move it to a space to share it" aria-haspopup="dialog" @click=${open}>
+    ${icon('lock')}Private
+  </button>`;
+}
+
+/** Without the sidebar, the other projects of the workspace are a click away. */
+function projectsButton(editor: EditorController): unknown {
+  if (QZ_WorkspaceSidebar.isActive() || !spaceOf(editor)) return nothing;
+  const open = ({ currentTarget }: Event) => bar.run((bar) => bar.openSideBarHandler(currentTarget as HTMLElement))();
+  return html`<button class="qz-tool" aria-label="Projects of this space" aria-haspopup="dialog" @click=${open}>${icon('folder')}</button>`;
+}

@@ -1,0 +1,114 @@
+import './whats-new.css';
+import { html, nothing } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import type { WhatsNewEntry, WhatsNewRecord } from '../../../../../../contract/records/LandingRecord.ts';
+import { icon } from '../../../../common/icons.ts';
+import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { QZ_ShowMe } from './QZ_ShowMe.ts';
+
+/** New features, one at a time, in a corner of the canvas. */
+export class QZ_WhatsNewCard {
+  private data?: WhatsNewRecord;
+  private index = 0;
+  private busy = false;
+  /** By the place of their entry: why its action cannot run now, and that it has run. */
+  private readonly notes = new Map<number, string>();
+  private readonly done = new Set<number>();
+  private readonly observer = new ResizeObserver(() => this.place());
+
+  constructor(
+    private readonly editor: EditorController,
+    private readonly closed: (day: string) => void,
+  ) {
+    editor.lifetime.addEventListener('abort', () => this.observer.disconnect());
+  }
+
+  show(data: WhatsNewRecord): void {
+    this.data = data;
+    this.observer.observe(this.editor.canvas.holder);
+    this.turnTo(0);
+  }
+
+  /** A clock that is behind would bring the same news again. */
+  close(): void {
+    const days = [new Date().toISOString().slice(0, 10), ...(this.data?.entries.map(({ day }) => day) ?? [])];
+    this.closed(days.sort().at(-1) as string);
+    this.data = undefined;
+    this.observer.disconnect();
+    focusCanvas(document.body);
+    this.editor.redraw();
+  }
+
+  draw(): unknown {
+    const { data, index } = this;
+    const entry = data?.entries[index];
+    if (!data || !entry) return nothing;
+    const { title, text, image, link, day } = entry;
+    const useKey = (event: KeyboardEvent) => {
+      event.stopPropagation();
+      if (event.key === 'Escape') this.close();
+    };
+    const dropPicture = ({ target }: Event) => (target as Element).remove();
+    requestAnimationFrame(() => this.place());
+    return html`<section id="qzWhatsNew" aria-label="What's new" tabindex="-1" @keydown=${useKey}>
+      <header class="qz-line">
+        <span class="qz-quiet">What's new</span>${day > data.since ? html`<span class="qz-tag">New</span>` : nothing}<span class="qz-grow"></span>
+        <button id="qzWhatsNewClose" class="qz-tool is-small" aria-label="Close" @click=${() => this.close()}>${icon('x')}</button>
+      </header>
+      ${image ? keyed(image, html`<img src=${image} alt="" @error=${dropPicture} />`) : nothing}
+      <h2 class="qz-heading">${title}</h2>
+      <p class="qz-quiet">${text}</p>
+      ${link ? html`<button id="qzWhatsNewRead" class="qz-btn is-plain" @click=${() => qz_main.openURL?.(link)}>Read more</button>` : nothing}
+      ${this.notes.has(index) ? html`<p role="status">${this.notes.get(index)}</p>` : nothing}
+      ${this.foot(entry, data.entries.length)}
+    </section>`;
+  }
+
+  private foot({ action }: WhatsNewEntry, total: number): unknown {
+    const { index } = this;
+    const step = (by: number, label: string, name: 'chevron-left' | 'chevron-right') => {
+      const isEnd = index + by < 0 || index + by >= total;
+      return html`<button class="qz-tool is-small qzWhatsNewStep" aria-label=${label} aria-disabled=${isEnd} @click=${() => isEnd || this.turnTo(index + by)}>${icon(name)}</button>`;
+    };
+    const pager = html`${step(-1, 'Previous', 'chevron-left')}<span class="qz-count">${index + 1} of ${total}</span>${step(1, 'Next', 'chevron-right')}`;
+    const isDone = this.done.has(index);
+    const showMe =
+      action && QZ_ShowMe.check(this.editor, action).visible
+        ? html`<button id="qzWhatsNewShow" class="qz-btn" aria-disabled=${isDone || this.busy} @click=${() => this.showMe(action)}>
+            ${isDone ? icon('check') : nothing}Show me
+          </button>`
+        : nothing;
+    return total > 1 || showMe !== nothing
+      ? html`<footer class="qz-line">${total > 1 ? pager : nothing}<span class="qz-grow"></span>${showMe}</footer>`
+      : nothing;
+  }
+
+  private turnTo(index: number): void {
+    this.index = index;
+    this.editor.redraw();
+  }
+
+  private async showMe(action: NonNullable<WhatsNewEntry['action']>): Promise<void> {
+    const { index, editor } = this;
+    if (this.busy || this.done.has(index)) return;
+    const { allowed, message } = QZ_ShowMe.check(editor, action);
+    if (allowed) {
+      this.busy = true;
+      this.notes.delete(index);
+      await QZ_ShowMe.run(editor, action).catch(reportError);
+      this.busy = false;
+      this.done.add(index);
+    } else {
+      this.notes.set(index, message);
+    }
+    editor.redraw();
+  }
+
+  /** Level with the tool pill; above it where the two would meet. */
+  private place(): void {
+    const card = document.getElementById('qzWhatsNew');
+    const pill = document.getElementById('qzBoardToolbar');
+    if (card && pill) card.classList.toggle('qzWhatsNewAside', card.getBoundingClientRect().right + 8 > pill.getBoundingClientRect().left);
+  }
+}

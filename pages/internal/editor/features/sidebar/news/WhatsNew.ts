@@ -1,0 +1,57 @@
+import { nothing } from 'lit';
+import type { WhatsNewRecord } from '../../../../../../contract/records/LandingRecord.ts';
+import { QZ_DerezManager } from '../../../../common/managers.ts';
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { readStored, writeStored } from '../../../../common/utils/storage.ts';
+import { isDialogOpen } from '../../../../common/widgets/dialog.ts';
+import { notice } from '../../../../common/widgets/notice.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import type { QZ_WhatsNewCard } from './QZ_WhatsNewCard.ts';
+
+/** The window asks the service once, for all its boards. */
+const copyKey = 'qzWSWhatsNew';
+
+/** When the what's-new card shows, and that the user has closed it. */
+export class WhatsNew {
+  private card?: QZ_WhatsNewCard;
+
+  constructor(private readonly editor: EditorController) {}
+
+  /** Unasked it comes only on a board that is not just beginning, and only with something new. */
+  schedule(): void {
+    if (!qz_main.WORKSPACE_WINDOW || !qz_main.IDEAMODE || qz_main.NEWPROJECT) return;
+    const timer = setTimeout(async () => {
+      const data = await fetchWhatsNew();
+      if (data?.entries.some(({ day }) => day > data.since) && !isDialogOpen()) await this.show(data);
+    }, 2000);
+    this.editor.lifetime.addEventListener('abort', () => clearTimeout(timer));
+  }
+
+  async openWhatsNew(): Promise<void> {
+    const data = await fetchWhatsNew();
+    if (!data) return notice('There is no news.');
+    await this.show(data);
+    requestAnimationFrame(() => document.getElementById('qzWhatsNew')?.focus());
+  }
+
+  draw(): unknown {
+    return this.card?.draw() ?? nothing;
+  }
+
+  private async show(data: WhatsNewRecord): Promise<void> {
+    const { QZ_WhatsNewCard } = await import('./QZ_WhatsNewCard.ts');
+    this.card ??= new QZ_WhatsNewCard(this.editor, (since) => {
+      writeStored(copyKey, { ...data, since }, 'sessionStorage');
+      QZ_DerezManager.closeWhatsNew(QZ_UserSession.getUser(), since).catch(() => {});
+    });
+    this.card.show(data);
+  }
+}
+
+async function fetchWhatsNew(): Promise<WhatsNewRecord | undefined> {
+  const copy = readStored<WhatsNewRecord>(copyKey, 'sessionStorage');
+  const data = copy ?? (await QZ_DerezManager.getWhatsNew(QZ_UserSession.getUser()).catch(() => null));
+  if (!data?.entries?.length) return undefined;
+  writeStored(copyKey, data, 'sessionStorage');
+  return data;
+}

@@ -1,0 +1,128 @@
+import { QZ_DerezManager } from '../../../../common/managers.ts';
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { alert, confirm } from '../../../../common/widgets/questions.ts';
+import { attempt } from '../../../../common/workspaces/attempt.ts';
+import { moveItem, renameItem, saveOrder, setItemIcon, setLocked, trashItem } from '../../../../common/workspaces/items.ts';
+import { eraseItem, eraseSpace, restoreItem, restoreSpace } from '../../../../common/workspaces/trash.ts';
+import type { Target } from '../Listing.ts';
+import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
+import { asProject, asSpace, type SlimProject } from '../records.ts';
+import type { TrashItem } from '../SidebarState.ts';
+
+/** What the user does to projects. The operations of `common/workspaces/` call the service, tell the members and say what fails. */
+export const changingOperations = {
+  /** Shows `after` at once, and `before` again when the service refuses. */
+  async showAtOnce<Value>(show: (value: Value) => void, before: Value, after: Value, save: () => Promise<boolean>): Promise<void> {
+    this.changes++;
+    this.pendingChanges++;
+    show(after);
+    this.render();
+    if (!(await save())) show(before);
+    this.pendingChanges--;
+    this.render();
+    this.refreshSoon();
+  },
+
+  changeCopies(id: string, change: Partial<SlimProject>): void {
+    for (const row of this.listing.copiesOf(id)) Object.assign(row, change);
+  },
+
+  /** The open board is renamed by its editor, which tells its room too. */
+  renameProject(row: SlimProject, title: string): Promise<void> {
+    const project = asProject(row);
+    const byEditor = () => this.editor.setProjectTitle(title).then(() => this.editor.projectObj?.title === title);
+    const save = row.id === this.editor.projectObj?.id ? byEditor : () => renameItem(project, title);
+    return this.showAtOnce((title) => this.changeCopies(row.id, { title }), row.title, title, save);
+  },
+
+  async setProjectIcon(row: SlimProject, chosen: string): Promise<void> {
+    if (chosen !== row.icon)
+      await this.showAtOnce(
+        (icon) => this.changeCopies(row.id, { icon }),
+        row.icon,
+        chosen,
+        () => setItemIcon(row, chosen),
+      );
+  },
+
+  setFavorite(row: SlimProject, favorite: boolean): Promise<void> {
+    const { items, expanded } = this.state;
+    const before = items.favorites ?? [];
+    const others = before.filter(({ id }) => id !== row.id);
+    if (favorite) {
+      expanded.favorites = true;
+      this.revealTarget = { gid: 'favorites', id: row.id };
+    }
+    const call = () => QZ_DerezManager.setProjectFavorite(QZ_UserSession.getUser(), row.id, favorite);
+    const save = () => attempt('Favorites could not be updated.', call(), (answer) => answer === 'updated');
+    return this.showAtOnce((favorites) => Object.assign(items, { favorites }), before, favorite ? [{ ...row }, ...others] : others, save);
+  },
+
+  async reorderProject(gid: string, from: number, to: number): Promise<void> {
+    const { items } = this.state;
+    const [space, before = []] = [this.listing.spaceOf(gid), items[gid]];
+    const moved = before[from];
+    if (!space || !moved) return;
+    const after = before.toSpliced(from, 1).toSpliced(to, 0, moved);
+    const ids = after.map(({ id }) => id);
+    await this.showAtOnce(
+      (rows) => Object.assign(items, { [gid]: rows }),
+      before,
+      after,
+      () => saveOrder(asSpace(space), ids),
+    );
+  },
+
+  async moveProject(row: SlimProject, dest: Target): Promise<void> {
+    const id = await this.withTargetSpace(dest);
+    if (!id) return alert('The project could not be moved.');
+    const to = { id, title: dest.title, clientid: dest.company };
+    if (await moveItem(asProject(row), to)) {
+      if (row.id === this.openId) this.bar.takeSpace(to, dest.gid === 'private');
+      this.revealProject(dest.gid, row.id);
+    }
+    this.refreshSoon();
+  },
+
+  /** The room gives the open board its new role: nothing is loaded again. */
+  async setLocked(gid: string, row: SlimProject, readonly: boolean): Promise<void> {
+    await this.saveIfOpen(row);
+    if (!(await setLocked(asProject(row), readonly))) return;
+    this.changeCopies(row.id, { readonly });
+    this.revealProject(gid, row.id);
+  },
+
+  async trashProject(row: SlimProject): Promise<void> {
+    await this.saveIfOpen(row);
+    await trashItem(asProject(row));
+  },
+
+  /** A copy has what was saved, and a locked or trashed board takes no more. */
+  async saveIfOpen({ id }: SlimProject): Promise<void> {
+    if (id === this.openId) await this.bar.saveWork();
+  },
+
+  removeRow(id: string): void {
+    const { items } = this.state;
+    this.changes++;
+    for (const [gid, rows] of Object.entries(items)) items[gid] = rows?.filter((row) => row.id !== id);
+    this.render();
+    if (id === this.openId) void this.bar.leaveLostBoard();
+  },
+
+  async restoreTrashItem(item: TrashItem): Promise<void> {
+    if (await (item.kind === 'space' ? restoreSpace(item.space) : restoreItem(item.project))) this.dropTrashItem(item);
+  },
+
+  async deleteTrashItem(item: TrashItem): Promise<void> {
+    const detail = `Delete "${item.title}" ${item.kind === 'space' ? 'and all its projects ' : ''}forever? This cannot be undone.`;
+    if (!(await confirm('Delete forever', { detail, action: 'Delete forever', danger: true }))) return;
+    const notices = ['atelionproject_delete', 'atelionproject_trashdelete'];
+    if (await (item.kind === 'space' ? eraseSpace(item.space) : eraseItem(item.project, notices))) this.dropTrashItem(item);
+  },
+
+  dropTrashItem({ id }: TrashItem): void {
+    this.trashItems &&= this.trashItems.filter((item) => item.id !== id);
+    this.render();
+  },
+} satisfies ThisType<QZ_WorkspaceSidebarController>;

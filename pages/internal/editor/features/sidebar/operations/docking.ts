@@ -1,0 +1,60 @@
+import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
+import { closePopovers } from '../../../../common/widgets/popover.ts';
+import { QZ_WorkspaceSidebar } from '../../../window/QZ_WorkspaceSidebar.ts';
+import { storeHidden } from '../hidden.ts';
+import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
+
+const slideTime = 300;
+
+/** The sidebar comes and goes, by the user's choice or to leave room for the canvas. */
+export const dockingOperations = {
+  isOpen: (): boolean => QZ_WorkspaceSidebar.isOpen(),
+
+  /** With `auto` the program has decided, which is not remembered. */
+  setOpen(open: boolean, auto = false): void {
+    const { classList } = document.body;
+    if (!auto) {
+      this.autoHidden = false;
+      this.keepOpen = open;
+      storeHidden(!open);
+    }
+    if (this.element.querySelector('[aria-haspopup][aria-expanded="true"]')) closePopovers();
+    if (!open && this.element.contains(document.activeElement)) focusCanvas(this.element);
+    clearTimeout(this.timers.slide);
+    classList.add('qzWSAnim');
+    classList.toggle('qzWSOpen', open);
+    this.timers.slide = window.setTimeout(() => {
+      classList.remove('qzWSAnim');
+      qz_main.interfaceResize?.();
+      this.fitCanvas();
+    }, slideTime);
+    this.redraw();
+    this.editor.redraw();
+  },
+
+  followCanvas(): void {
+    const { canvas, lifetime: signal } = this.editor;
+    const fit = () => requestAnimationFrame(() => signal.aborted || this.fitCanvas());
+    const observer = new ResizeObserver(fit);
+    observer.observe(canvas.holder);
+    // Nothing moves away from under a held pointer.
+    addEventListener('pointerup', fit, { signal, capture: true });
+    signal.addEventListener('abort', () => observer.disconnect());
+  },
+
+  /** Steps aside while the canvas is cramped, unless the user has opened it then, and comes back afterwards. */
+  fitCanvas(): void {
+    if (document.body.matches('.qzWSAnim, :active')) return;
+    const { offsetWidth: width } = this.editor.canvas.holder;
+    if (width === 0) return;
+    const dockedWidth = this.isOpen() ? width : width - this.element.offsetWidth;
+    // A little more is needed to come back, or it would come and go for ever.
+    const least = innerWidth / 2 + (this.isOpen() ? 0 : 16);
+    const isCramped = dockedWidth < least || Boolean(document.getElementById('qzFramePalettePanel')?.checkVisibility());
+    if (!isCramped) this.keepOpen = false;
+    const moves = this.isOpen() ? isCramped && !this.keepOpen : this.autoHidden && !isCramped;
+    if (!moves) return;
+    this.autoHidden = isCramped;
+    this.setOpen(!isCramped, true);
+  },
+} satisfies ThisType<QZ_WorkspaceSidebarController>;

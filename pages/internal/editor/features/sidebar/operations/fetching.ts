@@ -1,0 +1,112 @@
+import type { Notice } from '../../../../../../contract/notices/channel.ts';
+import type { ProjectRecord } from '../../../../../../contract/records/ProjectRecord.ts';
+import { QZ_DerezManager, QZ_ProjectManager } from '../../../../common/managers.ts';
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { alert } from '../../../../common/widgets/questions.ts';
+import { fetchTrash } from '../../../../common/workspaces/trash.ts';
+import { ALWAYS_LOADED } from '../Listing.ts';
+import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
+import { isListed, slimProject, slimSpace } from '../records.ts';
+
+const pageLength = 200;
+
+/** The lists come from the service, and again after every notice of a change. What fails to come stays as it was. */
+export const fetchingOperations = {
+  async refresh(): Promise<void> {
+    const first = this.shownGroups;
+    const others = Promise.all(first.map((gid) => this.fetchGroup(gid)));
+    const { privateId } = this.state;
+    await this.fetchSpaces();
+    // Only the list of spaces tells of these.
+    const isNew = (gid: string) => !first.includes(gid) || (gid === 'private' && privateId !== this.state.privateId);
+    await Promise.all([others, ...this.shownGroups.filter(isNew).map((gid) => this.fetchGroup(gid))]);
+  },
+
+  get shownGroups(): string[] {
+    const isShown = (gid: string) => this.query || this.state.expanded[gid];
+    return [...ALWAYS_LOADED, ...[...this.listing.homeGroups, 'trash'].filter(isShown)];
+  },
+
+  /** A folded group is fetched when it is next unfolded or searched. */
+  refreshSoon(): void {
+    clearTimeout(this.timers.refresh);
+    this.timers.refresh = window.setTimeout(() => {
+      this.fetched.clear();
+      void this.refresh();
+    }, 100);
+  },
+
+  followNotice({ cmd, project, space, userObj }: Notice): void {
+    if (!/^(atelion|project_)/.test(cmd) || /designfile|pagesync/.test(cmd)) return;
+    const hasUserLeft = /_remove(collaborator|teammember)$/.test(cmd) && QZ_UserSession.isUser(userObj?.userid ?? '');
+    const isGone = hasUserLeft || /^atelion(project)?_delete$/.test(cmd);
+    if (isGone && project && !cmd.startsWith('atelion_')) this.removeRow(project.id);
+    else if (isGone && space) this.removeSpace(space.id);
+    this.refreshSoon();
+  },
+
+  async fetchSpaces(): Promise<void> {
+    const spaces = await this.unlessChanged(QZ_DerezManager.getSpaceList(QZ_UserSession.getUser()));
+    if (!spaces) return;
+    this.state.spaces = spaces.filter(({ builtIn, privateSpace }) => !builtIn && !privateSpace).map(slimSpace);
+    this.state.privateId = spaces.find(({ privateSpace }) => privateSpace)?.id ?? '';
+    this.state.trashTitle = 'Trash';
+    this.openHome();
+    this.render();
+    this.editor.redraw();
+  },
+
+  async fetchGroup(gid: string): Promise<void> {
+    this.fetched.add(gid);
+    if (gid === 'trash') return this.fetchTrash();
+    const rows = await this.unlessChanged(askRows(gid, this.listing.spaceOf(gid)?.id));
+    if (rows) this.state.items[gid] = rows.filter(isListed).map(slimProject);
+    else this.fetched.delete(gid);
+    this.render();
+  },
+
+  async fetchTrash(): Promise<void> {
+    try {
+      const { spaces, items } = await fetchTrash();
+      this.trashItems = [
+        ...spaces.map((space) => ({ kind: 'space' as const, id: space.id, title: space.title, space })),
+        ...items.filter(isListed).map((project) => ({ kind: 'project' as const, id: project.id, title: project.title, project })),
+      ];
+      this.render();
+    } catch {
+      this.fetched.delete('trash');
+      if (!this.trashItems && !this.query) void alert('Trash could not be loaded.');
+    }
+  },
+
+  /** Those that show, and that this page does not have as they are now. */
+  fetchMissing(): void {
+    for (const gid of this.shownGroups) if (!this.fetched.has(gid)) void this.fetchGroup(gid);
+  },
+
+  searchFor(text: string): void {
+    this.search = text;
+    this.fetchMissing();
+    this.redraw();
+  },
+
+  /** An answer that crossed a change of the user's would take it back on the screen. Each change ends with a refresh. */
+  async unlessChanged<Answer>(call: Promise<Answer>): Promise<Answer | undefined> {
+    const before = this.pendingChanges > 0 ? Number.NaN : this.changes;
+    const answer = await call.catch(() => undefined);
+    return before === this.changes ? answer : undefined;
+  },
+} satisfies ThisType<QZ_WorkspaceSidebarController>;
+
+async function askRows(gid: string, spaceId: string | undefined): Promise<ProjectRecord[]> {
+  const user = QZ_UserSession.getUser();
+  if (gid === 'recents') return QZ_DerezManager.getRecentProjects(user);
+  if (gid === 'favorites') return QZ_DerezManager.getFavoriteProjects(user);
+  if (gid !== 'default') return (spaceId ? await QZ_DerezManager.getAtelionData(user, spaceId, false) : null)?.projects ?? [];
+  const rows: ProjectRecord[] = [];
+  for (;;) {
+    const page = await QZ_ProjectManager.listDefaultProjects(user, rows.length, pageLength, '');
+    rows.push(...page);
+    if (page.length < pageLength) return rows;
+  }
+}

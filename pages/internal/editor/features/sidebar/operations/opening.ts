@@ -1,0 +1,96 @@
+import { QZ_DerezManager } from '../../../../common/managers.ts';
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { notice } from '../../../../common/widgets/notice.ts';
+import { QZ_WorkspaceDesktop } from '../../../../common/workspaces/QZ_WorkspaceDesktop.ts';
+import type { Target } from '../Listing.ts';
+import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
+import type { SlimProject } from '../records.ts';
+
+/** So long a click waits for a second one, which renames. */
+const doubleClickTime = 300;
+
+/** From a row to its board, and to a new one. */
+export const openingOperations = {
+  openItem({ shiftKey, detail }: MouseEvent, gid: string, project: SlimProject): void {
+    clearTimeout(this.timers.open);
+    if (project.id === this.openId || detail > 1) return this.markOpening('');
+    if (!shiftKey) this.markOpening(project.id);
+    const mayBeDouble = detail === 1 && !shiftKey && this.listing.rowContext(gid, project).canRename;
+    if (mayBeDouble) this.timers.open = window.setTimeout(() => this.openRow(project), doubleClickTime);
+    else void this.openRow(project, shiftKey);
+  },
+
+  startRename(gid: string, project: SlimProject): void {
+    clearTimeout(this.timers.open);
+    this.markOpening('');
+    if (this.renaming || !this.listing.rowContext(gid, project).canRename) return;
+    this.renaming = { gid, id: project.id };
+    this.renderNow();
+  },
+
+  /** While the page is leaving, the row that it leaves for stays marked. */
+  markOpening(id: string): void {
+    if (this.bar.isLeaving) return;
+    this.opening = id;
+    this.redraw();
+  },
+
+  async openRow(project: SlimProject, shift = false): Promise<void> {
+    if (!shift) this.markOpening(project.id);
+    await this.leaveWith(() => this.bar.openProject(project, shift));
+  },
+
+  /** The next page finds the list scrolled as it is. When this one stays, the open board is the chosen row again. */
+  async leaveWith(go: () => Promise<unknown>): Promise<void> {
+    if (!(qz_main.FILEMODE && qz_main.OFFLINE)) {
+      this.state.scroll = this.list.scrollTop;
+      this.listing.writeCache();
+      await go();
+    }
+    this.markOpening('');
+  },
+
+  /** Without a group: in the open board's space, else in the first that takes one, else among the private boards. */
+  createBoard(gid?: string): Promise<void> {
+    const targets = this.listing.createTargets();
+    const wanted = gid ?? (this.currentGroupId === 'private' ? '' : this.currentGroupId);
+    const target = (targets.find((each) => each.gid === wanted) ?? targets[1] ?? targets[0]) as Target;
+    return this.leaveWith(async () => {
+      const spaceid = await this.withTargetSpace(target);
+      // A board that was meant to be private is not made anywhere else.
+      if (!spaceid) return notice('The board could not be created.');
+      await this.bar.createProjectOfType(
+        'mindcove',
+        { spaceid, company: target.company, icon: 'brainstorm' },
+        QZ_WorkspaceDesktop.starterFields,
+      );
+    });
+  },
+
+  /** The private workspace is made when it is first needed. Empty when that fails. */
+  async withTargetSpace({ gid, spaceid }: Target): Promise<string> {
+    if (gid !== 'private') return spaceid;
+    this.state.privateId ||= await QZ_DerezManager.ensurePrivateSpace(QZ_UserSession.getUser()).catch(() => '');
+    return this.state.privateId;
+  },
+
+  /** Goes to the first board of a space. False when it has none, and is only unfolded. */
+  async openSpaceLink(spaceId: string): Promise<boolean> {
+    const gid = this.listing.homeGroupOf(spaceId);
+    if (!gid) return false;
+    await this.fetchGroup(gid);
+    const first = this.state.items[gid]?.find(({ projectType }) => projectType === 'uidrawing');
+    if (!first) this.setExpanded(gid, true);
+    else if (first.id === this.openId) this.revealProject(gid, first.id);
+    else await this.openRow(first);
+    return first !== undefined;
+  },
+
+  async openSpaceAlert(spaceId: string): Promise<void> {
+    await this.fetchSpaces();
+    if (!this.listing.homeGroupOf(spaceId)) return notice('The space is no longer available.');
+    const hasBoards = await this.openSpaceLink(spaceId);
+    if (!this.bar.isLeaving && !this.isOpen()) this.setOpen(true);
+    if (!hasBoards) notice('This space has no boards yet.');
+  },
+} satisfies ThisType<QZ_WorkspaceSidebarController>;

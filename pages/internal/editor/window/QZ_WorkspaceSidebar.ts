@@ -1,0 +1,65 @@
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { readStored, writeStored } from '../../common/utils/storage.ts';
+import { knownLayout } from '../../common/workspaces/layout.ts';
+
+/** Where a board lies. */
+export interface Home {
+  readonly kind: 'private' | 'default' | 'space';
+  readonly title: string;
+}
+
+const joinIntentKey = 'qzWSJoinIntent';
+const dismissedFor = 86_400_000;
+
+/** What the window and other features ask of the workspace sidebar, also before its code is there. */
+export const QZ_WorkspaceSidebar = {
+  liveDismissKey: 'qzWSLiveDismissed',
+
+  /** The new layout is on, and this is a window in which its user works. */
+  isEnabled(): boolean {
+    const { PUBLIC, RENDER, REVISION, WORKSPACE_WINDOW } = qz_main;
+    if (PUBLIC || RENDER || REVISION || globalThis.QZ_ISMAS || !QZ_UserSession.isSignedIn()) return false;
+    return WORKSPACE_WINDOW || knownLayout().layout === 'new';
+  },
+
+  isActive: (): boolean => qz_main.workspaceSidebar !== undefined,
+  isOpen: (): boolean => document.body.classList.contains('qzWSOpen'),
+
+  /** False where there is no sidebar. */
+  toggle(): boolean {
+    qz_main.sidebarController?.setOpen(!QZ_WorkspaceSidebar.isOpen());
+    return QZ_WorkspaceSidebar.isActive();
+  },
+
+  currentHome: (): Home | null => qz_main.sidebarController?.currentHome() ?? null,
+  toastsAlerts: (): boolean => qz_main.sidebarController !== undefined,
+  showsLiveMeeting: (projectid: string): boolean =>
+    qz_main.sidebarController?.live.visible.some((meeting) => meeting.projectid === projectid) ?? false,
+
+  /** When each was dismissed, by its id, in any window. */
+  liveMeetingsDismissed(): Record<string, number> {
+    const all = Object.entries(readStored<Record<string, number>>(QZ_WorkspaceSidebar.liveDismissKey) ?? {});
+    return Object.fromEntries(all.filter(([, time]) => Date.now() - time <= dismissedFor));
+  },
+
+  dismissLiveMeeting(meetingId: string): void {
+    writeStored(QZ_WorkspaceSidebar.liveDismissKey, { ...QZ_WorkspaceSidebar.liveMeetingsDismissed(), [meetingId]: Date.now() });
+    qz_main.sidebarController?.render();
+  },
+
+  /** The board that this window opens next joins its meeting. */
+  setJoinIntent: (projectid: string): void => writeStored(joinIntentKey, projectid, 'sessionStorage'),
+
+  consumeJoinIntent(projectid: string): boolean {
+    const isMeant = projectid !== '' && readStored(joinIntentKey, 'sessionStorage') === projectid;
+    if (isMeant) QZ_WorkspaceSidebar.setJoinIntent('');
+    return isMeant;
+  },
+};
+
+declare global {
+  interface QZ_Main {
+    /** In a window that has the sidebar. */
+    workspaceSidebar?: typeof QZ_WorkspaceSidebar;
+  }
+}

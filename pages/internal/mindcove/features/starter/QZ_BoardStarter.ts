@@ -1,0 +1,117 @@
+import './starter.css';
+import { html, nothing } from 'lit';
+import { ref } from 'lit/directives/ref.js';
+import { longestTitle } from '../../../../../contract/records/ProjectRecord.ts';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { QZ_ProjectManager } from '../../../common/managers.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { startTyping } from '../../../common/templates.ts';
+import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { logs } from '../../../common/workspaces/attempt.ts';
+import { setItemIcon } from '../../../common/workspaces/items.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+import { offeredComps } from '../tools/registry.ts';
+import { type BoardType, TYPES } from './types.ts';
+
+declare global {
+  interface QZ_Main {
+    boardStarter?: QZ_BoardStarter;
+  }
+}
+
+/** Each presses a button of the window, and is offered where that is. */
+const STARTS: readonly { label: string; hint: string; icon: IconName; button?: string }[] = [
+  { label: 'Blank board', hint: 'Start with an empty canvas', icon: 'square' },
+  { label: 'Template', hint: 'Workshops, maps and plans', icon: 'template', button: 'qzTemplatesBtn' },
+  { label: 'Add anything', hint: 'Search all components', icon: 'search', button: 'qzAddAnythingBtn' },
+];
+
+/** The panel over a new board: its name, and what it begins with. */
+export class QZ_BoardStarter {
+  private isShown = false;
+  private busy = false;
+  private hasTypedName = false;
+
+  constructor(private readonly editor: BoardController) {}
+
+  show(): void {
+    this.isShown = true;
+    this.editor.redraw();
+  }
+
+  /** False when it was not shown. */
+  hide(): boolean {
+    if (!this.isShown) return false;
+    this.isShown = false;
+    // The name is saved as its field loses the focus.
+    focusCanvas(document.body);
+    this.editor.redraw();
+    return true;
+  }
+
+  async placeType({ comp, label, boardIcon }: BoardType): Promise<void> {
+    const { editor } = this;
+    this.hide();
+    await editor.addIdeaComp(comp, (component) => editor.flyToComp(component));
+    if (!this.hasTypedName) void editor.setProjectTitle(label, undefined, true);
+    if (editor.projectObj) await setItemIcon(editor.projectObj, boardIcon);
+    qz_main.sidebarController?.refreshSoon();
+  }
+
+  /** A wireframing project in the same workspace. A board that is still blank goes to the trash, once the project is there. */
+  async openClassic(): Promise<void> {
+    const { editor } = this;
+    const { projectObj: board } = editor;
+    if (!board || this.busy) return;
+    const trashIfBlank = async () => {
+      if (editor.page?.components.size !== 0) return;
+      const audience = await logs().getAudience(board, board.spaceId);
+      const isTrashed = await QZ_ProjectManager.moveToTrashCan(QZ_UserSession.getUser(), board.company, board.id).catch(() => false);
+      if (isTrashed !== false) logs().announceItem('atelionproject_delete', board, audience);
+    };
+    this.busy = true;
+    const options = { spaceid: board.spaceId, company: board.company, title: this.hasTypedName ? board.title : '' };
+    this.busy = (await (await editor.use('derezBarController'))?.createProjectOfType('wireframe', options, {}, trashIfBlank)) ?? false;
+  }
+
+  draw(): unknown {
+    if (!this.isShown) return nothing;
+    const kinds = new Set(offeredComps().map(({ n }) => n));
+    const starts = STARTS.filter(({ button }) => !button || document.getElementById(button));
+    const useKey = (event: KeyboardEvent) => {
+      event.stopPropagation();
+      if (event.key === 'Escape' || (event.key === 'Enter' && event.target instanceof HTMLInputElement && !event.isComposing)) {
+        event.preventDefault();
+        this.hide();
+      }
+    };
+    const start = ({ label, hint, icon: name, button }: (typeof STARTS)[number]) => {
+      const begin = () => this.hide() && button && document.getElementById(button)?.click();
+      return html`<button class="qz-entry" @click=${begin}>${icon(name, 'large')}<span><b>${label}</b><small>${hint}</small></span></button>`;
+    };
+    const tile = (type: BoardType) =>
+      html`<button class="qzBSType" data-id=${type.comp} title=${type.tip} @click=${() => this.placeType(type)}>${icon(type.icon, 'large')}${type.label}</button>`;
+    return html`<div id="qzBSBackdrop" @click=${({ target, currentTarget }: Event) => target === currentTarget && this.hide()}>
+      <section id="qzBoardStarter" class="qz-scroll" role="dialog" aria-label="Start your board" @keydown=${useKey}>
+        <header class="qz-line">
+          <input id="qzBSName" aria-label="Board name" placeholder="Name your board" maxlength=${longestTitle} ${ref(startTyping)} @change=${(event: Event) => this.saveName(event)} />
+          <button id="qzBSClose" class="qz-tool" aria-label="Close" @click=${() => this.hide()}>${icon('x')}</button>
+        </header>
+        <div id="qzBSStarts">${starts.map(start)}</div>
+        <h2 class="qz-heading">Or begin with</h2>
+        <div id="qzBSTypes">${TYPES.filter(({ comp }) => kinds.has(comp)).map(tile)}</div>
+        <footer id="qzBSFoot" class="qz-line">
+          <span class="qz-quiet qz-grow">Designing screens, page by page?</span>
+          <button class="qz-btn" @click=${() => this.openClassic()}>${icon('layout')}Classic Lattico project</button>
+        </footer>
+      </section>
+    </div>`;
+  }
+
+  private saveName({ target }: Event): void {
+    const title = (target as HTMLInputElement).value.trim();
+    if (!title) return;
+    this.hasTypedName = true;
+    void this.editor.setProjectTitle(title, undefined, true);
+  }
+}
