@@ -2,6 +2,7 @@ import { findFeedEntry, installerAddress, type UpdateFeed, type UpdateState, wor
 import { isNewerVersion } from '../../../../contract/versions.ts';
 import { onMessage, shared, shell } from '../shell.ts';
 import { closeDialogs } from '../widgets/dialog.ts';
+import { withOperations } from '../with-operations.ts';
 import type { UpdatePrompt } from './UpdatePrompt.ts';
 
 /** What the page has done about updates so far. */
@@ -82,5 +83,12 @@ export const updateOperations = {
   },
 } satisfies ThisType<UpdateWatcher>;
 
-/** The dashboard, or the workspace window in its place. */
-type UpdateWatcher = typeof updateOperations & { readonly OFFLINE: boolean; readonly lifetime: AbortSignal; readonly updates: UpdateNews };
+class WatcherState {
+  readonly OFFLINE: boolean = false;
+  readonly updates = new UpdateNews();
+
+  constructor(readonly lifetime: AbortSignal) {}
+}
+
+/** For the workspace window. The dashboard has the same operations on its main object. */
+export class UpdateWatcher extends withOperations(WatcherState, updateOperations) {}

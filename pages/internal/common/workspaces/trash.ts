@@ -72,8 +72,8 @@ const askForever = (question: string, title: string) =>
 /** First the project leaves the lists, then its pages and files go. */
 async function deleteAtService({ id, company, spaceId, projectType }: QZ_Project): Promise<boolean> {
   const user = QZ_UserSession.getUser();
-  if (projectType === 'designfile') return QZ_DesignFileManager.deleteProject(user, user.company, id, spaceId);
-  if (projectType === 'designembed') return QZ_DesignEmbedManager.deleteProject(user, user.company, id, spaceId);
+  if (projectType === 'designfile') return QZ_DesignFileManager.deleteProject(user, company, id, spaceId);
+  if (projectType === 'designembed') return QZ_DesignEmbedManager.deleteProject(user, company, id, spaceId);
   if ((await QZ_ProjectManager.deleteProjectOnly(user, company, id, spaceId)) === false) return false;
   return (await QZ_ProjectManager.deleteProject(user, company, id, spaceId)) !== false;
 }

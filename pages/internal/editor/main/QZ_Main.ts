@@ -30,8 +30,7 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
       editor.loadingProblem = (error as Error).message;
       editor.redraw();
     }
-    await prepared;
     // The picture of the board before gives way to a whole window.
-    requestAnimationFrame(() => document.documentElement.classList.add('is-painted'));
+    void prepared.then(() => requestAnimationFrame(() => document.documentElement.classList.add('is-painted')));
   }
 }

@@ -120,7 +120,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     });
     followCredits(channel, this);
     void this.alerts.fetchAlerts();
-    if (qz_main.WORKSPACE_WINDOW) this.bar.standInForDashboard();
+    if (qz_main.WORKSPACE_WINDOW) void import('./bar/stand-in.ts').then(({ standInForDashboard }) => standInForDashboard(this.bar));
 
     const spaceLink = addressPart('space');
     if (spaceLink) writeAddress({ space: null });

@@ -64,7 +64,7 @@ export class QZ_BoardStarter {
     const { projectObj: board } = editor;
     if (!board || this.busy) return;
     const trashIfBlank = async () => {
-      if (editor.page?.components.size !== 0) return;
+      if (editor.page?.childComponents.size() !== 0) return;
       const audience = await logs().getAudience(board, board.spaceId);
       const isTrashed = await QZ_ProjectManager.moveToTrashCan(QZ_UserSession.getUser(), board.company, board.id).catch(() => false);
       if (isTrashed !== false) logs().announceItem('atelionproject_delete', board, audience);

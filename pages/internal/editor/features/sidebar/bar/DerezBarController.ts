@@ -1,18 +1,16 @@
 import './bar.css';
-import { openFileWindow, openLaunchFile } from '../../../../common/files/file-windows.ts';
+import { openFileWindow } from '../../../../common/files/file-windows.ts';
 import { QZ_DerezManager, QZ_ProjectManager } from '../../../../common/managers.ts';
 import type { NamedSpace } from '../../../../common/notices/LogController.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { shell } from '../../../../common/shell.ts';
-import { UpdateNews, updateOperations } from '../../../../common/updates/updates.ts';
 import { readStored, writeStored } from '../../../../common/utils/storage.ts';
 import { leaveNotice, notice, showLeftNotice } from '../../../../common/widgets/notice.ts';
 import { alert, confirm } from '../../../../common/widgets/questions.ts';
 import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '../../../../common/workspaces/QZ_WorkspaceDesktop.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
-import { openPrivateMove, openProjectList } from './bar-menus.ts';
-import { type OutsideEntry, openOutside } from './open-outside.ts';
+import type { OutsideEntry } from './open-outside.ts';
 
 declare global {
   interface QZ_Main {
@@ -37,7 +35,7 @@ export class DerezBarController {
 
   /** In place in the workspace window; with Shift, and from any other window, in a window of its own. */
   async openProject(entry: OutsideEntry, shift = false, hash = ''): Promise<void> {
-    if (entry.projectType !== 'uidrawing' && entry.projectType !== 'pinpage') return openOutside(entry);
+    if (entry.projectType !== 'uidrawing' && entry.projectType !== 'pinpage') return (await import('./open-outside.ts')).openOutside(entry);
     if (shift || !qz_main.WORKSPACE_WINDOW) await this.openInNewWindow(entry, hash);
     else await this.openBoard(entry, hash);
   }
@@ -145,24 +143,6 @@ export class DerezBarController {
     if (projectObj && !qz_main.FILEMODE) QZ_DerezManager.setLastBoard(QZ_UserSession.getUser(), projectObj.id).catch(() => {});
   }
 
-  /** The workspace window takes the files that the system hands over, and asks about updates, once for all its boards. */
-  standInForDashboard(): void {
-    qz_main.checkAppOpenedFromWire = openLaunchFile;
-    void openLaunchFile();
-    const updates = Object.assign(new UpdateNews(), readStored<Partial<UpdateNews>>('qzWSUpdates', 'sessionStorage'));
-    const keep = () =>
-      writeStored('qzWSUpdates', { updateReadyShown: updates.updateReadyShown, warnedOf: updates.warnedOf }, 'sessionStorage');
-    addEventListener('pagehide', keep, { signal: this.editor.lifetime });
-    const mayRestart = () => this.confirmLeave();
-    const watcher = {
-      ...{ ...updateOperations, updates, lifetime: this.editor.lifetime, OFFLINE: false },
-      async installDesktopUpdate() {
-        if (await mayRestart()) await updateOperations.installDesktopUpdate.call(this);
-      },
-    };
-    void watcher.checkVersion();
-  }
-
   /** The open board has moved. */
   takeSpace({ id, clientid }: NamedSpace, isPrivate: boolean): void {
     Object.assign(this.editor.projectObj ?? {}, { spaceId: id, company: clientid });
@@ -176,12 +156,12 @@ export class DerezBarController {
     if (path) await openFileWindow(path).catch(tellProblem);
   }
 
-  openPrivateMove(tag: HTMLElement): Promise<void> {
-    return openPrivateMove(this, tag);
+  async openPrivateMove(tag: HTMLElement): Promise<void> {
+    await (await import('./bar-menus.ts')).openPrivateMove(this, tag);
   }
 
-  openSideBarHandler(button: HTMLElement): Promise<void> {
-    return openProjectList(this, button);
+  async openSideBarHandler(button: HTMLElement): Promise<void> {
+    await (await import('./bar-menus.ts')).openProjectList(this, button);
   }
 
   async confirmLogout(): Promise<void> {

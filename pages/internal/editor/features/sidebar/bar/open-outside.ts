@@ -1,3 +1,6 @@
+import { isDesignItem, openDesignItem } from '../../../../common/designs/open-item.ts';
+import { QZ_ProjectManager } from '../../../../common/managers.ts';
+import { tellProblem } from '../../../../common/problems.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { QZ_Project } from '../../../../common/records/QZ_Project.ts';
 import { shell } from '../../../../common/shell.ts';
@@ -7,9 +10,14 @@ import type { ProjectEntry } from '../../../../common/workspaces/QZ_WorkspaceDes
 
 export type OutsideEntry = ProjectEntry & Partial<Pick<QZ_Project, 'title' | 'permissionType' | 'readonly' | 'powerupId'>>;
 
-/** A project of a companion application, or a power-up of its own, opens in the user's browser with a one-time key. */
+/** A design file opens in its preview. A project of a companion application, or a power-up of its own, opens in the user's browser with a one-time key. */
 export async function openOutside(entry: OutsideEntry): Promise<void> {
   const { projectType, title } = entry;
+  if (isDesignItem(Object.assign(new QZ_Project(), entry))) {
+    // A row does not keep all that a preview shows.
+    const whole = await QZ_ProjectManager.getProjectInfoData(entry.company ?? '', entry.id).catch(tellProblem);
+    return whole ? openDesignItem(new QZ_Project().cast(whole)) : undefined;
+  }
   if (projectType !== 'app' && projectType !== 'powerupproject') return notice(`“${title}” cannot be opened in this version.`);
   const key = await mintKey().catch(() => '');
   if (!key) return;

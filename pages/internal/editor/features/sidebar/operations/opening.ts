@@ -13,7 +13,8 @@ const doubleClickTime = 300;
 export const openingOperations = {
   openItem({ shiftKey, detail }: MouseEvent, gid: string, project: SlimProject): void {
     clearTimeout(this.timers.open);
-    if (project.id === this.openId || detail > 1) return this.markOpening('');
+    this.markOpening('');
+    if (project.id === this.openId || detail > 1) return;
     if (!shiftKey) this.markOpening(project.id);
     const mayBeDouble = detail === 1 && !shiftKey && this.listing.rowContext(gid, project).canRename;
     if (mayBeDouble) this.timers.open = window.setTimeout(() => this.openRow(project), doubleClickTime);

@@ -1,0 +1,71 @@
+import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
+import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { pageXML } from '../tests/harness/open-project.ts';
+import type { Benchmark } from './benchmark.ts';
+import { startProgram } from './support/start-program.ts';
+
+const { page, service, end } = await startProgram();
+const user = await service.signUp('ada@example.com');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+for (let index = 0; index < 30; index++) {
+  const [id, data] = [`board${index}`, '<qzproject><page eid="first" pageName="First"></page></qzproject>'];
+  await projects.create(user, { id, title: `Board ${index}`, projectType: 'uidrawing', drawingType: 'mindcove', data });
+  await projects.savePage(user, { eid: 'first', name: 'First', projectid: id, data: pageXML([]) });
+}
+await service.manager<QZ_DerezManager>('QZ_DerezManager').setLastBoard(user, 'board0');
+await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
+await page.addInitScript(notePaint);
+
+/** From choosing a row to its painted board with the sidebar, against a plain navigation to the same editor page without one. */
+export default {
+  limit: 1.2,
+  pairs: 11,
+  async ours() {
+    await page.goto(await addressOf('board0', '&workspace=true'));
+    const row = page.locator('.qzWSItem[data-gid="default"][data-id="board1"] .qzWSItemTitle');
+    await row.waitFor();
+    return timeTo(() =>
+      row.evaluate((button: HTMLElement) => {
+        const began = Date.now();
+        button.click();
+        return began;
+      }),
+    );
+  },
+  async bare() {
+    await page.goto(await addressOf('board0'));
+    const address = await addressOf('board1');
+    return timeTo(() =>
+      page.evaluate((address) => {
+        const began = Date.now();
+        location.replace(address);
+        return began;
+      }, address),
+    );
+  },
+  tearDown: end,
+} satisfies Benchmark;
+
+/** `leave` answers when it began. The board before has come to rest by then. */
+async function timeTo(leave: () => Promise<number>): Promise<number> {
+  await page.waitForTimeout(600);
+  const began = await leave();
+  await page.waitForURL(/project=board1/, { waitUntil: 'commit' });
+  return (await page.evaluate(() => Reflect.get(globalThis, 'painted'))) - began;
+}
+
+function notePaint(): void {
+  const painted = new Promise((resolve) => {
+    const check = () => (document.querySelector('.is-painted') ? setTimeout(() => resolve(Date.now())) : requestAnimationFrame(check));
+    requestAnimationFrame(check);
+  });
+  Object.assign(globalThis, { painted });
+}
+
+async function addressOf(project: string, more = ''): Promise<string> {
+  const key = crypto.randomUUID();
+  await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
+  return new URL(`/mindcove-editorview.html?project=${project}&company=${user.company}&space=default&publicid=${key}${more}`, page.url())
+    .href;
+}

@@ -1,0 +1,47 @@
+import { afterAll, expect, test } from 'vitest';
+import type { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_DerezManager } from '../../../contract/managers/QZ_DerezManager.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { startTestService } from '../../startTestService.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const derez = service.manager<QZ_DerezManager>('QZ_DerezManager');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+const [ada, bert] = [await service.signUp('ada@example.com'), await service.signUp('bert@example.com')];
+const board = (id: string) => projects.create(ada, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove' });
+
+test('the landing is on the last board that is still there, or names the private workspace for a first one', async () => {
+  expect(await derez.getWorkspaceLanding(ada)).toEqual({ layout: 'old', locked: false });
+  await derez.setWorkspaceLayout(ada, 'new');
+  expect((await derez.getWorkspaceLanding(ada)).spaceId).toBe(await derez.ensurePrivateSpace(ada));
+
+  for (const id of ['one', 'two', 'three']) await board(id);
+  for (const id of ['two', 'one', 'two']) await derez.setLastBoard(ada, id);
+  expect((await derez.getWorkspaceLanding(ada)).project).toMatchObject({ id: 'two', stamp: 'mindcove' });
+  await projects.moveToTrashCan(ada, ada.company, 'two');
+  expect((await derez.getWorkspaceLanding(ada)).project?.id).toBe('one');
+});
+
+test('the private workspace cannot be shared, published or deleted', async () => {
+  const id = await derez.ensurePrivateSpace(ada);
+  const refused = [
+    () => service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(ada, id, bert.username, 'Editor'),
+    () => spaces.updatePublic(ada, id, 'my-boards', true, ada.company),
+    () => spaces.deleteAtelion(ada, id, ada.company),
+  ];
+  for (const call of refused) await expect(call()).rejects.toThrow('Private boards');
+  expect([await derez.isPrivateSpace(ada, id), await derez.isPrivateSpace(bert, id)]).toEqual([true, false]);
+});
+
+test('who leaves a shared project loses it among the favourites too, and its owner cannot leave', async () => {
+  await board('shared');
+  await projects.addCollaborator(ada, 'shared', bert.username, 'Reviewer');
+  await derez.setProjectFavorite(bert, 'shared', true);
+  expect([await derez.getFavoriteProjects(bert), await derez.getFavoriteProjects(ada)]).toMatchObject([[{ id: 'shared' }], []]);
+  await projects.deleteSharedProject(bert, 'shared');
+  expect(await derez.getFavoriteProjects(bert)).toEqual([]);
+  await expect(projects.deleteSharedProject(ada, 'shared')).rejects.toThrow('owner');
+});

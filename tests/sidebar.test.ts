@@ -1,0 +1,139 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../contract/records/UserRecord.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
+
+test('a new user switches to the new layout, begins a private board, and lands on it again; then goes back', async () => {
+  const app = await startApplication({ signedIn: true });
+  const page = await app.page('dashboard');
+  await page.getByRole('button', { name: 'Switch to the new layout' }).waitFor();
+  await keepPicture(page, 'banner');
+  await page.getByRole('button', { name: 'Switch to the new layout' }).click();
+  await page.getByLabel('Board name').fill('Plans');
+  await keepPicture(page, 'starter');
+  await page.getByRole('button', { name: 'Brainstorm', exact: true }).click();
+  await expect.poll(() => titles(page, 'private')).toEqual(['Plans']);
+  await page.locator('#qzPrivateBoardTag').waitFor();
+
+  // The note is not saved yet when the window leaves for a first board in a new space.
+  await page.getByRole('button', { name: 'New space' }).click();
+  await page.getByLabel('Name', { exact: true }).fill('Research');
+  await page.getByRole('button', { name: 'Create', exact: true }).click();
+  await page.getByRole('button', { name: 'Classic Lattico project' }).click();
+  await page.waitForURL('**/editor.html?*');
+  await expect.poll(() => titles(page, 'space:')).toEqual(['Wireframe']);
+  await keepPicture(page, 'wireframe');
+  await row(page, 'recents', 'Plans').click();
+  await page.waitForURL('**/mindcove-editorview.html?*');
+  await page.locator('.qzWFCompCls').waitFor();
+  expect(await page.locator('#qzBoardStarter').count()).toBe(0);
+  await page.getByRole('button', { name: 'Next', exact: true }).click();
+  await keepPicture(page, 'news');
+  await page.locator('#qzWhatsNewClose').click();
+
+  await page.getByRole('button', { name: 'Account', exact: true }).click();
+  await keepPicture(page, 'account-menu');
+  await page.getByRole('menuitem', { name: 'Account settings' }).click();
+  await page.frameLocator('#qzWSAccountFrame iframe').getByRole('button', { name: 'Close settings' }).click();
+  await page.locator('#qzWSAccountFrame').waitFor({ state: 'detached' });
+
+  await page.goto(new URL('dashboard.html', page.url()).href);
+  await page.locator('.qzWFCompCls').waitFor();
+  await page.getByRole('button', { name: 'Account', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Switch to the old layout' }).click();
+  await page.getByRole('button', { name: 'Switch', exact: true }).click();
+  await page.getByRole('button', { name: 'Switch to the new layout' }).waitFor();
+  expect(editors(app)).toEqual([]);
+}, 120_000);
+
+test('rows rename, sort, move, lock and go to the trash, and the window moves off a trashed board', async () => {
+  const app = await startApplication({ signedIn: true });
+  const [service, user] = [await app.service(), app.user as UserRecord];
+  const derez = service.manager<QZ_DerezManager>('QZ_DerezManager');
+  for (const title of ['Design', 'Research'])
+    await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: title, title }, user);
+  for (const title of ['Themes', 'Journey', 'Schedule']) {
+    const project = {
+      id: title,
+      title,
+      projectType: 'uidrawing',
+      drawingType: 'mindcove',
+      spaceId: 'Research',
+      data: '<qzproject></qzproject>',
+    };
+    await service.manager<QZ_ProjectManager>('QZ_ProjectManager').create(user, project);
+  }
+  await derez.setLastBoard(user, 'Themes');
+  const page = await app.page('dashboard');
+  await page.getByRole('button', { name: 'Switch to the new layout' }).click();
+  const research = 'space:Research';
+  const stored = async () => (await derez.getAtelionData(user, 'Research', false))?.projects.map(({ title }) => title);
+  const choose = async (gid: string, title: string, entry: string) => {
+    await row(page, gid, title).click({ button: 'right' });
+    if (entry === 'Lock') await keepPicture(page, 'menu');
+    await page.getByRole('menuitem', { name: entry, exact: true }).click();
+  };
+
+  await row(page, research, 'Journey').dblclick();
+  await page.keyboard.type('Map');
+  await page.keyboard.press('Enter');
+  await expect.poll(stored).toEqual(['Schedule', 'Map', 'Themes']);
+  await row(page, research, 'Schedule').dragTo(row(page, research, 'Themes'), { targetPosition: { x: 40, y: 24 }, steps: 12 });
+  await expect.poll(stored).toEqual(['Map', 'Themes', 'Schedule']);
+  expect(page.url()).toContain('project=Themes');
+
+  await choose(research, 'Map', 'Add to favorites');
+  await choose('favorites', 'Map', 'Change icon…');
+  await keepPicture(page, 'icons');
+  await page.getByRole('button', { name: 'Goal', exact: true }).click();
+  await expect.poll(async () => (await derez.getFavoriteProjects(user))[0]?.options).toBe('{"icon":"goal"}');
+  await choose(research, 'Map', 'Lock');
+  await row(page, 'favorites', 'Map').getByLabel('Locked').waitFor();
+  await choose(research, 'Schedule', 'Duplicate');
+  await expect.poll(() => titles(page, research)).toHaveLength(4);
+  await choose(research, 'Map', 'Move to…');
+  await page.keyboard.type('priv');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => titles(page, 'private')).toEqual(['Map']);
+
+  await row(page, 'private', 'Map').click({ modifiers: ['Shift'] });
+  await expect.poll(() => editors(app).length).toBe(2);
+  await page.bringToFront();
+
+  await choose(research, 'Themes', 'Move to trash');
+  await page.waitForURL((address) => address.searchParams.get('project') !== 'Themes');
+  await page.getByLabel('Search boards').fill('them');
+  await page.locator('.is-trashed').hover();
+  await keepPicture(page, 'search');
+  await page.getByRole('button', { name: 'Restore Themes' }).click();
+  await expect.poll(() => titles(page, research)).toEqual(['Themes']);
+
+  // Cramped, it steps aside by itself, and only the user's own choice is kept.
+  await page.setViewportSize({ width: 480, height: 700 });
+  await page.locator('#qzWSSidebar').waitFor({ state: 'hidden' });
+  await page.setViewportSize({ width: 1280, height: 700 });
+  await page.locator('#qzWSSidebar').waitFor();
+  await page.keyboard.press('Control+\\');
+  await page.reload();
+  await page.locator('#qzWSSidebar').waitFor({ state: 'attached' });
+  expect(await page.locator('#qzWSSidebar').isVisible()).toBe(false);
+}, 120_000);
+
+const editors = (app: Application) => app.pages.filter((page) => /editor(view)?\.html/.test(page.url()));
+
+const row = (page: Page, gid: string, title: string) =>
+  page.locator(`.qzWSItem[data-gid="${gid}"]`).getByRole('button', { name: new RegExp(`^${title}( Locked)?$`) });
+
+const titles = (page: Page, gid: string) =>
+  page
+    .locator(`.qzWSItem[data-gid^="${gid}"] .qzWSItemTitle`)
+    .allInnerTexts()
+    .catch(() => []);
+
+const keepPicture = (page: Page, name: string) =>
+  page.screenshot({ path: join(tmpdir(), 'quazel-sidebar', `${name}.png`), animations: 'disabled' });
