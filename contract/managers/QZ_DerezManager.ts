@@ -30,6 +30,6 @@ export const QZ_DerezManager = {
   setProjectFavorite: call({ user }, { projectId }, { isFavorite: flag }).answers<string>(),
 
   getWhatsNew: call({ user }).answers<WhatsNewRecord | null>(),
-  closeWhatsNew: call({ user }, { day: z.iso.date() }).answers(),
+  closeWhatsNew: call({ user }, { day: z.iso.date().meta({ examples: ['2026-03-05'] }) }).answers(),
 };
 export type QZ_DerezManager = Calls<typeof QZ_DerezManager>;

@@ -57,9 +57,10 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   }
 
   onBoardLoaded(): void {
+    // First, so that the recents have it.
+    this.bar.announceBoard();
     this.connect();
     this.openHome();
-    this.bar.announceBoard();
     this.whatsNew.schedule();
   }
 
