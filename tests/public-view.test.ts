@@ -98,7 +98,9 @@ test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, an
         [...document.fonts].some(({ family, status }) => family.includes(name) && status === 'loaded'),
       ),
       picture: document.querySelector<HTMLImageElement>('.qzImageCompWrapper > img')?.naturalWidth,
-      vectors: [...document.querySelectorAll('.qzWFCompCls')].slice(3).map((element) => element.querySelectorAll('svg *').length),
+      vectors: [...document.querySelectorAll('.qzWFCompCls')]
+        .slice(3)
+        .map((element) => element.querySelector('img')?.naturalWidth ?? element.querySelectorAll('svg *').length),
     }));
   await expect.poll(async () => (await drawn(editor)).vectors, { timeout: 20_000 }).not.toContain(0);
   const { vectors } = await drawn(editor);
