@@ -81,6 +81,15 @@ test.each(['127.0.0.1', 'localhost', '2130706433', '0.0.0.0', '[::1]', '[::ffff:
   expect(await preview(`http://${host}:${port}/`)).toEqual({ error: 'This address is not public.' });
 });
 
+test('a calendar’s feed is read for those who are signed in, as plain text, and from no private address', async () => {
+  const read = (headers = {}) => fetch(`${service.url}icalproxy.jsp?url=http://127.0.0.1:${port}/moved`, { headers });
+  expect(await (await read(proofOf(ada))).text()).toContain('This address is not public.');
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  expect((await read()).ok).toBe(false);
+  const feed = await read(proofOf(ada));
+  expect([feed.status, feed.headers.get('content-type')]).toEqual([200, 'text/plain; charset=utf-8']);
+});
+
 test('a preview follows redirects and reads title, description and icon', async () => {
   vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
   const icon = `http://127.0.0.1:${port}/news/i.png`;

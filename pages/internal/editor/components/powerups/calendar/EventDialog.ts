@@ -1,4 +1,3 @@
-import '../planning/item-dialog.css';
 import './event-dialog.css';
 import { html, nothing, render } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
@@ -18,11 +17,10 @@ import {
 import { assigneeAvatar, keyOf } from '../../../../common/powerups/item-parts.ts';
 import { parseMarkdown } from '../../../../common/powerups/markdown.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
-import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
 import { closePopovers, openPopover } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
-import { type Drawn, type Follower, followers } from '../../../model/render-queue.ts';
 import { projectMembers } from '../base/host-fields.ts';
+import { LiveDialog } from '../planning/LiveDialog.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
 /** An event while it is edited. Only what the user changes is saved, so a co-editor's change of another field stays. */
@@ -34,35 +32,28 @@ interface Draft {
 }
 
 /** Shows one event of a calendar as it is stored, and after "Edit" a form for it. */
-export class EventDialog implements Follower {
+export class EventDialog extends LiveDialog {
   private eventId = '';
   private draft: Draft | undefined;
-  private dialog: Dialog<void> | undefined;
-  private isOpen = false;
 
-  constructor(private readonly calendar: QZ_Calendar_ID) {}
-
-  get followed(): readonly Drawn[] {
-    const { view } = this.calendar.editor;
-    return view ? [this.calendar, view] : [this.calendar];
+  constructor(private readonly calendar: QZ_Calendar_ID) {
+    super(calendar, 'event');
   }
 
   /** Opens, or goes on to this event. */
-  async show(event: CalendarEvent, isNew: boolean): Promise<void> {
+  show(event: CalendarEvent, isNew: boolean): Promise<void> {
     this.eventId = event.id;
     this.draft = isNew ? { first: event, isNew, changes: {} } : undefined;
-    if (this.isOpen) return this.renderNow();
-    this.isOpen = true;
-    followers.add(this);
-    await openDialog({ title: 'Event', width: 480, body: (dialog) => this.body(dialog), footer: () => this.footer() });
-    followers.delete(this);
-    Object.assign(this, { isOpen: false, dialog: undefined, draft: undefined });
+    return this.open({ width: 480, closesOutside: false, footer: () => this.footer() });
   }
 
-  renderNow(): void {
+  override renderNow(): void {
     if (this.calendar.isReadonly) this.draft = undefined;
-    if (!this.calendar.isOnCanvas || !this.event) this.dialog?.close();
-    this.dialog?.redraw();
+    super.renderNow();
+  }
+
+  protected get isGone(): boolean {
+    return !this.calendar.isOnCanvas || !this.event;
   }
 
   private get events(): readonly CalendarEvent[] {
@@ -81,13 +72,14 @@ export class EventDialog implements Follower {
     return this.draft?.span ?? spanOf(this.event ?? {});
   }
 
-  private body(dialog: Dialog<void>): unknown {
-    this.dialog = dialog;
+  protected body(): unknown {
     const { event, draft } = this;
     if (!event) return nothing;
-    return html`<div class="item-dialog event-dialog" tabindex="-1" ?autofocus=${!draft} @keydown=${this.press}>
+    const { previous, next } = neighbours(this.events, this.eventId);
+    const saveByKey = (key: KeyboardEvent) => draft && keyName(key) === 'Ctrl+Enter' && this.save(draft);
+    return html`<div class="item-dialog event-dialog" tabindex="-1" ?autofocus=${!draft} @keydown=${draft ? saveByKey : this.press}>
       <div class="item-main">${draft ? this.form(draft, event) : this.view(event)}</div>
-      ${draft ? nothing : this.steps()}
+      ${draft ? nothing : this.steps({ hasPrev: !!previous, hasNext: !!next })}
     </div>`;
   }
 
@@ -164,21 +156,14 @@ export class EventDialog implements Follower {
     openPopover(currentTarget as HTMLElement, element);
   };
 
-  private steps(): unknown {
-    const { previous, next } = neighbours(this.events, this.eventId);
-    const step = (label: string, name: IconName, dir: number, id?: string) =>
-      html`<button class="qz-tool" aria-label=${label} aria-disabled=${!id} @click=${() => this.step(dir)}>${icon(name)}</button>`;
-    return html`<nav>${step('Previous event', 'chevron-left', -1, previous)}${step('Next event', 'chevron-right', 1, next)}</nav>`;
-  }
-
   private footer(): unknown {
     const { draft } = this;
-    if (this.calendar.isReadonly) return html`<button class="qz-btn is-large" @click=${() => this.dialog?.close()}>Close</button>`;
+    if (this.calendar.isReadonly) return html`<button class="qz-btn is-large" @click=${() => this.close()}>Close</button>`;
     if (!draft) {
       return html`<button class="qz-tool event-delete" aria-label="Delete" @click=${() => this.remove()}>${icon('trash')}</button>
         <button class="qz-btn is-main is-large" @click=${() => this.edit(this.stored)}>Edit</button>`;
     }
-    return html`<button class="qz-btn is-large" @click=${() => (draft.isNew ? this.dialog?.close() : this.edit(undefined))}>Cancel</button>
+    return html`<button class="qz-btn is-large" @click=${() => (draft.isNew ? this.close() : this.edit(undefined))}>Cancel</button>
       <button class="qz-btn is-main is-large" ?disabled=${spanProblem(this.span) !== ''} @click=${() => this.save(draft)}>Save</button>`;
   }
 
@@ -200,7 +185,7 @@ export class EventDialog implements Follower {
     const event = { ...(!this.stored && first), ...changes, ...(span && storedSpan(span)) };
     if (event.title !== undefined) event.title = event.title.trim() || untitledEvent;
     this.calendar.post('updateevent', { eventId: this.eventId, event });
-    this.dialog?.close();
+    this.close();
   }
 
   private async remove(): Promise<void> {
@@ -209,17 +194,9 @@ export class EventDialog implements Follower {
     if (isMeant) this.calendar.post('deleteevent', { eventId });
   }
 
-  private step(dir: number): void {
+  protected step(dir: number): void {
     this.calendar.post('adjacentevent', { eventId: this.eventId, dir });
   }
-
-  private readonly press = (event: KeyboardEvent): void => {
-    const name = keyName(event);
-    if (this.draft && name === 'Ctrl+Enter') this.save(this.draft);
-    else if (!this.draft && (name === 'ArrowLeft' || name === 'ArrowRight')) this.step(name === 'ArrowLeft' ? -1 : 1);
-    else return;
-    event.preventDefault();
-  };
 }
 
 const row = (name: IconName, content: unknown) => html`<div class="event-row">${icon(name)}${content}</div>`;

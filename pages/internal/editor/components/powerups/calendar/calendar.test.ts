@@ -71,11 +71,14 @@ test('a click on a day adds an event; a drag moves it by days or onto an hour, a
   const { editor, inside, all, press, stored, daysOf } = await open();
   await inside.getByRole('group', { name: 'March 6, 2026' }).click();
   await press('Green');
+  await press('End: calendar');
+  await press('Saturday, March 7, 2026');
+  await userEvent.keyboard('{Escape}');
   await inside.getByRole('textbox', { name: 'Title' }).fill(' ');
   await userEvent.keyboard('{Enter}');
   await expect
     .poll(() => stored(2))
-    .toMatchObject({ title: 'Untitled Event', start: at('06T09:00'), end: at('06T10:00'), color: '#34a853' });
+    .toMatchObject({ title: 'Untitled Event', start: at('06T09:00'), end: at('07T10:00'), color: '#34a853' });
 
   pullBy(all('[data-id=Trip]')[1], 5, -5);
   pullBy(all('[data-id=Trip]')[1], 125, 0);

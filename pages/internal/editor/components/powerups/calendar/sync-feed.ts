@@ -23,9 +23,9 @@ export function showICalSyncDialog(known: string, take: (url: string, events: Ca
       };
       return html`<label class="qz-label">
           Address of the feed
-          <span class="qz-field is-large"><input type="url" autofocus placeholder="https://example.com/calendar.ics" value=${known} ?readonly=${isBusy} @input=${write} /></span>
+          <span class="qz-field is-large"><input type="url" aria-label="Address of the feed" autofocus placeholder="https://example.com/calendar.ics" value=${known} ?readonly=${isBusy} @input=${write} /></span>
+          <small class="qz-quiet">Its events are added to this calendar. Syncing again updates them.</small>
         </label>
-        <p class="qz-quiet">Its events are added to this calendar. Syncing again updates them.</p>
         ${isBusy ? busyLine('Reading the feed') : nothing}`;
     },
     footer: (dialog) => {

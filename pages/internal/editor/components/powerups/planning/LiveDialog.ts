@@ -39,7 +39,7 @@ export abstract class LiveDialog implements Follower {
   }
 
   /** One that is open is drawn again. */
-  protected async open(options: Pick<DialogOptions<void>, 'width' | 'footer'>): Promise<void> {
+  protected async open(options: Pick<DialogOptions<void>, 'width' | 'footer' | 'closesOutside'>): Promise<void> {
     if (this.isOpen) return this.renderNow();
     this.isOpen = true;
     followers.add(this);
