@@ -24,9 +24,11 @@ export const lowestSwimlane = 100;
 type Color = { color: string };
 
 export interface SwimlaneProtocol {
-  init: NoFields;
+  /** The component's own: in focus mode the frame has another. */
+  init: { height: number };
   /** Without `rowId` a command is for the selected lane. */
   down: {
+    setheight: { height: number };
     addrow: NoFields;
     deleterow: { rowId?: string };
     setrowcolor: Color;

@@ -36,6 +36,7 @@ export class SwimlanePage extends PlanningPage<SwimlaneProtocol, Lanes> {
   }
 
   protected readonly commands: Handlers<SwimlaneProtocol['down']> & Partial<Handlers<CommonDown>> = {
+    setheight: ({ height }) => Object.assign(this.host, { height }),
     addrow: () => this.addRow(),
     deleterow: ({ rowId }) => this.removeRow(rowId || this.selectedRowId),
     setrowcolor: ({ color }) => this.change(({ rows }) => rows.map((row) => Object.assign(row, { color }))),
@@ -97,9 +98,9 @@ export class SwimlanePage extends PlanningPage<SwimlaneProtocol, Lanes> {
     </section>`;
   }
 
-  /** As the lanes show now; together they are as high as the frame. */
+  /** As the lanes lie on the canvas: together they are as high as the component. */
   private get heights(): number[] {
-    const scale = innerHeight / totalHeight(this.document.rows);
+    const scale = this.host.height / totalHeight(this.document.rows);
     let bottom = 0;
     return laneHeights(this.document.rows).map((height) => {
       const top = Math.round(bottom);
@@ -124,8 +125,8 @@ export class SwimlanePage extends PlanningPage<SwimlaneProtocol, Lanes> {
 
   private pullEdge(press: PointerEvent, rowId: string): void {
     followPointer(press, {
-      move: (_dx, by) => {
-        this.pulled = { rowId, by };
+      move: (_dx, dy) => {
+        this.pulled = { rowId, by: (dy * this.host.height) / innerHeight };
         this.redraw();
       },
       end: (isKept) => {
@@ -153,12 +154,12 @@ export class SwimlanePage extends PlanningPage<SwimlaneProtocol, Lanes> {
   private addRow(atIndex = this.document.rows.length): void {
     if (this.readonly) return;
     const { length } = this.document.rows;
-    const row = { id: `row_${guidGenerator()}`, ...newLane, ...(length > 0 && { height: Math.round(innerHeight / length) }), flex: 1 };
+    const row = { id: `row_${guidGenerator()}`, ...newLane, ...(length > 0 && { height: Math.round(this.host.height / length) }), flex: 1 };
     this.change(({ rows }) => {
       this.setHeights(this.heights);
       rows.splice(atIndex, 0, row);
     });
-    this.tell('sizechange', { height: innerHeight + row.height, render: true });
+    this.tell('sizechange', { height: this.host.height + row.height, render: true });
     this.startWriting(row.id);
   }
 

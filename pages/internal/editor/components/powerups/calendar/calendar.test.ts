@@ -3,7 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import type { CalendarEvent, CalendarSettings } from '../../../../../../contract/powerups/calendar.ts';
 import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, pullBy } from '../../../testing/openPowerUp.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { pullBy } from '../../../testing/pull-by.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
 const at = (text: string) => new Date(`2026-03-${text}`).toISOString();
@@ -18,7 +19,8 @@ const sample = [event('Review', '04T10:30', '04T12:00'), event('Trip', '10T00:00
 
 async function open(events: CalendarEvent[] = sample, more: CalendarSettings = {}, role?: 'Reviewer') {
   const calendarData = { events, settings: { startFrom: 'firstEvent', ...more } };
-  const opened = await openPowerUp<QZ_Calendar_ID>({ type: 'QZ_Calendar_ID', width: 880, height: 600, documents: { calendarData } }, role);
+  const component = storedPowerUp('QZ_Calendar_ID', 'calendarData', encodeDocument(calendarData), { w: 880, h: 600 });
+  const opened = await openPowerUp<QZ_Calendar_ID>(component, role);
   const { powerUp: calendar, inside, all } = opened;
   calendar.openEditor();
   const press = (name: string) => inside.getByRole('button', { name, exact: true }).click();

@@ -41,7 +41,11 @@ export class QZ_Swimlane_ID extends withProperties(Planning<SwimlaneProtocol, La
   }
 
   protected initFields() {
-    return {};
+    return { height: this.height };
+  }
+
+  protected override ownState() {
+    return { setheight: this.initFields() };
   }
 
   protected itemsOf() {

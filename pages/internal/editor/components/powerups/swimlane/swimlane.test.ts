@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, pullBy } from '../../../testing/openPowerUp.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { pullBy } from '../../../testing/pull-by.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
 
 async function open(heights: Record<string, number>, height: number, role?: 'Reviewer') {
   const rows = Object.entries(heights).map(([id, height]) => ({ id, title: id, height }));
-  const opened = await openPowerUp<QZ_Swimlane_ID>(
-    { type: 'QZ_Swimlane_ID', width: 600, height, documents: { swimlaneData: { rows } } },
-    role,
-  );
+  const component = storedPowerUp('QZ_Swimlane_ID', 'swimlaneData', encodeDocument({ rows }), { h: height });
+  const opened = await openPowerUp<QZ_Swimlane_ID>(component, role);
   const lanes = () => opened.powerUp.document?.rows.map(({ title, height }) => `${title} ${height}`);
   opened.powerUp.openEditor();
   return { ...opened, swimlane: opened.powerUp, lanes };
@@ -54,6 +54,13 @@ test.each([
   const { all, lanes } = await open({ A: 100, B: 100, C: 100 }, 300);
   pullBy(all('.lane-edge')[0], 0, way);
   await expect.poll(lanes).toEqual(expected);
+});
+
+test('a lane that is added after resizing takes its share of the new height', async () => {
+  const { swimlane, lanes } = await open({ A: 100, B: 100 }, 200);
+  swimlane.esize = { width: 600, height: 300 };
+  swimlane.post('addrow', {});
+  await expect.poll(() => [lanes(), swimlane.height]).toEqual([['A 150', 'B 150', 'Swim lane 150'], 450]);
 });
 
 test('entering gives a Reviewer nothing to change', async () => {
