@@ -1,4 +1,3 @@
-import '../../../styles/index.css';
 import '../window/editor.css';
 import { onTestFinished } from 'vitest';
 import { page } from 'vitest/browser';

@@ -1,3 +1,4 @@
+import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CalendarEvent, CalendarSettings } from '../../../../../../contract/powerups/calendar.ts';

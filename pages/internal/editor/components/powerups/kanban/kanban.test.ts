@@ -1,3 +1,4 @@
+import '../../../../../styles/index.css';
 import ownFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
