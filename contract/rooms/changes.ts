@@ -9,7 +9,8 @@ const number = z.number();
 const transform = z.object({ x: number, y: number, width: number, height: number });
 /** The values that came of it were sent as records of their own; this one is for versions that expect it. */
 const repeats = flag.optional();
-const property = z.object({ eid: text, cid: text, propName: text });
+/** `isFollowed` is an addition: the values that follow from this one are sent too, so nobody has to work them out. */
+const property = z.object({ eid: text, cid: text, propName: text, isFollowed: flag.optional() });
 const cursor = z.object({ firstName: text, profileImage: text, clientid: text, left: number, top: number });
 /** The centre of the presenter's view in page coordinates, and the zoom factor. */
 const view = z.object({ contentCenterX: number, contentCenterY: number, scale: number });

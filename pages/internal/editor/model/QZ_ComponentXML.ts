@@ -79,8 +79,9 @@ export class QZ_ComponentXML extends PropertyStore {
   changeOf(propName: string, before?: unknown): Change<'propSingle' | 'propArray' | 'propObject'> {
     const { eid, cid } = this.component;
     const propValue = this.settings.properties[propName];
-    const change = { eid, cid, propName, action: QZ_ChangeManager.getAction() };
-    if (Array.isArray(propValue)) return { type: 'propArray', eid, cid, propName, propValue, arrayType: getArrayType(propValue) };
+    const named = { eid, cid, propName, ...(this.component.followEdit && { isFollowed: true }) };
+    const change = { ...named, action: QZ_ChangeManager.getAction() };
+    if (Array.isArray(propValue)) return { type: 'propArray', ...named, propValue, arrayType: getArrayType(propValue) };
     if (typeof propValue === 'object' && propValue) return { type: 'propObject', ...change, propValue };
     const single = { type: 'propSingle', ...change, propValue } as const;
     return isMerged(this.component, propName) ? withPatch(single, before, this.component.mergedSets) : single;

@@ -15,7 +15,9 @@ const applyProperty = (page: QZ_Page, change: Change<'propSingle' | 'propArray' 
   if (!component) return;
   const given = isMerged(component, propName) ? valueAfter(change, component.e2xml.settings.properties[propName]) : change.propValue;
   const value = toFormOf(Reflect.get(component.defaults, propName), given);
-  if (value !== undefined) component.e2xml.setProperty(propName, value);
+  if (value === undefined) return;
+  component.e2xml.setProperty(propName, value);
+  if (!change.isFollowed) component.followEdit?.(new Set([propName]));
 };
 
 /** How a co-editor's change reaches the model: with no undo entry, and without being sent on. A new type of change adds a line. */

@@ -1,3 +1,4 @@
+import type { Point } from '../../common/utils/geometry.ts';
 import { uprightBox } from './box-around.ts';
 import { isGroup } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
@@ -16,13 +17,21 @@ export function followEdit(entries: readonly QZ_UndoDAO[]): void {
   for (const [component, names] of changes) component.followEdit?.(names);
 }
 
-/** Frames that stack their children do so again where something has come, gone or changed. */
+/** Frames take in what was moved into them, and those that stack do so again where something has come, gone or changed. */
 export function restackAfter(entries: readonly QZ_UndoDAO[]): void {
+  const wayOf = (entry: QZ_UndoDAO) => {
+    if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj) || entry.name !== 'ecoordinates') return [];
+    const { obj } = entry;
+    const { x = obj.x, y = obj.y } = entry.val as Partial<Point>;
+    return [[obj, { x: obj.x - x, y: obj.y - y }] as const];
+  };
   const boxesOf = (entry: QZ_UndoDAO) => {
     if (entry instanceof QZ_PositionUndo) return [uprightBox(entry.obj)];
     if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj)) return [];
     const box = uprightBox(entry.obj);
     return entry.name === 'ecoordinates' ? [box, { ...box, ...(entry.val as object) }] : [box];
   };
-  openPage()?.frames?.restackAt(entries.flatMap(boxesOf));
+  const frames = openPage()?.frames;
+  frames?.takeIn(new Map(entries.flatMap(wayOf)));
+  frames?.restackAt(entries.flatMap(boxesOf));
 }

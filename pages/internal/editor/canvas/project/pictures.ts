@@ -7,6 +7,7 @@ import type { EditorController } from '../EditorController.ts';
 /** Kinds that show a picture: the field that names it, and the one that says that it has loaded. */
 const pictured: Record<string, readonly [source: string, isLoaded: string]> = {
   QZ_ImageComp: ['imageID', 'imgLoaded'],
+  QZ_Section: ['titleIcon', 'iconLoaded'],
   QZ_SVGIcon: ['SVGUrl', 'svgLoaded'],
   QZ_Illustration: ['SVGUrl', 'svgLoaded'],
 };

@@ -1,12 +1,12 @@
-import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
 import { outerBox } from '../../model/box-around.ts';
-import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { carry } from './carry.ts';
 import type { Frame } from './Frame.ts';
 import { FrameClip } from './FrameClip.ts';
-import { areaOf, isFrame, Order, ownerFinder, rootGroupOf } from './holding.ts';
+import { areaOf, isFrame, liesMostlyIn, Order, ownerFinder, rootGroupOf } from './holding.ts';
 
 type Children = Map<QZ_Component, QZ_Component[]>;
 
@@ -27,13 +27,18 @@ export class PageFrames {
     for (const frame of this.page.childComponents.data.filter(isFrame)) frame.render();
   }
 
-  /** What lies directly in each frame, bottom first. */
+  /** What lies directly in each frame, bottom first. What is locked and only reaches into one is no part of it: it stays where it is. */
   childrenByFrame(): Children {
     const all = this.page.childComponents.data;
     const order = new Order(all);
     const ownerOf = ownerFinder(order);
     const children: Children = new Map(order.frames.map((frame) => [frame, []]));
-    for (const component of all) children.get(ownerOf(component) as Frame)?.push(component);
+    for (const component of all) {
+      const frame = ownerOf(component);
+      if (!frame) continue;
+      const item = itemIn(frame, component);
+      if (!isLocked(item) || liesMostlyIn(outerBox(item), frame)) children.get(frame)?.push(component);
+    }
     return children;
   }
 
@@ -59,6 +64,24 @@ export class PageFrames {
   levelFor(frame: QZ_Component): number {
     const isGround = (other: QZ_Component) => areaOf(other) >= areaOf(frame) && (isFrame(other) || areOverlapping(other, frame));
     return this.page.childComponents.data.findLastIndex((other) => other !== frame && !other.CONNECTOR && isGround(other)) + 1;
+  }
+
+  /** What was moved into a frame from beneath comes to lie in it. `ways` says how far each component has come. */
+  takeIn(ways: ReadonlyMap<QZ_Component, Point>): void {
+    const { page } = this;
+    const { data: all } = page.childComponents;
+    for (const frame of all.filter(isFrame).filter((each) => each.isShown && !ways.has(each))) {
+      const beneath = all.slice(0, all.indexOf(frame));
+      const hasEntered = (component: QZ_Component) => {
+        const way = ways.get(component);
+        if (!way || component.CONNECTOR) return false;
+        const box = outerBox(itemIn(frame, component));
+        const before = { ...box, x: box.x - way.x, y: box.y - way.y };
+        return areaOf(box) < areaOf(frame) && liesMostlyIn(box, frame) && !liesMostlyIn(before, frame);
+      };
+      const entered = new Set(page.groupManager.componentsOf(this.withContents(beneath.filter(hasEntered))));
+      for (const component of beneath.filter((each) => entered.has(each)).reverse()) page.place(component, all.indexOf(frame));
+    }
   }
 
   /** Stacks the frames anew that reach into one of these boxes. */

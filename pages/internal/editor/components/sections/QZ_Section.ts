@@ -1,5 +1,7 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import { customLook, fill, font, html, look, shadow, sideBorder, withProperties } from '../base/kind.ts';
+import { svgAddress } from '../base/svg-file.ts';
+import { Vector } from '../pictures/Vector.ts';
 import { Themed } from './Themed.ts';
 import { blendColor, getSimpleLuminance } from './themes.ts';
 
@@ -9,6 +11,12 @@ const justified = { left: 'start', center: 'center', right: 'end', justify: 'sta
 
 /** A titled frame in the colours of a theme. */
 export class QZ_Section extends withProperties(Themed, { titleIcon: '', esize: { width: 640, height: 420 } }) {
+  private iconFile: Vector | undefined;
+
+  get iconLoaded(): boolean {
+    return this.iconSource(this.fontColor) !== '';
+  }
+
   get headingHeight(): number {
     return Math.round(this.fontSize * 1.3) + (this.isTitleAbove ? 15 : 23);
   }
@@ -32,9 +40,24 @@ export class QZ_Section extends withProperties(Themed, { titleIcon: '', esize: {
     return html`<div class="section is-${layout}" style="--heading: ${this.headingHeight}px">
       <div class="section-body" style=${body}>${band ? html`<div class="section-band" style=${look({ background: band })}></div>` : ''}</div>
       <div class="section-heading" style=${look({ justifyContent: justified[this.textAlign] })}>
-        ${this.renderFrameLabel(this, this.titleIcon, chip, isDarkOnPage ? 'is-dark-on-page' : '')}
+        ${this.renderFrameLabel(this, this.iconSource(shown.fontColor), chip, isDarkOnPage ? 'is-dark-on-page' : '')}
       </div>
     </div>`;
+  }
+
+  /** A black icon takes the colour of the title. Empty until its file is there. */
+  private iconSource(ink: string): string {
+    const address = svgAddress(this.titleIcon);
+    if (!address) return '';
+    if (this.iconFile?.address !== address) {
+      this.iconFile = new Vector(address, () => {
+        this.render();
+        globalThis.qz_main?.editorController?.checkLoaded();
+      });
+    }
+    const [color, second] = Object.keys(this.iconFile.colorsBy(''));
+    const isBlack = color && !second && getSimpleLuminance(color) < 0.25;
+    return this.iconFile.sourceBy(isBlack ? JSON.stringify({ [color]: ink }) : '');
   }
 
   /** Without a theme, the band is a shade of the fill. */

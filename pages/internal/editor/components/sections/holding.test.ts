@@ -132,3 +132,26 @@ test('a new section goes beneath what it holds, and shapes cascade into the sele
   expect(xs).toEqual([440, 460, 480, 500, 515, 420, 440]);
   expect(list?.getShapeFramePlacement(400, 400)).toEqual({ x: 325, y: 44 });
 });
+
+test('what is locked and only reaches into a section is neither moved nor deleted with it', async () => {
+  const { editor, put, drag, left, box } = await open();
+  const edge = Object.assign(await put('QZ_Rectangle2', -80, 200, 100, 60), { transformLock: true });
+  await drag({ x: 40, y: 20 }, { x: 40, y: 33 }, { x: 40, y: 53.4 });
+  expect([left.y, box.y, edge.y]).toEqual([30, 130, 200]);
+  await drag({ x: 40, y: 50 }, { x: 40, y: 40 }, { x: 40, y: 26.6 });
+  expect([left.y, box.y]).toEqual([10, 110]);
+  editor.editManager.deleteComponent();
+  expect([left, box, edge].map(({ onPage }) => onPage !== null)).toEqual([false, false, true]);
+});
+
+test('what is moved into a section from beneath comes to lie in it, in the same step; what was sent behind it stays there', async () => {
+  const { page, left, right, box } = await open();
+  const move = (dx: number) => QZ_ChangeManager.edit([box], () => box.moveBy(dx, 0));
+  page.place(box, 0);
+  move(10);
+  expect(left.children).toHaveLength(0);
+  move(320);
+  expect(right.children.map(({ eid }) => eid)).toEqual([box.eid]);
+  QZ_ChangeManager.execUndo();
+  expect([box.x, page.childComponents.getItemIndex(box)]).toEqual([60, 0]);
+});

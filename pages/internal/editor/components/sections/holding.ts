@@ -62,6 +62,8 @@ function liesIn({ box, hasFrame }: Piece, frame: Frame, clip: Box): boolean {
   return areaOf(box) < areaOf(frame) && areOverlapping({ x: box.x + box.width / 2, y: box.y + box.height / 2, width: 0, height: 0 }, clip);
 }
 
+export const liesMostlyIn = (box: Box, frame: Frame): boolean => 2 * overlapOf(box, frame) > (box.width || 1) * (box.height || 1);
+
 /** A straight line counts by its length. */
 function overlapOf(box: Box, clip: Box): number {
   const shared = (start: 'x' | 'y', size: 'width' | 'height') =>

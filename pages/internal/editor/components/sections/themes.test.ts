@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '../../../../styles/index.css';
+import { applyChange } from '../../model/apply-change.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { changeSync, control, editor, openPanels, panel, select, shown, stored, toolbar, type } from '../../testing/panels-at-hand.ts';
 import type { QZ_Section } from './QZ_Section.ts';
@@ -86,4 +87,26 @@ test('a prompt goes out with the palette', async () => {
   await control('AI', toolbar).click();
   await userEvent.keyboard(' Risks {Enter}');
   expect(generateAIComp).toHaveBeenCalledWith({ prompt: 'Risks', themeLabel: 'Teal', themeAccent: '#11808a' }, section.eid, 'QZ_Section');
+});
+
+test('a colour from a version that does not release the theme by itself releases it; an undo of our own version does not', async () => {
+  const [section] = await open({});
+  edit(section, { theme: 'mint', themeAccent: '#FF0000' });
+  edit(section, { theme: 'ink' });
+  const inked = stored(section);
+  changeSync.mockClear();
+  QZ_ChangeManager.execUndo();
+  const [minted, undone] = [stored(section), changeSync.mock.calls.map(([change]) => change)];
+  Object.assign(section, inked);
+  for (const change of undone) await applyChange(shown, change);
+  expect(stored(section)).toEqual(minted);
+  const { eid, cid } = section;
+  await applyChange(shown, { type: 'propArray', eid, cid, propName: 'fillColors', propValue: ['#000080', '#000080'], arrayType: 'String' });
+  expect(section).toMatchObject({ theme: '', fillColors: ['#000080', '#000080'], fontColor: '#ffffff' });
+});
+
+test('a black icon takes the colour of the title', async () => {
+  const titleIcon = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"><path d="M0 0h9v9z"/></svg>')}`;
+  const [section] = await open({ theme: 'ink', titleIcon });
+  await expect.poll(() => decodeURIComponent(section.element.querySelector('img')?.src ?? '')).toContain('fill: rgb(243, 244, 246)');
 });

@@ -5,6 +5,7 @@ import { deleteCookie } from '../../../common/utils/cookies.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import { nextFrame } from '../../../editor/testing/canvas-at-hand.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
+import { LinkController } from './LinkController.ts';
 
 const linking = (action: object) => JSON.stringify({ qz_event_mouseclick: [{ id: 'one', ...action }], allactions: ['one'] });
 const section = (id: string, x: number, next = '') =>
@@ -134,4 +135,19 @@ test('a kind with a focus mode of its own has the whole room, until it is delete
   page.removeComponent(note.eid);
   await expect.poll(() => editor.focusMode).toBe(false);
   for (const hook of Object.values(hooks)) expect(hook).toHaveBeenCalledOnce();
+});
+
+test('an older address opens in play mode, and loses its query', async () => {
+  const address = new URL(location.href);
+  address.searchParams.set('mode', 'play');
+  history.replaceState(null, '', address);
+  const { editor } = await open();
+  await expect.poll(() => [editor.PLAYMODE, location.search.includes('mode=play')]).toEqual([true, false]);
+});
+
+test('the way back holds the last fifty places, and none twice in a row', async () => {
+  const { editor } = await open();
+  const links = new LinkController(editor);
+  for (const cid of ['c', ...Array.from({ length: 25 }, () => ['a', 'a', '', 'gone', 'b']).flat()]) links.addToLinkHistory(cid);
+  expect(links.linkHistory.join('')).toBe('ab'.repeat(25));
 });
