@@ -3,6 +3,9 @@ import { count, id, longText, text } from './shapes.ts';
 
 const date = z.number();
 const page = z.object({ eid: id, name: longText, data: longText });
+/** An entry of "symbols.json". */
+const symbol = z.object({ id, name: longText, data: longText, thumbnail: longText });
+export type FileSymbol = z.output<typeof symbol>;
 
 /**
  * What a project file holds. It travels as JSON at the start of one upload, and the bytes of its `files` follow in their order:
@@ -16,6 +19,7 @@ export const importedProject = z.object({
   trash: z.array(page),
   revisions: z.array(z.object({ id, pageid: id, note: longText, auto: z.boolean(), createDate: date, data: longText })),
   document: longText.optional(),
+  symbols: z.array(symbol).optional(),
   /** The image library. */
   images: z.array(z.object({ id: text, name: longText, width: count, height: count, type: text })),
   files: z.array(z.object({ name: z.string().regex(/^images\/(thumbnails\/)?[\w-][\w.-]{0,200}$/), size: count })),

@@ -52,7 +52,7 @@ export const fileOperations: Implementation<FileOperations> = {
   },
 };
 
-const texts = /^(?:(?:project|images|category|trash)\.xml|docs\/main\.json|(?:pages|trash|revisions\/[^/]+)\/[^/]+\.xml)$/;
+const texts = /^(?:(?:project|images|category|trash)\.xml|(?:docs\/main|symbols)\.json|(?:pages|trash|revisions\/[^/]+)\/[^/]+\.xml)$/;
 const pictures = /^images\/(?:thumbnails\/)?[^/]+$/;
 const revisionsOfPage = /^revisions\/[^/]+$/;
 

@@ -5,6 +5,7 @@ export type ProjectText =
   | 'category.xml'
   | 'trash.xml'
   | 'docs/main.json'
+  | 'symbols.json'
   | `pages/${string}.xml`
   | `trash/${string}.xml`
   | `revisions/${string}/${string}.xml`;

@@ -29,15 +29,18 @@ export default {
         `GET /files/app/lattico/${folder}/:pack/:file`,
         form(
           { pack: text, file: text },
-          anybody(async (_service, { pack, file, reply }) => {
-            const picture = (await openPack(kind as ArtworkKind, pack))?.pictures.get(file);
-            return sendPublic(reply, 'image/svg+xml', await picture?.draw());
-          }),
+          anybody(async (_service, { pack, file, reply }) =>
+            sendPublic(reply, 'image/svg+xml', await drawArtwork(kind as ArtworkKind, pack, file)),
+          ),
         ),
       ]),
     ),
   },
 } satisfies Manager;
+
+/** Nothing for a picture that no library has. */
+export const drawArtwork = async (kind: ArtworkKind, pack: string, file: string): Promise<string | undefined> =>
+  (await openPack(kind, pack))?.pictures.get(file)?.draw();
 
 const openPack = async (kind: ArtworkKind, pack: string) =>
   artworkPacks[kind].some(({ n }) => n === pack) ? (await import('./sources.ts')).readPack(pack) : undefined;

@@ -30,10 +30,10 @@ export default {
       exportPDFText: inProject('Reviewer', cannotDraw),
       exportPDF: inProject('Reviewer', cannotDraw),
       exportAsWire: inProjectOrPublic(
-        async ({ service, user }, project, { key }) => keep(service, key, project.id, await writeProjectFile(service, project, true), user),
+        async ({ service, user }, project, { key }) => keep(service, key, project.id, await writeProjectFile(service, project), user),
         async (service, project, { key }) => {
           if (!project.enableExport) throw new Refusal('This link does not allow exports.');
-          return keep(service, key, project.id, await writeProjectFile(service, project, project.enableDocs));
+          return keep(service, key, project.id, await writeProjectFile(service, project, project));
         },
       ),
     }),

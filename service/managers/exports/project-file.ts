@@ -3,21 +3,36 @@ import { stat } from 'node:fs/promises';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { Zip, ZipDeflate, ZipPassThrough } from 'fflate';
+import { type ArtworkKind, artworkFolders } from '../../../contract/artwork.ts';
+import type { FileSymbol } from '../../../contract/project-import.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
+import { drawArtwork } from '../artwork/index.ts';
 import { listLibrary } from '../pictures/library.ts';
 
 /** By its name in the project's folder: a text, or how a file is opened. */
 type Entry = readonly [name: string, content: string | (() => Readable)];
 
-/** The saved project as the archive that a local project file is. It holds no comments, revisions or deleted pages. */
+/** The saved project as the archive that a local project file is. It holds no comments, revisions or deleted pages; a visitor gets what the link shows. */
 export async function writeProjectFile(
   service: Service,
   project: ProjectRecord,
-  hasDocument: boolean,
+  visit?: { readonly enableDocs: boolean },
 ): Promise<Omit<ReceivedFile, 'name'>> {
-  const entries = [...texts(service, project), ...(hasDocument ? documentOf(service, project) : []), ...pictures(service, project)];
+  const pages = service.pages.listOrphaned(project, []);
+  // A visitor sees only those symbols that lie on a page.
+  const symbols = service.database
+    .all<FileSymbol>('SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid', project.id)
+    .filter(({ id }) => !visit || pages.some(({ data }) => data.includes(id)));
+  const entries: Entry[] = [
+    ...texts(service, project),
+    ...pages.map(({ eid, data }): Entry => [`pages/${eid}.xml`, data]),
+    ...(symbols.length > 0 ? [['symbols.json', JSON.stringify(symbols)] as const] : []),
+    ...(!visit || visit.enableDocs ? documentOf(service, project) : []),
+    ...pictures(service, project),
+    ...(await artworkOf([...pages, ...symbols])),
+  ];
   const location = service.files.incoming();
   await pipeline(archive(project.id, entries), createWriteStream(location));
   return { location, type: 'application/zip', size: (await stat(location)).size };
@@ -36,7 +51,6 @@ function texts(service: Service, project: ProjectRecord): Entry[] {
     ['project.xml', data],
     ['category.xml', `<category>${escaped([own, ...order.filter((entry) => entry !== own)].join('--__--'))}</category>`],
     ['images.xml', `<images>${files.join('')}</images>`],
-    ...service.pages.listOrphaned(project, []).map(({ eid, data }): Entry => [`pages/${eid}.xml`, data]),
   ];
 }
 
@@ -52,6 +66,20 @@ function pictures({ files }: Service, project: ProjectRecord): Entry[] {
     const file = files.find(path);
     return file ? [[path.slice(folder.length + 1).replace(/^fonts\/(.+)\/font$/, 'images/$1'), () => file.read()]] : [];
   });
+}
+
+/** The shapes, icons and illustrations that are shown. */
+async function artworkOf(drawings: readonly { data: string }[]): Promise<Entry[]> {
+  const entries: Entry[] = [];
+  for (const [kind, folder] of Object.entries(artworkFolders)) {
+    const pattern = new RegExp(`/${folder}/[\\w-]+/[^/<>"]+\\.svg`, 'g');
+    for (const path of new Set(drawings.flatMap(({ data }) => data.match(pattern) ?? []))) {
+      const [pack = '', file = ''] = path.split('/').slice(2);
+      const picture = await drawArtwork(kind as ArtworkKind, pack, file);
+      if (picture) entries.push([`library${path}`, picture]);
+    }
+  }
+  return entries;
 }
 
 /** No picture is ever whole in memory. */

@@ -1,5 +1,6 @@
 import { gzipSync } from 'node:zlib';
 import type { NewProject } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { folderMark, libraryAddress } from '../../../contract/picture-addresses.ts';
 import type { ImportedProject } from '../../../contract/project-import.ts';
 import type { AtelionRecord } from '../../../contract/records/AtelionRecord.ts';
 import { largestDocument } from '../../../contract/records/DocumentRecord.ts';
@@ -23,11 +24,19 @@ export function storeProject(
     // An id that is taken ends here, before the folder of another project is touched.
     const project = projects.create(user, { ...given, data: content.data }, space);
     projects.setCategory(project, content.category, content.packOrder);
+    const folder = projectFolder(project);
+    const atHome = (data: string) => withPicturesIn(`${service.url}files/${folder}`, data, received);
     for (const page of content.trash) {
-      pages.save(project, { ...page, projectid: project.id });
+      pages.save(project, { ...page, data: atHome(page.data), projectid: project.id });
       pages.delete(project, page.eid, username);
     }
-    for (const page of content.pages) pages.save(project, { ...page, projectid: project.id });
+    for (const page of content.pages) pages.save(project, { ...page, data: atHome(page.data), projectid: project.id });
+    for (const [sort, symbol] of (content.symbols ?? []).entries())
+      database.run(
+        `INSERT OR IGNORE INTO savedComponents (projectid, id, name, data, thumbnail, sort)
+         VALUES ($projectid, $id, $name, $data, $thumbnail, $sort)`,
+        { ...symbol, data: atHome(symbol.data), projectid: project.id, sort },
+      );
     for (const revision of content.revisions.toSorted((one, other) => one.createDate - other.createDate))
       database.run(
         `INSERT OR IGNORE INTO revisions (projectid, pageid, id, note, creator, auto, createDate, data)
@@ -45,10 +54,22 @@ export function storeProject(
         { ...image, projectid: project.id, username, now },
       );
     try {
-      for (const file of received) files.keep(`${projectFolder(project)}/${file.name}`, file, user);
+      for (const file of received) files.keep(`${folder}/${placeOf(file, content)}`, file, user);
     } catch (error) {
-      files.deleteFolder(projectFolder(project));
+      files.deleteFolder(folder);
       throw error;
     }
   });
 }
+
+/** A project file keeps the uploaded fonts among its pictures. */
+function placeOf({ name, type }: ReceivedFile, { data }: ImportedProject): string {
+  const id = name.replace('images/', '');
+  return type.startsWith('font/') && data.includes(`customfontid="${id}"`) ? `fonts/${id}/font` : name;
+}
+
+/** Custom HTML names its pictures by their addresses: those that came with the file lie in the new project. */
+const withPicturesIn = (folder: string, data: string, received: readonly ReceivedFile[]) =>
+  data
+    .replaceAll(folderMark, folder)
+    .replace(libraryAddress, (address, path) => (received.some(({ name }) => name === path) ? `${folder}/${path}` : address));

@@ -1,4 +1,5 @@
 import type { OpenedProject } from '../../../../contract/main/files.ts';
+import type { FileSymbol } from '../../../../contract/project-import.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_Project } from '../records/QZ_Project.ts';
 import { shell } from '../shell.ts';
@@ -63,6 +64,12 @@ export class FileStore {
 
   async emptyPageTrash(pages: readonly { readonly eid: string }[]): Promise<void> {
     await Promise.all(pages.map((page) => this.deletePageForever(page)));
+  }
+
+  /** Only a file that was exported from the service has any. */
+  async loadSymbols(ids: string[]): Promise<FileSymbol[]> {
+    const symbols: FileSymbol[] = JSON.parse((await shell.readProjectText('symbols.json')) ?? '[]');
+    return symbols.filter(({ id }) => ids.includes(id));
   }
 
   /** A file is saved as a whole: it has no page that its project does not list. */

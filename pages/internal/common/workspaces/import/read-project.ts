@@ -58,7 +58,8 @@ export async function readProject({ address, names }: UnpackedProject): Promise<
   const [category = ''] = palette.split('--||--');
   const packOrder = palette === category ? '' : palette;
   const document = await textOf(JSON.parse((await text('docs/main.json')) || '{}') ?? {});
-  return { content: { data, category, packOrder, pages, trash, revisions: revisions.flat(), document, images, files }, blobs };
+  const symbols = JSON.parse((await text('symbols.json')) || '[]');
+  return { content: { data, category, packOrder, pages, trash, revisions: revisions.flat(), document, symbols, images, files }, blobs };
 }
 
 const parse = (text: string) => new DOMParser().parseFromString(text, 'text/html');

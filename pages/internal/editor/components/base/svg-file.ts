@@ -32,11 +32,19 @@ export function loadSvg(path: string): Promise<SvgFile> {
 export const loadedSvg = (path: string): SvgFile | undefined => files.get(path);
 
 async function fetchSvg(path: string): Promise<SvgFile> {
-  const response = await fetchFromService(svgAddress(path)).catch(() => undefined);
+  const address = svgAddress(path);
+  const response = await fetchFromService(address).catch(() => fetchBrought(address));
   if (!response?.ok) throw new Error('This picture could not be fetched.');
   const file = readSvg(await response.text());
   files.set(path, file);
   return file;
+}
+
+/** A file that was exported from the service has what it shows of the libraries, for when they are out of reach. */
+async function fetchBrought(address: string): Promise<Response | undefined> {
+  const [libraries, folder] = [artworkURL(''), globalThis.qz_main?.fileProjDir];
+  if (!folder || !address.startsWith(libraries)) return undefined;
+  return fetch(`${folder}/library/${address.slice(libraries.length)}`).catch(() => undefined);
 }
 
 function readSvg(text: string): SvgFile {

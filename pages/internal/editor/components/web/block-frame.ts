@@ -1,10 +1,8 @@
 import { html, type TemplateResult } from 'lit';
+import { folderMark, libraryAddress } from '../../../../../contract/picture-addresses.ts';
 import { whenSheetReady } from '../../../common/local-fonts.ts';
 import { htmlDecode, htmlEncode } from '../../../common/utils/escaping.ts';
 import { sanitizeHTML, sanitizeHTMLTags } from '../../../common/utils/sanitise.ts';
-
-/** Stands for the folder of a local project, which is another one each time the file is opened. */
-const folderMark = '/qzvar/qzfolders';
 
 /** The `text` that a block stores for this HTML. Throws rather than let anything pass unchecked. */
 export function storedText(markup: string): string {
@@ -35,7 +33,9 @@ export async function fillFrame(frame: HTMLIFrameElement, content: BlockContent)
   const { markup, hasUtilities, family } = content;
   const [utilities] = await Promise.all([hasUtilities ? import('./utility-classes.ts') : undefined, whenSheetReady(family)]);
   if (shown.get(page) !== content) return;
-  page.body.innerHTML = sanitizeHTMLTags(qz_main.fileProjDir ? markup.replaceAll(folderMark, qz_main.fileProjDir) : markup);
+  // A file that was exported from the service has brought its pictures along.
+  const local = (folder: string) => markup.replace(libraryAddress, `${folderMark}/$1`).replaceAll(folderMark, folder);
+  page.body.innerHTML = sanitizeHTMLTags(qz_main.fileProjDir ? local(qz_main.fileProjDir) : markup);
   const base = `html { overflow: hidden } body { margin: 0; font-family: ${CSS.escape(family)}, sans-serif }`;
   const textContent = [utilities?.rulesFor(page.body), fontRules(family), base].join('\n');
   page.head.replaceChildren(Object.assign(page.createElement('style'), { textContent }));
