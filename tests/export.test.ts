@@ -6,7 +6,9 @@ import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { QZ_FeedbackManager } from '../contract/managers/QZ_FeedbackManager.ts';
+import type { QZ_PackManager } from '../contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
@@ -91,6 +93,22 @@ async function uploadFont(editor: Page): Promise<void> {
     },
     [...font],
   );
+}
+
+async function close(app: Application, editor: Page): Promise<void> {
+  await app.ask(editor, 'destroyWindow').catch(() => {});
+  await expect.poll(() => editor.isClosed()).toBe(true);
+}
+
+async function openInstead(app: Application, editor: Page, path: string): Promise<Page> {
+  const [first] = app.pages as [Page];
+  await close(app, editor);
+  app.answer('showSaveDialog', path);
+  await app.ask(first, 'showSaveDialog', {});
+  await app.ask(first, 'openWindow', `editor.html?file=${encodeURIComponent(path)}`);
+  const local = await app.page('editor');
+  await local.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  return local;
 }
 
 const homePicture = [3080, 580, 255, 0, 0, 255];
@@ -197,14 +215,7 @@ test('a project file opens again with its pictures, and exports without the serv
   await choose(editor, 'Editable project file');
   const path = await download(app, editor, 'Shop-Home.wire', '');
   run('unzip', '-t', path);
-  const [first] = app.pages as [Page];
-  await app.ask(editor, 'destroyWindow').catch(() => {});
-  await expect.poll(() => editor.isClosed()).toBe(true);
-  app.answer('showSaveDialog', path);
-  await app.ask(first, 'showSaveDialog', {});
-  await app.ask(first, 'openWindow', `editor.html?file=${encodeURIComponent(path)}`);
-  const local = await app.page('editor');
-  await local.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  const local = await openInstead(app, editor, path);
   expect(await local.evaluate(async () => (await qz_main.fileController?.loadImageListing())?.map(({ name }) => name))).toEqual([
     'R & d.png',
   ]);
@@ -227,8 +238,54 @@ test('a project file opens again with its pictures, and exports without the serv
   expect(asked).toEqual([]);
 }, 240_000);
 
+test('symbols, artwork and fonts are there when a project file is opened without the service, or imported by somebody else', async () => {
+  const { app, service, user, projects, editor } = await openShop();
+  const label = (text: string) => component('Text', 'label', [10, 10, 200, 40], { text });
+  const master = { id: 'badge', name: 'Badge', data: `<library version="1.0">${label('As the master has it')}</library>` };
+  await service.manager<QZ_PackManager>('QZ_PackManager').saveComponent(user, 'shop', master);
+  const photo = `${await app.serviceUrl()}files/app/lattico/company/${user.company}/projects/shop/images/red`;
+  const page = pageXML([
+    label('Outdated').replace('<component', '<component groupid="one" symbol="badge" symbolcid="label"'),
+    component('SVGIcon', 'house', [10, 100, 48, 48], { SVGUrl: '/svg/bootstrap5/house.svg' }),
+    component('BYOC', 'block', [10, 200, 200, 200], { text: `&amp;lt;img src=${photo}&amp;gt;` }),
+  ]).replace('<children>', '<qzgroup id="one" symbol="true" symbolid="badge" parent=""></qzgroup><children>');
+  await projects.savePage(user, { projectid: 'shop', eid: 'twin', name: 'twin', data: page });
+  await uploadFont(editor);
+  await editor.evaluate(async () => (await qz_main.editorController?.use('packController'))?.followSymbol('badge'));
+  await choose(editor, 'Editable project file');
+  const path = await download(app, editor, 'Shop-Home.wire', '');
+  const expectWhole = async (window: Page) => {
+    await window.waitForFunction(() => [...document.fonts].some(({ family }) => family.includes('own.woff2')));
+    await window.evaluate(() => qz_main.editorController?.openNavBar('qzNavPagesBtn'));
+    await window.getByRole('treeitem', { name: '../cart', exact: true }).click();
+    await window.getByText('As the master has it').waitFor();
+    await window.locator('#house svg path').first().waitFor();
+    const picture = window.frameLocator('.qzBlockFrame').locator('img');
+    await expect.poll(() => picture.evaluate(({ naturalWidth }: HTMLImageElement) => naturalWidth)).toBe(100);
+  };
+
+  const local = await openInstead(app, editor, path);
+  await local.route(`${await app.serviceUrl()}**`, (route) => route.abort());
+  await expectWhole(local);
+  await close(app, local);
+
+  const grace = await service.signUp('grace@example.com');
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  const dashboard = await openDashboard(second, grace);
+  second.answer('showOpenDialog', [path]);
+  await dashboard.goto(new URL('dashboard.html?createmodal#/space/default', dashboard.url()).href);
+  await press(dashboard, 'Import .wire');
+  await dashboard.getByRole('alertdialog', { name: 'Import completed.' }).getByRole('button').click();
+  await dashboard.getByRole('main').getByRole('button', { name: 'Shop-Home', exact: true }).click();
+  await expectWhole(await second.page('editor'));
+}, 240_000);
+
 test('a visitor exports in their own browser', async () => {
-  const { app, user, projects } = await openShop();
+  const { app, user, projects, editor } = await openShop();
+  await uploadFont(editor);
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
+  await editor.keyboard.press('Control+e');
+  const ours = await download(app, editor, 'Shop-Home.png', '');
   await projects.updateProjectPublic(user, { id: 'shop', share: true }, null);
   const visitor = await openStranger();
   await visitor.goto(`${await app.serviceUrl()}view/shop`);
@@ -239,7 +296,18 @@ test('a visitor exports in their own browser', async () => {
   };
   await choose(visitor, 'Images…');
   await inDialog(visitor, 'Export');
-  expect(await look(await take(), 2990, 490)).toEqual(homePicture);
+  const theirs = await take();
+  expect(await look(theirs, 2990, 490)).toEqual(homePicture);
+  // Texts in a font that ships and in an uploaded one, and the sign of an icon font.
+  for (const box of [
+    { left: 40, top: 40, width: 120, height: 30 },
+    { left: 44, top: 144, width: 152, height: 32 },
+    { left: 40, top: 240, width: 48, height: 48 },
+  ]) {
+    const read = (file: string) => sharp(file).extract(box).greyscale().blur(1).raw().toBuffer();
+    const [one, other] = [await read(ours), await read(theirs)];
+    expect(one.filter((value, index) => Math.abs(value - (other[index] ?? 0)) > 40).length).toBeLessThan(20);
+  }
   await choose(visitor, 'Interactive PDF…', true);
   await inDialog(visitor, 'Export');
   run('qpdf', '--check', await take());

@@ -5,9 +5,9 @@ import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 
 const types: Record<string, string> = {
-  '.html': 'text/html',
-  '.js': 'text/javascript',
-  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
   '.svg': 'image/svg+xml',
   '.png': 'image/png',
   '.wasm': 'application/wasm',
@@ -23,6 +23,6 @@ export async function sendPage({ pagesFolder }: Service, reply: FastifyReply, fi
     "default-src 'self'; img-src 'self' data:; font-src 'self' data:; style-src 'self' 'unsafe-inline'; frame-ancestors 'none'",
   );
   // The address of a page can hold the key of a mailed link.
-  reply.header('Referrer-Policy', 'no-referrer').type(`${types[extname(file)] ?? 'application/octet-stream'}; charset=utf-8`);
+  reply.header('Referrer-Policy', 'no-referrer').type(types[extname(file)] ?? 'application/octet-stream');
   return content;
 }

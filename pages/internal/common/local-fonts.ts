@@ -53,6 +53,9 @@ export const quotedFamily = (family: string): string => `"${family.replace(/["\\
 const uploaded = new Map<string, () => Promise<ArrayBuffer>>();
 const uploadedFaces = new Map<string, FontFace>();
 
+/** The file, or its address, of each face that no style sheet names. */
+export const faceFiles = new WeakMap<FontFace, ArrayBuffer | string>();
+
 /** Its file is fetched when a text needs it. */
 export function addCustomFamily(family: string, fetchFile: () => Promise<ArrayBuffer>): void {
   removeCustomFamily(family);
@@ -104,12 +107,15 @@ export function whenSheetReady(family: string): Promise<boolean> {
 async function loadFamily(family: string): Promise<unknown> {
   const fetchFile = uploaded.get(family);
   if (fetchFile) {
-    const face = await new FontFace(quotedFamily(family).slice(1, -1), await fetchFile()).load();
+    const file = await fetchFile();
+    const face = await new FontFace(quotedFamily(family).slice(1, -1), file).load();
+    faceFiles.set(face, file);
     uploadedFaces.set(family, face);
     return document.fonts.add(face);
   }
   if (idsByName.has(family)) return Promise.all(sheets[family]?.() ?? []);
-  return (await import('./web-fonts.ts')).addWebFamily(family);
+  for (const [face, url] of await (await import('./web-fonts.ts')).addWebFamily(family)) faceFiles.set(face, url);
+  return undefined;
 }
 
 /** Resolves when the regular and bold faces are there, or cannot be had in time. */

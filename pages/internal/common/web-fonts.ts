@@ -8,10 +8,13 @@ export async function fetchWebFamilies(): Promise<WebFamily[]> {
 }
 
 /** Makes a family known to the page. Its files load when a text needs them; one that the directory lacks may be the system's. */
-export async function addWebFamily(family: string): Promise<void> {
+export async function addWebFamily(family: string): Promise<[face: FontFace, url: string][]> {
   const { faces } = await ask<{ faces: WebFace[] }>(`${facesPath}?${new URLSearchParams({ family })}`);
-  for (const { url, ...face } of faces)
-    document.fonts.add(new FontFace(family, `url(${JSON.stringify(url)})`, { ...face, display: 'swap' }));
+  return faces.map(({ url, ...descriptors }) => {
+    const face = new FontFace(family, `url(${JSON.stringify(url)})`, { ...descriptors, display: 'swap' });
+    document.fonts.add(face);
+    return [face, url];
+  });
 }
 
 async function ask<Answer>(path: string): Promise<Answer> {

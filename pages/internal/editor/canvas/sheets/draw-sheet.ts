@@ -1,4 +1,5 @@
 import { type DrawnSheet, possibleScale, type Sheet, type SheetFormat, type SheetProject } from '../../../../../contract/main/sheets.ts';
+import { faceFiles } from '../../../common/local-fonts.ts';
 import { fetchFromService } from '../../../common/remote.ts';
 import { shell } from '../../../common/shell.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -25,12 +26,28 @@ export async function drawHere(editor: EditorController, sheet: Sheet, scale: nu
   try {
     const layout = await stage.show(wings);
     await Promise.all([...stage.element.querySelectorAll('img')].map(inline));
-    const picture = await snapdom.toBlob(stage.element, { type: 'png', scale: possibleScale(layout, scale), dpr: 1, embedFonts: true });
+    const picture = await snapdom.toBlob(stage.element, {
+      type: 'png',
+      scale: possibleScale(layout, scale),
+      dpr: 1,
+      embedFonts: true,
+      localFonts: addedFonts(),
+    });
     return { ...layout, bytes: new Uint8Array(await picture.arrayBuffer()) };
   } finally {
     stage.remove();
     wings.remove();
   }
+}
+
+/** Uploaded fonts and web fonts, which cannot be found in the style sheets. */
+function addedFonts() {
+  return [...document.fonts].flatMap((face) => {
+    const file = face.status === 'loaded' && faceFiles.get(face);
+    if (!file) return [];
+    const src = typeof file === 'string' ? file : `data:font/woff2;base64,${new Uint8Array(file).toBase64()}`;
+    return { family: face.family, weight: face.weight, style: face.style, src };
+  });
 }
 
 const drawHidden = (editor: EditorController, sheet: Sheet, format: SheetFormat) => shell.drawSheet(projectOf(editor), sheet, format);

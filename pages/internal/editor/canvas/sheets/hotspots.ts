@@ -11,7 +11,9 @@ export function hotspotsOf(page: QZ_Page, origin: Point): Hotspot[] {
   const components = page.childComponents.data.filter(({ isShown }) => isShown);
   const groups = page.groupManager.groups.filter((group) => group.components.some(({ isShown }) => isShown));
   return [
-    ...components.flatMap((owner) => [...hotspotAt(() => outerBox(owner), [{ owner }]), ...hotspotsWithin(owner, page.element)]),
+    ...components.flatMap((owner) =>
+      shownOf(owner, [...hotspotAt(() => outerBox(owner), [{ owner }]), ...hotspotsWithin(owner, page.element)]),
+    ),
     ...groups.flatMap((owner) => hotspotAt(() => owner.box, [{ owner }])),
   ].map(({ box, action }) => ({ box: { ...box, x: box.x - origin.x, y: box.y - origin.y }, action }));
 }
@@ -21,6 +23,17 @@ export function boxWithin(outer: Element, element: Element): Area {
   const corner = outer.getBoundingClientRect();
   const { x, y, width, height } = element.getBoundingClientRect();
   return { x: x - corner.x, y: y - corner.y, width, height };
+}
+
+/** What a frame cuts off takes no click. */
+function shownOf(owner: QZ_Component, hotspots: Hotspot[]): Hotspot[] {
+  const clip = hotspots.length > 0 && owner.onPage?.frames?.ownerOf(owner)?.getClipRect();
+  if (!clip) return hotspots;
+  return hotspots.flatMap(({ box, action }) => {
+    const [x, y] = [Math.max(box.x, clip.x), Math.max(box.y, clip.y)];
+    const [width, height] = [Math.min(box.x + box.width, clip.x + clip.width) - x, Math.min(box.y + box.height, clip.y + clip.height) - y];
+    return width > 0 && height > 0 ? { box: { x, y, width, height }, action } : [];
+  });
 }
 
 function hotspotsWithin(owner: QZ_Component, layer: Element): Hotspot[] {

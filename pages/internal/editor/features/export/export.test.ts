@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
+import { shell } from '../../../common/shell.ts';
 import { Stage } from '../../canvas/sheets/Stage.ts';
 import { pageSheet } from '../../canvas/sheets/sheets.ts';
 import { QZ_BulletList_html } from '../../components/labels/QZ_BulletList_html.ts';
@@ -140,4 +141,27 @@ test('a download is named after project and page, runs once at a time, and saves
   await Promise.all(both);
   await click('https://files.example/gone.png');
   expect([saved, button.innerHTML, button.disabled]).toEqual([['Test-Home _ Cart.png'], '<i></i> Download', false]);
+});
+
+test('a link ends where its section cuts it off', async () => {
+  const link = '<settings><property name="link" type="String">onclick:--:web:--:example.com</property></settings>';
+  const section = '<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="300" h="300"></component>';
+  const box = `<component type="QZ_Rectangle2" eid="r" cid="r" x="260" y="100" w="100" h="50">${link}</component>`;
+  const { editor } = await open([entry('a')]);
+  const layers = [`<component type="Page"><children>${section}${box}</children></component>`];
+  const stage = new Stage(editor, { layers, area: { x: 0, y: 0, width: 400, height: 400 } });
+  expect((await stage.show(document.body)).hotspots).toMatchObject([{ box: { x: 260, width: 40, height: 50 } }]);
+  stage.remove();
+});
+
+test('a store build refuses a name without its ending, and asks again', async () => {
+  const { exports } = await open([entry('a')]);
+  const showSaveDialog = vi.fn().mockResolvedValueOnce('/home/plan').mockResolvedValueOnce('/home/plan.zip');
+  Object.assign(shell, { showSaveDialog });
+  vi.stubGlobal('QZ_ISMAS', true);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const path = exports.askPath('zip');
+  await screen.getByRole('alertdialog', { name: 'Type export archive name with .zip extension.' }).getByRole('button').click();
+  expect(await path).toBe('/home/plan.zip');
+  expect(showSaveDialog.mock.lastCall).toMatchObject([{ defaultPath: '/home/plan.zip' }]);
 });

@@ -12,6 +12,8 @@ import type { LinkController } from './LinkController.ts';
 
 /** The pointer has so many milliseconds to get from the component to the bar. */
 const closeDelay = 300;
+/** In pixels: the bar stays in sight also where the corner of its component is not. */
+const [margin, barHeight] = [8, 40];
 
 /** Stands over what the pointer is on: its link, and for one who views, the way into focus mode. */
 export class HoverBar {
@@ -77,7 +79,8 @@ export class HoverBar {
     const { editor, element } = this;
     this.keep();
     const { x, y } = outerBox(item);
-    element.style.translate = onPage(x, y);
+    const seen = editor.areaAround(-margin);
+    element.style.translate = onPage(Math.max(x, seen.x), Math.max(y, seen.y + barHeight / editor.SCALE));
     if (item === this.shown) return;
     this.shown = item;
     const link = linkOf(item);

@@ -104,7 +104,8 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
 
   get isReadonly(): boolean {
     const { editor } = this;
-    const isViewer = qz_main.PUBLIC || qz_main.PERMISSION === 'Reviewer' || editor.VIEWER || !editor.isEditing;
+    // On a board that is played, its editors go on working inside.
+    const isViewer = qz_main.PUBLIC || qz_main.PERMISSION === 'Reviewer' || editor.VIEWER || !(editor.isEditing || editor.canAdd);
     return isViewer || editor.pageEditorLocked || this.onPage !== editor.page;
   }
 
@@ -142,7 +143,12 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
     if (!val) return;
     const { eid: compid, cid: compcid, state } = this;
     const own = { compid, compcid, ...state.rolechange, ...state.autosize, ...this.shared.send(this.data) };
-    const fields: InitFields = { ...fontFields(this.font), ...windowFields(), ...own };
+    const fields: InitFields = {
+      ...fontFields(this.font),
+      ...windowFields(),
+      ...(this.element.closest('.sheet') && { renderMode: true }),
+      ...own,
+    };
     this.frame.post(this.frameNames.initCommand, { ...fields, ...this.initFields() });
     this.isPageDrawn = false;
     for (const [cmd, fields] of Object.entries(state)) this.told.set(cmd, JSON.stringify(fields));
