@@ -276,6 +276,7 @@ test('symbols, artwork and fonts are there when a project file is opened without
   await dashboard.goto(new URL('dashboard.html?createmodal#/space/default', dashboard.url()).href);
   await press(dashboard, 'Import .wire');
   await dashboard.getByRole('alertdialog', { name: 'Import completed.' }).getByRole('button').click();
+  await dashboard.goto(new URL('dashboard.html', dashboard.url()).href);
   await dashboard.getByRole('main').getByRole('button', { name: 'Shop-Home', exact: true }).click();
   await expectWhole(await second.page('editor'));
 }, 240_000);
