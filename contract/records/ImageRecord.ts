@@ -23,3 +23,6 @@ export const pictureRefusals = {
   damaged: 'This file is no picture, or a damaged one.',
   huge: 'A picture can be at most 16,384 pixels wide and high.',
 };
+
+/** The thumbnail of a video has its id without the ending. */
+export const withoutEnding = (id: string): string => id.replace(/\.[^.]*$/, '');

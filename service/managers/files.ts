@@ -8,20 +8,30 @@ import { projectFolder, spaceFolder } from '../store/Files.ts';
 import type { VisitedProject } from '../store/PublicLinks.ts';
 import { addToLibrary } from './pictures/library.ts';
 
+const mark = z.stringbool().optional();
+const ending = z
+  .string()
+  .regex(/^\.[a-z\d]{1,8}$/)
+  .optional();
+
 /** Files come as forms, because a manager call carries none. */
 export default {
   paths: {
-    /** A picture or other file of a project; with "pagepicture" the picture of the page whose id is "uid". With a "filename" it joins the library. */
+    /**
+     * A picture of a project, or with "ext" another file; with a "filename" it joins the library.
+     * With "pagepicture" it is the picture of the page whose id is "uid", with "thumbnail" that of a video.
+     */
     'POST /upload': upload(
-      { project: projectId, uid: id, mime: text.default(''), filename: text.optional(), pagepicture: z.stringbool().optional() },
-      inProject('Editor', async (caller, project, { uid, mime, filename, pagepicture, file }) => {
+      { project: projectId, uid: id, mime: text.default(''), filename: text.optional(), pagepicture: mark, thumbnail: mark, ext: ending },
+      inProject('Editor', async (caller, project, { uid, mime, filename, pagepicture, thumbnail, ext, file }) => {
         const { service, user } = caller;
         if (!pagepicture) caller.project(project.id, 'Editor', { needs: 'canUploadImage' });
-        if ((pagepicture || mime.startsWith('image/')) && !file.type.startsWith('image/')) throw new Refusal('invalid');
+        if ((pagepicture || thumbnail || (!ext && mime.startsWith('image/'))) && !file.type.startsWith('image/'))
+          throw new Refusal('invalid');
         // The name ending tells pages that a picture is its own thumbnail.
-        const id = file.type === 'image/svg+xml' ? `${uid}.svg` : uid;
-        const name = pagepicture ? `pages/${uid}/image/${uid}.png` : `images/${id}`;
-        if (filename && !pagepicture) await addToLibrary(caller, project.id, id, filename, file);
+        const id = uid + (ext ?? (file.type === 'image/svg+xml' ? '.svg' : ''));
+        const name = pagepicture ? `pages/${uid}/image/${uid}.png` : `images/${thumbnail ? 'thumbnails/' : ''}${id}`;
+        if (filename && !pagepicture) await addToLibrary(caller, project.id, id, filename, file, !ext && file.type.startsWith('image/'));
         else service.files.keep(`${projectFolder(project)}/${name}`, file, user);
         if (pagepicture) service.pages.notePicture(project, uid);
         return 'success';

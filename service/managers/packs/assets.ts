@@ -5,6 +5,7 @@ import type { DBComponentRecord } from '../../../contract/records/SavedComponent
 import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
+import { filesOf } from '../pictures/library.ts';
 
 /** The pictures and uploaded fonts that components need, each with the folder that holds it as a project would. */
 export interface Assets {
@@ -15,6 +16,7 @@ export interface Assets {
 export const readAssets = (json: string): Assets => ({ images: [], fonts: [], ...JSON.parse(json || '{}') });
 
 const picture = /(<property name="imageID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
+const otherFile = /(<property name="fileID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
 /** In the URI-encoded document of a power-up. */
 const cover = /(%22coverFileID%22%3A%22)([\w-][\w.-]*)(?=%22)/g;
 const font = /(<property name="fontType"[^>]*>)([^<]+\.\w+)(?=<)/g;
@@ -28,7 +30,7 @@ export function findAssets({ service: { database, projects }, user }: Caller, da
       return project ? [{ ...row, folder: projectFolder(project) }] : [];
     });
   type Image = Omit<Assets['images'][number], 'folder'> & { projectid: string };
-  const images = [...new Set([...namesOf(picture), ...namesOf(cover)])].flatMap((id) =>
+  const images = [...new Set([picture, otherFile, cover].flatMap(namesOf))].flatMap((id) =>
     readable(database.all<Image>('SELECT projectid, id, name, width, height, type FROM images WHERE id = ?', id)).slice(0, 1),
   );
   const fonts = namesOf(font).flatMap((filename) => {
@@ -47,7 +49,7 @@ export function findAssets({ service: { database, projects }, user }: Caller, da
 /** Answers them as they lie in the new folder. */
 export async function copyAssets({ files }: Service, { images, fonts }: Assets, folder: string): Promise<Assets> {
   const names = [
-    ...images.flatMap(({ id, folder }) => [`images/${id}`, `images/thumbnails/${id}`].map((name) => [folder, name])),
+    ...images.flatMap(({ id, folder }) => filesOf(id).map((name) => [folder, name])),
     ...fonts.map(({ id, folder }) => [folder, `fonts/${id}/font`]),
   ];
   for (const [from, name] of names) {

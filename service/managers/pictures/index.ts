@@ -3,7 +3,7 @@ import { fetchOutside } from '../../base/fetch-outside.ts';
 import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { listLibrary } from './library.ts';
+import { filesOf, listLibrary } from './library.ts';
 
 /** The image libraries of projects. Pictures arrive by the upload of `files.ts`. */
 export default {
@@ -32,7 +32,7 @@ export default {
         'Editor',
         ({ service }, project, { image }) => {
           if (!service.database.run('DELETE FROM images WHERE projectid = ? AND id = ?', project.id, image.id)) return;
-          for (const folder of ['images', 'images/thumbnails']) service.files.delete(`${projectFolder(project)}/${folder}/${image.id}`);
+          for (const name of filesOf(image.id)) service.files.delete(`${projectFolder(project)}/${name}`);
         },
         { needs: 'canDeleteImage' },
       ),

@@ -1,4 +1,4 @@
-import { type ImageRecord, longestSide, pictureRefusals, thumbnailSide } from '../../../contract/records/ImageRecord.ts';
+import { type ImageRecord, longestSide, pictureRefusals, thumbnailSide, withoutEnding } from '../../../contract/records/ImageRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -6,8 +6,14 @@ import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
 
 /** Keeps an upload in the image library of a project. A picture that cannot be read to its end is refused, and nothing of it stays. */
-export async function addToLibrary(caller: Caller, projectId: string, id: string, name: string, file: ReceivedFile): Promise<void> {
-  const isPicture = file.type.startsWith('image/');
+export async function addToLibrary(
+  caller: Caller,
+  projectId: string,
+  id: string,
+  name: string,
+  file: ReceivedFile,
+  isPicture: boolean,
+): Promise<void> {
   const { width = 0, height = 0, thumbnail } = isPicture ? await examine(file) : {};
   const { files, database } = caller.service;
   // Reading takes time, in which the project may have moved or gone.
@@ -19,6 +25,12 @@ export async function addToLibrary(caller: Caller, projectId: string, id: string
   );
   if (thumbnail) await files.save(`${folder}/thumbnails/${id}`, 'image/webp', thumbnail);
 }
+
+/** Where an entry and its thumbnail lie in the folder of a project. */
+export const filesOf = (id: string): string[] => [
+  `images/${id}`,
+  ...new Set([id, withoutEnding(id)].map((name) => `images/thumbnails/${name}`)),
+];
 
 /** The newest first. */
 export function listLibrary({ database }: Service, project: ProjectRecord): ImageRecord[] {

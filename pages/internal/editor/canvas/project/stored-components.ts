@@ -87,8 +87,8 @@ async function takeAssets(editor: EditorController, { images = [], customFonts =
     const listed = await files.loadImageListing();
     const added = images.filter(({ id }) => !listed.some((image) => image.id === id));
     for (const { id, url } of [...added, ...customFonts]) await download(url, `images/${id}`);
-    for (const { id, url } of added)
-      if (!id.endsWith('.svg'))
+    for (const { id, url, type } of added)
+      if (type === 'image' && !id.endsWith('.svg'))
         await download(url.replace(/[^/]+$/, 'thumbnails/$&'), `images/thumbnails/${id}`).catch(() =>
           download(url, `images/thumbnails/${id}`),
         );

@@ -2,16 +2,18 @@ import './images.css';
 import { withOperations } from '../../../common/with-operations.ts';
 import { LibraryState } from './LibraryState.ts';
 import { listingOperations } from './listing.ts';
+import { mediaOperations } from './media.ts';
 import { placingOperations } from './placing.ts';
 import { uploadingOperations } from './uploading.ts';
 import { viewOperations } from './view.ts';
 
-/** The pictures of the open project. `pick()` asks the user for one, `addFiles()` stores some. */
+/** The pictures and other files of the open project. `pick()` asks the user for one, `addFiles()` stores some. */
 export class ImageController extends withOperations(
   LibraryState,
   listingOperations,
   uploadingOperations,
   placingOperations,
+  mediaOperations,
   viewOperations,
 ) {}
 

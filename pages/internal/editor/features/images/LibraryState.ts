@@ -1,14 +1,24 @@
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_ImageEditor } from './editor/QZ_ImageEditor.ts';
+import type { FileKind } from './media-file.ts';
 import { filePictures, type PictureStore, servicePictures } from './PictureStore.ts';
 import type { PictureFile } from './picture-file.ts';
 
-/** A picture that has just joined the library. */
+/** A file that has just joined the library. */
 export type Stored = PictureFile & { readonly image: QZ_Image };
 
 /** What the topics of the image library share. */
 export class LibraryState {
+  /** What it takes and lists, unless a caller asks for a kind. */
+  readonly kinds: readonly FileKind[] = ['image'];
+  /** What its texts call an entry and the project. */
+  readonly words = { entry: 'image', project: 'wireframes', search: 'images' };
+  /** How far up and left of the pointer a dropped file has its corner, in page units. */
+  readonly dropOffset: number = 0;
+  /** What the open dialog asks for. */
+  wanted: FileKind | undefined;
+
   /** The newest first. */
   imageCollection: readonly QZ_Image[] = [];
   /** Whoever stores a picture behind the library's back sets this to false, and the list is fetched when it next shows. */
@@ -43,6 +53,15 @@ export class LibraryState {
     if (!FILEMODE || !fileController) return servicePictures(this.editor.projectObj ?? { id: '', company: '' });
     this.fileStore ??= filePictures(fileController);
     return this.fileStore;
+  }
+
+  get shownKinds(): readonly FileKind[] {
+    return this.wanted ? [this.wanted] : this.kinds;
+  }
+
+  /** How far the running batch has come: "2 / 5". */
+  get uploadCount(): string {
+    return `${Math.max(1, this.totalCount - this.uploadFiles.length)} / ${this.totalCount}`;
   }
 
   get fileUploadInProgress(): boolean {

@@ -1,9 +1,10 @@
-import { pictureRefusals } from '../../../../../contract/records/ImageRecord.ts';
+import { pictureRefusals, withoutEnding } from '../../../../../contract/records/ImageRecord.ts';
 import { proofOf } from '../../../../../contract/remote-call.ts';
 import { QZ_ImageManager } from '../../../common/managers.ts';
 import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { uploadFile } from '../../../common/remote.ts';
 import { shell } from '../../../common/shell.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { PictureFile } from './picture-file.ts';
@@ -24,16 +25,20 @@ export const servicePictures = (project: { readonly id: string; readonly company
     return (records ?? []).map((record) => Object.assign(new QZ_Image(), record));
   },
 
-  async add({ id, name }, { file }, signal, progress) {
+  async add({ id, name, type }, { file, thumbnail }, signal, progress) {
+    const uid = withoutEnding(id);
     const body = new FormData();
     const fields = {
       ...{ company: project.company, size: String(Math.floor(file.size / 1024)), username: QZ_UserSession.getUser().username },
       ...{ project: project.id, name: 'Html 5 File API/FormData', fileToUpload: file, filename: name },
       // The service adds the ending of a vector picture itself.
-      ...{ uid: id.replace(/\.svg$/, ''), mime: file.type },
+      ...{ uid, ...(type === 'image' ? { mime: file.type } : { mime: file.type, ext: id.slice(uid.length) }) },
     };
     for (const [field, value] of Object.entries(fields)) body.set(field, value);
     await post(body, signal, progress);
+    // The service makes those of pictures. A video without one is still there.
+    if (thumbnail && type === 'video')
+      await uploadFile('upload', { project: project.id, uid, thumbnail: 'true' }, new File([thumbnail], 'frame')).catch(console.warn);
     qz_main.rtc?.imageSync('addImage');
   },
 
@@ -63,7 +68,7 @@ export function filePictures(files: NonNullable<QZ_Main['fileController']>): Pic
     async add(image, { file, thumbnail }) {
       try {
         await shell.storeProjectPicture(`images/${image.id}`, await bytesOf(file));
-        if (thumbnail) await shell.storeProjectPicture(`images/thumbnails/${image.id}`, await bytesOf(thumbnail));
+        if (thumbnail) await shell.storeProjectPicture(`images/thumbnails/${withoutEnding(image.id)}`, await bytesOf(thumbnail));
       } catch (cause) {
         await files.delImageHandler(image.id).catch(reportError);
         throw new Error('The picture could not be added to the file.', { cause });
@@ -76,6 +81,7 @@ export function filePictures(files: NonNullable<QZ_Main['fileController']>): Pic
     async delete({ id }) {
       await changeListing((images) => images.filter((each) => each.id !== id));
       await files.delImageHandler(id);
+      if (id !== withoutEnding(id)) await shell.removeFromProject(`images/thumbnails/${withoutEnding(id)}`);
     },
   };
 }

@@ -40,30 +40,35 @@ export const listingOperations = {
     return this.imageCollection.find(({ id }) => prefix + id === elementId);
   },
 
-  /** The pictures that the search finds. */
+  /** The entries that the search finds. A library of more than pictures lists all its files. */
   get foundImages(): QZ_Image[] {
     const words = this.search.trim().toLowerCase();
-    return this.imageCollection.filter(({ name, type }) => (type || 'image') === 'image' && name.toLowerCase().includes(words));
+    const [only, other] = this.shownKinds;
+    return this.imageCollection.filter(
+      ({ name, type }) => (other || only === 'file' || (type || 'image') === only) && name.toLowerCase().includes(words),
+    );
   },
 
   async renameImage(image: QZ_Image): Promise<void> {
-    const name = (await askText('Rename image', { label: 'Name', value: image.name, action: 'Rename', longest: 200 }))?.trim();
+    const { entry } = this.words;
+    const name = (await askText(`Rename ${entry}`, { label: 'Name', value: image.name, action: 'Rename', longest: 200 }))?.trim();
     if (!name || name === image.name) return;
     this.showRenamed(image.id, name);
-    await this.store.rename(renamed(image, name)).catch(() => this.takeBack('The image could not be renamed. Try again'));
+    await this.store.rename(renamed(image, name)).catch(() => this.takeBack(`The ${entry} could not be renamed. Try again`));
   },
 
   async delImageHandler(image: QZ_Image): Promise<void> {
+    const { entry, project } = this.words;
     if (QZ_Permission.deny(this.editor.projectObj, 'canDeleteImage')) {
-      display_ActionIndicator('Permission denied by project owner: To delete image');
+      display_ActionIndicator(`Permission denied by project owner: To delete ${entry}`);
       return;
     }
-    const detail = "Note: This will also permanently remove this image and it won't show in the wireframes if used.";
-    if (!qz_main.INTEGRATION && !(await confirm('Delete selected image?', { detail, action: 'Delete', danger: true }))) return;
+    const detail = `Note: This will also permanently remove this ${entry} and it won't show in the ${project} if used.`;
+    if (!qz_main.INTEGRATION && !(await confirm(`Delete selected ${entry}?`, { detail, action: 'Delete', danger: true }))) return;
     this.changeList(this.imageCollection.filter(({ id }) => id !== image.id));
     await this.store.delete(image).then(
       () => this.showDeleted(image.id),
-      () => this.takeBack('The image could not be deleted. Try again'),
+      () => this.takeBack(`The ${entry} could not be deleted. Try again`),
     );
   },
 

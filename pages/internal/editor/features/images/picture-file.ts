@@ -13,12 +13,6 @@ export interface PictureFile {
 
 export const pictureTypes = ['image/jpeg', 'image/webp', 'image/png', 'image/gif', 'image/svg+xml'];
 
-/** Why the library does not take a file, as far as its type and size say. */
-export function refusalOf({ type, size }: Pick<File, 'type' | 'size'>, isLocal: boolean): string | undefined {
-  if (!/image\/(jpeg|webp|png|gif|svg)/.test(type)) return 'Only image files are supported - JPG, GIF, PNG, SVG, WEBP';
-  return !isLocal && Math.floor(size / 1024) / 1000 > 50 ? 'File size cannot exceed 50 MB' : undefined;
-}
-
 /** Rejects with a sentence for the user when the file is no whole picture, or too large to draw. */
 export async function readPictureFile(file: File): Promise<PictureFile> {
   const damaged = () => Promise.reject(new Error(pictureRefusals.damaged));

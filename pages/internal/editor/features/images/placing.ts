@@ -4,8 +4,12 @@ import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ImageController } from './ImageController.ts';
+import type { Stored } from './LibraryState.ts';
+import type { FileKind } from './media-file.ts';
 
 export const isImage = (component: QZ_Component | null): component is QZ_ImageComp => component !== null && 'setPicture' in component;
+
+export const isPicture = ({ type }: QZ_Image): boolean => (type || 'image') === 'image';
 
 /** Between pictures that arrive together, in page units. */
 const gap = 20;
@@ -13,26 +17,37 @@ const gap = 20;
 /** Pictures of the library come to the page. */
 export const placingOperations = {
   /** Stores files and places them in a row. An empty box under the pointer takes the first. */
-  async handleEditorPageFileDrop(files: readonly File[], at: Point, target: QZ_Component | null = null): Promise<void> {
+  async handleEditorPageFileDrop(
+    files: readonly File[],
+    at: Point,
+    target: QZ_Component | null = null,
+    kinds?: readonly FileKind[],
+  ): Promise<void> {
     const { page } = this.editor;
-    let { x } = at;
-    for (const answer of this.addFiles(files)) {
+    let x = at.x - this.dropOffset;
+    for (const answer of this.addFiles(files, kinds)) {
       const stored = await answer;
       // Whoever has gone to another page meanwhile finds the picture in the library.
       if (!stored || page !== this.editor.page || this.fillEmptyBox(target, stored.image)) continue;
-      const placed = await this.placeImage(stored.image, { x, y: at.y }, stored.pointScale);
+      const placed = await this.placeEntry(stored.image, { x, y: at.y - this.dropOffset }, stored);
       x += (placed?.width ?? 0) + gap;
     }
   },
 
   async dropEntry(entry: string, at: Point, target: QZ_Component | null): Promise<void> {
     const image = this.getImageByID('qzImgItem', entry);
-    if (image && !this.fillEmptyBox(target, image)) await this.placeImage(image, at);
+    if (image && !this.fillEmptyBox(target, image)) await this.placeEntry(image, at);
+  },
+
+  /** A picture, or the component that plays or offers another file. */
+  placeEntry(image: QZ_Image, at: Point, stored?: Stored): Promise<QZ_Component | null> {
+    if (isPicture(image)) return this.placeImage(image, at, stored?.pointScale);
+    return this.addUploadedMediaComponent({ ...image, ...(stored && { size: stored.file.size }) }, at);
   },
 
   /** For a file that a component has made. */
   placeFileBeside(file: File, { x, y, width }: QZ_Component): Promise<void> {
-    return this.handleEditorPageFileDrop([file], { x: x + width + 2 * gap, y });
+    return this.handleEditorPageFileDrop([file], { x: x + width + 2 * gap + this.dropOffset, y: y + this.dropOffset }, null, ['file']);
   },
 
   placeImage({ id, width, height }: QZ_Image, { x, y }: Point, pointScale = 1): Promise<QZ_Component | null> {
@@ -64,7 +79,8 @@ export const placingOperations = {
   },
 
   fillEmptyBox(target: QZ_Component | null, image: QZ_Image): boolean {
-    if (!isImage(target) || !target.isBlank || target.transformLock || target.onPage !== this.editor.page) return false;
+    if (!isPicture(image) || !isImage(target) || !target.isBlank || target.transformLock || target.onPage !== this.editor.page)
+      return false;
     this.selectImageExec(image, [target]);
     return true;
   },

@@ -6,42 +6,47 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { ImageController } from './ImageController.ts';
 import type { Stored } from './LibraryState.ts';
-import { pictureTypes, readPictureFile, refusalOf } from './picture-file.ts';
+import { acceptOf, endingOf, type FileKind, kindOf, readMediaFile, refusalOf } from './media-file.ts';
+import { readPictureFile } from './picture-file.ts';
 
 const mostFiles = 20;
 
 /** Files join the library, one after the other. */
 export const uploadingOperations = {
-  /** Lets the user choose files, and answers the pictures that were stored. */
+  /** Lets the user choose files, and answers those that were stored. */
   async openFileUploadHandler(): Promise<QZ_Image[]> {
+    return (await this.chooseFiles(this.shownKinds)).map(({ image }) => image);
+  },
+
+  async chooseFiles(kinds: readonly FileKind[], choice: { multiple?: boolean; accept?: string } = {}): Promise<Stored[]> {
     if (!this.editor.EDITOR || !this.mayUpload()) return [];
-    const input = Object.assign(document.createElement('input'), { type: 'file', multiple: true, accept: pictureTypes.join() });
+    const input = Object.assign(document.createElement('input'), { type: 'file', multiple: true, accept: acceptOf(kinds) }, choice);
     await new Promise((resolve) => Object.assign(input, { onchange: resolve, oncancel: resolve }).click());
-    const stored = await Promise.all(this.addFiles([...(input.files ?? [])]));
-    return stored.flatMap((each) => each?.image ?? []);
+    const stored = await Promise.all(this.addFiles([...(input.files ?? [])], kinds));
+    return stored.flatMap((each) => each ?? []);
   },
 
   mayUpload(): boolean {
     const isDenied = QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
-    if (isDenied) display_ActionIndicator('Permission denied by project owner: To add images');
+    if (isDenied) display_ActionIndicator(`Permission denied by project owner: To add ${this.words.entry}s`);
     return !isDenied;
   },
 
   /** Tells the user when it is not. */
-  isValidImageFile(file: File | undefined): boolean {
+  isValidImageFile(file: File | undefined, kinds?: readonly FileKind[]): boolean {
     if (!file || !this.mayUpload()) return false;
-    const refusal = refusalOf(file, qz_main.FILEMODE === true);
+    const refusal = refusalOf(file, qz_main.FILEMODE === true, kinds ?? this.shownKinds);
     if (refusal) void alert(refusal, { detail: file.name });
     return !refusal;
   },
 
   /** One answer for each file that is taken; it is empty for one that could not be stored, which the user has been told. */
-  addFiles(files: readonly File[]): Promise<Stored | undefined>[] {
-    if (files.length > mostFiles && !qz_main.FILEMODE) {
+  addFiles(files: readonly File[], kinds?: readonly FileKind[]): Promise<Stored | undefined>[] {
+    if (files.length > mostFiles && (!qz_main.FILEMODE || qz_main.IDEAMODE)) {
       void alert('Maximum of 20 images can be selected at once');
       return [];
     }
-    const taken = files.filter((file) => this.isValidImageFile(file));
+    const taken = files.filter((file) => this.isValidImageFile(file, kinds));
     const answers = taken.map((file) => new Promise<Stored | undefined>((done) => this.uploadFiles.push({ file, done })));
     this.totalCount += taken.length;
     if (!this.upload && taken.length > 0) void this.runBatch();
@@ -68,10 +73,11 @@ export const uploadingOperations = {
     this.upload = upload;
     this.redraw();
     try {
-      const picture = await readPictureFile(file);
+      const type = kindOf(file);
+      const picture = await (type === 'image' ? readPictureFile(file) : readMediaFile(file));
       const { id: projectid, company: clientid } = this.editor.projectObj ?? {};
       const image = Object.assign(new QZ_Image(), {
-        ...{ id: guidGenerator() + (file.type.includes('svg') ? '.svg' : ''), name: upload.name, type: 'image' },
+        ...{ id: guidGenerator() + endingOf(file), name: upload.name, type },
         ...{ width: picture.width, height: picture.height },
         ...{ projectid, clientid, creator: QZ_UserSession.getUser().username, createDate: new Date() },
       });

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { withoutEnding } from '../../../../../contract/records/ImageRecord.ts';
 import { icon } from '../../../common/icons.ts';
 import { pictureAddress, thumbnailAddress } from '../../../common/picture-address.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
@@ -12,6 +13,8 @@ import { notice } from '../../../common/widgets/notice.ts';
 import { busyLine, progressBar, skeleton } from '../../../common/widgets/progress.ts';
 import { draggedPicture } from './feature.ts';
 import type { ImageController } from './ImageController.ts';
+import { type FileKind, mediaOf } from './media-file.ts';
+import { isPicture } from './placing.ts';
 
 const panelId = 'qzNavImagesBtn';
 
@@ -23,9 +26,9 @@ const sources = [
 
 /** The library as a side panel and as a dialog. */
 export const viewOperations = {
-  /** Asks the user for a picture, of the library or a new one. Nothing when they give up. */
-  async pick(title = 'Choose a picture'): Promise<QZ_Image | undefined> {
-    this.search = '';
+  /** Asks the user for a picture or another kind of file, of the library or a new one. Nothing when they give up. */
+  async pick(title = 'Choose a picture', wanted: FileKind = 'image'): Promise<QZ_Image | undefined> {
+    Object.assign(this, { search: '', wanted });
     const image = await openDialog<QZ_Image>({
       title,
       width: 680,
@@ -40,7 +43,7 @@ export const viewOperations = {
             ${icon('upload')}Upload
           </button>`,
     });
-    Object.assign(this, { dialog: null, search: '' });
+    Object.assign(this, { dialog: null, search: '', wanted: undefined });
     return image;
   },
 
@@ -95,6 +98,10 @@ export const viewOperations = {
     return [waiting ? question : nothing, this.library(choose, false)];
   },
 
+  get plural(): string {
+    return this.wanted ? `${this.wanted === 'audio' ? 'sound' : this.wanted}s` : this.words.search;
+  },
+
   library(choose: (image: QZ_Image) => void, isPicker: boolean): unknown {
     void this.listImages();
     const find = (search: string) => {
@@ -108,30 +115,31 @@ export const viewOperations = {
       if (!isPicker && !this.waiting) this.editor.clearSelection();
       this.addFiles([...event.dataTransfer.files]);
     };
-    return html`<div class="qz-side-tools">${searchField('Search images', { value: this.search, write: find })}</div>
+    return html`<div class="qz-side-tools">${searchField(`Search ${this.plural}`, { value: this.search, write: find })}</div>
       <div class="qz-scroll images-library" @dragover=${drop} @drop=${drop}>${this.entries(choose, isPicker)}</div>`;
   },
 
   entries(choose: (image: QZ_Image) => void, isPicker: boolean): unknown {
-    const found = this.foundImages;
+    const { foundImages: found, plural } = this;
     if (this.listing === 'failed') {
       const actions = html`<button class="qz-btn" @click=${() => this.refresh()}>Try again</button>`;
-      return emptyState('The images could not be loaded', { icon: 'photo-off', actions });
+      return emptyState(`The ${plural} could not be loaded`, { icon: 'photo-off', actions });
     }
     if (found.length > 0)
       return html`<ul class="images-grid" aria-label="Images">${rows(found, (image) => this.entry(image, choose, isPicker))}</ul>`;
     if (this.listing === 'loading') return skeleton(4);
-    if (this.search.trim()) return emptyState('No image has this name', { icon: 'search' });
-    if (!this.editor.EDITOR) return emptyState('No images yet', { icon: 'photo' });
+    if (this.search.trim()) return emptyState(`No ${plural.slice(0, -1)} has this name`, { icon: 'search' });
+    if (!this.editor.EDITOR) return emptyState(`No ${plural} yet`, { icon: 'photo' });
     const upload = () => this.uploadAnd(isPicker ? choose : (image) => this.waiting?.answer(image));
-    const actions = html`<button class="qz-btn is-main" @click=${upload}>Upload images</button>`;
-    return emptyState('No images yet', { icon: 'photo', text: 'Drop pictures here or on the page, or paste one.', actions });
+    const actions = html`<button class="qz-btn is-main" @click=${upload}>Upload ${plural}</button>`;
+    const text = plural === 'images' ? 'Drop pictures here or on the page, or paste one.' : `Drop ${plural} here to upload them.`;
+    return emptyState(`No ${plural} yet`, { icon: 'photo', text, actions });
   },
 
   entry(image: QZ_Image, choose: (image: QZ_Image) => void, isPicker: boolean) {
     const { EDITOR } = this.editor;
     const items = (): MenuItem[] => [
-      { label: 'View', icon: 'eye', run: () => this.viewImage(image) },
+      isPicture(image) && { label: 'View', icon: 'eye', run: () => this.viewImage(image) },
       EDITOR && { label: 'Rename', icon: 'pencil', run: () => this.renameImage(image) },
       EDITOR && { label: 'Delete', icon: 'trash', danger: true, run: () => this.delImageHandler(image) },
     ];
@@ -143,14 +151,14 @@ export const viewOperations = {
     const more = html`<button class="qz-tool is-small" aria-label="More for ${image.name}" @click=${showMenu}>${icon('dots')}</button>`;
     return html`<li id=${isPicker ? nothing : `qzImgItem${image.id}`} @contextmenu=${showMenu}>
       <button class="images-thumbnail" aria-label=${image.name} draggable=${EDITOR && !isPicker ? 'true' : 'false'} @dragstart=${drag} @click=${() => choose(image)}>
-        <img loading="lazy" decoding="async" draggable="false" alt="" src=${thumbnailAddress(image.id)} />
+        ${face(image)}
       </button>
       <span class="qz-clip">${image.name}</span>${isPicker ? nothing : more}
     </li>`;
   },
 
   viewImage(image: QZ_Image): void {
-    const found = this.foundImages;
+    const found = this.foundImages.filter(isPicture);
     const pictures = found.map(({ id, name, width, height }) => ({ src: pictureAddress(id), name, sub: `${width} × ${height}` }));
     void viewPictures(pictures, found.indexOf(image));
   },
@@ -167,10 +175,20 @@ export const viewOperations = {
   uploadProgress(): unknown {
     const { upload, totalCount } = this;
     if (!upload) return nothing;
-    const title = `Uploading: ${Math.max(1, totalCount - this.uploadFiles.length)} / ${totalCount}`;
+    const title = `Uploading: ${this.uploadCount}`;
     // All has gone out, and the service is still storing it.
     if (upload.share >= 1 && totalCount === 1) return busyLine(title);
     const share = (totalCount - this.uploadFiles.length - 1 + upload.share) / totalCount;
     return html`<div class="qz-clip" role="status"><b>${title}</b> <span class="qz-quiet">${upload.name}</span></div>${progressBar(title, share)}`;
   },
 } satisfies ThisType<ImageController>;
+
+/** A video shows a frame of itself, if it has one, beneath the sign of its kind. */
+function face(image: QZ_Image): unknown {
+  const hide = ({ currentTarget }: Event) => (currentTarget as HTMLElement).toggleAttribute('hidden', true);
+  const picture = (id: string) =>
+    html`<img loading="lazy" decoding="async" draggable="false" alt="" src=${thumbnailAddress(id)} @error=${hide} />`;
+  if (isPicture(image)) return picture(image.id);
+  const sign = html`<span class="images-sign">${icon(mediaOf(image.type)?.icon ?? 'file', 'large')}</span>`;
+  return [image.type === 'video' ? picture(withoutEnding(image.id)) : nothing, sign];
+}

@@ -6,36 +6,45 @@ const names = { shapes: 'Diagram Shapes', icons: 'Vector Icons', illustrations: 
 
 export type LibraryType = keyof typeof names;
 
-/** The menu with the libraries of pictures, one on each tab. */
+/** The menu with the libraries, one on each tab. */
 export class Assets {
-  lastLibraryOpened: Exclude<LibraryType, 'images'> = 'shapes';
+  lastLibraryOpened: LibraryType = 'shapes';
+  private element: HTMLElement | undefined;
+  private frame = 0;
 
   constructor(private readonly topbar: TopbarController) {}
 
-  async showIn(element: HTMLElement): Promise<void> {
-    element.classList.add('board-assets');
-    const artwork = await this.topbar.editor.use('artworkController');
-    if (!artwork || !element.isConnected) return;
-    const show = (type: LibraryType) => {
-      if (type === 'images') return void this.addUploaded();
-      this.lastLibraryOpened = type;
-      const tools = html`<div class="board-asset-tools">${artwork.panelTools(type)}</div>`;
-      render([tabs('Libraries', { value: type, write: show }, names, artwork.panel(type).element), tools], element);
-      // Who goes from tab to tab by the arrows stays there.
-      if (!element.querySelector('[role="tab"]:focus-visible')) element.querySelector('input')?.focus();
-    };
-    show(this.lastLibraryOpened);
+  /** The vector libraries come from the service, or with the store build. */
+  private get offered(): Partial<typeof names> {
+    return !globalThis.QZ_ISMAS && (qz_main.FILEMODE || qz_main.OFFLINE) ? { images: names.images } : names;
   }
 
-  /** The board's own pictures have a dialog, which also uploads. */
-  async addUploaded(): Promise<void> {
-    const { editor } = this.topbar;
-    editor.makeWayForTool();
-    const library = await editor.use('imageController');
-    const image = await library?.pick(names.images);
-    if (!image) return;
-    const { x, y } = editor.viewCenter;
-    const placed = await library?.placeImage(image, { x: x - image.width / 2, y: y - image.height / 2 });
-    if (placed) editor.flyToComp(placed);
+  async showIn(element: HTMLElement): Promise<void> {
+    element.classList.add('board-assets');
+    this.element = element;
+    await this.show(this.lastLibraryOpened in this.offered ? this.lastLibraryOpened : 'images');
+  }
+
+  redrawFiles(): void {
+    cancelAnimationFrame(this.frame);
+    if (this.lastLibraryOpened === 'images') this.frame = requestAnimationFrame(() => this.draw());
+  }
+
+  private async show(type: LibraryType): Promise<void> {
+    this.lastLibraryOpened = type;
+    await this.topbar.editor.use(type === 'images' ? 'imageController' : 'artworkController');
+    this.draw();
+    // Who goes from tab to tab by the arrows stays there.
+    if (!this.element?.querySelector('[role="tab"]:focus-visible')) this.element?.querySelector('input')?.focus();
+  }
+
+  private draw(): void {
+    const { element, lastLibraryOpened: type } = this;
+    if (!element?.isConnected) return;
+    const { imageController: files, artworkController: artwork } = qz_main;
+    const [content, tools] =
+      type === 'images' ? [files?.panelContent(), files?.panelTools()] : [artwork?.panel(type).element, artwork?.panelTools(type)];
+    const chosen = { value: type, write: (other: LibraryType) => this.show(other) };
+    render([tabs('Libraries', chosen, this.offered as typeof names, content), html`<div class="board-asset-tools">${tools}</div>`], element);
   }
 }

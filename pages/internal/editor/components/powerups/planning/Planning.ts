@@ -58,7 +58,7 @@ export abstract class Planning<P extends Protocol, Document, Item extends Planne
 
   /** The id of the file that the user takes from the library; nothing when they give up or take one of another type. */
   async pickCover(mediaType: CoverType): Promise<string | undefined> {
-    const file = await (await this.editor.use('imageController'))?.pick('Choose a cover');
+    const file = await (await this.editor.use('imageController'))?.pick('Choose a cover', mediaType);
     if (!file?.type || file.type === mediaType) return file?.id;
     await alert(`Please select a ${mediaType} file`);
     return undefined;

@@ -1,0 +1,52 @@
+import { html, nothing } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { ImageController } from '../../../editor/features/images/ImageController.ts';
+import type { FileKind } from '../../../editor/features/images/media-file.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+
+/** `qz_main.imageController` of a board: it takes media too, and shows as a tab of the pill's libraries. */
+export class BoardImageController extends ImageController {
+  declare readonly editor: BoardController;
+  override readonly kinds: readonly FileKind[] = ['image', 'video', 'audio', 'model', 'pdf'];
+  override readonly words = { entry: 'asset', project: 'project', search: 'files' };
+  override readonly dropOffset = 50;
+
+  constructor(editor: BoardController) {
+    super(editor);
+  }
+
+  override panelContent(): unknown {
+    return this.library((entry) => this.add(entry), false);
+  }
+
+  override panelTools(): unknown {
+    if (this.imageCollection.length === 0) return nothing;
+    return html`<button class="qz-tool is-small" aria-label="Upload files" @click=${() => this.uploadAnd()}>${icon('upload')}</button>`;
+  }
+
+  // A question takes the focus, which closes the tab.
+  override async renameImage(image: QZ_Image): Promise<void> {
+    await super.renameImage(image);
+    qz_main.topbarController?.openLibraryType('images');
+  }
+
+  override async delImageHandler(image: QZ_Image): Promise<void> {
+    await super.delImageHandler(image);
+    qz_main.topbarController?.openLibraryType('images');
+  }
+
+  override redraw(): void {
+    super.redraw();
+    qz_main.topbarController?.assets.redrawFiles();
+  }
+
+  /** In the middle of the view. */
+  private async add(entry: QZ_Image): Promise<void> {
+    const { editor } = this;
+    editor.makeWayForTool();
+    const { x, y } = editor.viewCenter;
+    const placed = await this.placeEntry(entry, { x: x - entry.width / 2, y: y - entry.height / 2 });
+    if (placed) editor.flyToComp(placed);
+  }
+}

@@ -1,0 +1,24 @@
+import { shapes } from '../../editor/features/artwork/feature.ts';
+import { exporting } from '../../editor/features/export/feature.ts';
+import type { Feature } from '../../editor/features/Feature.ts';
+import { layers } from '../../editor/features/layers/feature.ts';
+import { pages } from '../../editor/features/pages/feature.ts';
+
+// Features of the wireframing editor, as a board offers them.
+
+/** Its libraries open from the pill, not from a side. */
+export const artwork: Feature = { ...shapes, panel: undefined };
+
+export const boardPages = fromMenu(pages);
+export const boardLayers = fromMenu(layers);
+
+/** Ctrl+E is the way back to editing. */
+export const boardExport: Feature = { ...exporting, keys: {} };
+
+/** A board shows its rail only while a panel is open, and its pill has the number keys. */
+function fromMenu(feature: Feature): Feature {
+  if (!feature.panel) return feature;
+  const { key, ...panel } = feature.panel;
+  const { id, title: label, icon } = panel;
+  return { ...feature, panel, menus: { project: (editor) => [{ label, icon, run: () => editor.openNavBar(id) }] } };
+}

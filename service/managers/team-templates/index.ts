@@ -1,0 +1,65 @@
+import type { FastifyReply } from 'fastify';
+import { id, text } from '../../../contract/shapes.ts';
+import { teamActions, teamTemplatesPath } from '../../../contract/team-templates.ts';
+import { form, type Manager, signedIn } from '../../base/manager.ts';
+import { sendFile } from '../../base/send-file.ts';
+import { Refusal } from '../../Refusal.ts';
+import { TeamTemplates, templateFolder } from './TeamTemplates.ts';
+
+/** The templates that teams save from their boards. Who asks is known by the proof of the request, not by its fields. */
+export default {
+  tables: {
+    teamTemplates: `
+      CREATE TABLE teamTemplates (
+        id TEXT PRIMARY KEY,
+        company TEXT NOT NULL REFERENCES companies (id) ON DELETE CASCADE,
+        name TEXT NOT NULL,
+        type TEXT NOT NULL,
+        creator TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL,
+        createDate INTEGER NOT NULL,
+        data TEXT NOT NULL,
+        assets TEXT NOT NULL
+      )`,
+  },
+
+  paths: {
+    [`POST ${teamTemplatesPath}list`]: form(
+      teamActions.list,
+      signedIn(({ service, user }, query) => ({ templates: service.use(TeamTemplates).list(user, query) })),
+    ),
+
+    [`POST ${teamTemplatesPath}save`]: form(
+      teamActions.save,
+      signedIn((caller, fields) =>
+        asJSON(fields.reply, async () => {
+          const { company } = caller.project(fields.project, 'Editor');
+          return { id: await caller.service.use(TeamTemplates).add(caller, company, fields) };
+        }),
+      ),
+    ),
+
+    [`POST ${teamTemplatesPath}delete`]: form(
+      teamActions.delete,
+      signedIn(({ service, user }, { id, reply }) =>
+        asJSON(reply, async () => {
+          service.use(TeamTemplates).remove(user, id);
+          return { id };
+        }),
+      ),
+    ),
+
+    'GET /files/app/lattico/store/team/:id/*': form(
+      { id, '*': text },
+      signedIn(({ service, user }, { id, '*': path, reply }) =>
+        sendFile(reply, service.use(TeamTemplates).find(user, id) && service.files.find(`${templateFolder(id)}/${path}`)),
+      ),
+    ),
+  },
+} satisfies Manager;
+
+/** These paths answer a refusal as JSON too. */
+const asJSON = (reply: FastifyReply, work: () => Promise<object>) =>
+  work().catch((error) => {
+    if (!(error instanceof Refusal)) throw error;
+    return reply.code(error.status).send({ error: error.message });
+  });
