@@ -26,6 +26,9 @@ export const storeOrders = { new: 'Newest', popular: 'Most used', name: 'Name' }
 /** The `modeType` of templates for boards, and the order that lists them. */
 export const boardMode = 'ideamode';
 
+/** The name of one of `team-templates.ts`'s actions follows it. */
+export const teamTemplatesPath = '/call/api/templates/team/';
+
 /** What the id of a team's pack ends in. */
 export const teamPackEnding = '___DBPACK';
 

@@ -2,9 +2,7 @@ import { z } from 'zod';
 import type { StoreItemRecord } from './records/SavedComponentRecord.ts';
 import { count, id, longText, projectId, text } from './shapes.ts';
 
-/** An action is posted as JSON to this path and its name, with the user's `username`, `password` and `company` beside its fields. */
-export const teamTemplatesPath = '/call/api/templates/team/';
-
+/** Each is posted as JSON, with the user's `username`, `password` and `company` beside its fields. */
 export const teamActions = {
   list: { q: text.default(''), offset: count.default(0), limit: count.max(200) },
   /** For the team of the project. `picture` is a PNG in base64. */

@@ -76,8 +76,9 @@ test('a board of this machine is protected, saved and opened again', async () =>
   await board.getByRole('button', { name: 'Green note' }).click();
   await write(board, 'Secret plan');
   await tool(board, 'Shapes, icons and images');
-  const [chooser] = await Promise.all([board.waitForEvent('filechooser'), board.getByRole('button', { name: 'Upload images' }).click()]);
+  const [chooser] = await Promise.all([board.waitForEvent('filechooser'), board.getByRole('button', { name: 'Upload files' }).click()]);
   await chooser.setFiles({ name: 'shot.png', mimeType: 'image/png', buffer: await board.screenshot() });
+  await board.getByRole('button', { name: 'shot.png', exact: true }).click();
   await expect.poll(() => kinds(board), { timeout: 20_000 }).toEqual(['QZ_Note2', 'QZ_ImageComp']);
   await board.getByRole('button', { name: 'ideas.board' }).click();
   await board.getByRole('menuitem', { name: 'Protect with password…' }).click();

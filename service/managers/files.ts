@@ -9,9 +9,10 @@ import type { VisitedProject } from '../store/PublicLinks.ts';
 import { addToLibrary } from './pictures/library.ts';
 
 const mark = z.stringbool().optional();
+/** Without its dot. */
 const ending = z
   .string()
-  .regex(/^\.[a-z\d]{1,8}$/)
+  .regex(/^\w{1,16}$/)
   .optional();
 
 /** Files come as forms, because a manager call carries none. */
@@ -29,7 +30,7 @@ export default {
         if ((pagepicture || thumbnail || (!ext && mime.startsWith('image/'))) && !file.type.startsWith('image/'))
           throw new Refusal('invalid');
         // The name ending tells pages that a picture is its own thumbnail.
-        const id = uid + (ext ?? (file.type === 'image/svg+xml' ? '.svg' : ''));
+        const id = uid + (ext ? `.${ext}` : file.type === 'image/svg+xml' ? '.svg' : '');
         const name = pagepicture ? `pages/${uid}/image/${uid}.png` : `images/${thumbnail ? 'thumbnails/' : ''}${id}`;
         if (filename && !pagepicture) await addToLibrary(caller, project.id, id, filename, file, !ext && file.type.startsWith('image/'));
         else service.files.keep(`${projectFolder(project)}/${name}`, file, user);

@@ -4,16 +4,19 @@ import { text } from '../../contract/shapes.ts';
 import { answer, anybody, form, type Manager } from '../base/manager.ts';
 import { sendPublic } from '../base/send-file.ts';
 import { Store } from './packs/Store.ts';
+import { TeamTemplates } from './team-templates/TeamTemplates.ts';
 
 /** The designs that a component can take with one press. */
 export default {
   calls: {
     QZ_WireframeStoreManager: answer(QZ_WireframeStoreManager, {
       listThemeComponents: anybody((_service, { type }) => themesOf(type).map(({ id, name }) => ({ id, name }))),
-      loadDBComponent: anybody((service, { id, project, isFile }, caller) => {
+      loadDBComponent: anybody(async (service, { id, project, isFile }, caller) => {
         const theme = findTheme(id);
         if (theme) return { id, name: theme.name, theme: true, data: writeTheme(theme) };
-        return caller ? service.use(Store).load(caller, id, isFile ? null : project?.id) : null;
+        if (!caller) return null;
+        const target = isFile ? null : project?.id;
+        return (await service.use(Store).load(caller, id, target)) ?? service.use(TeamTemplates).load(caller, id, target);
       }),
     }),
   },

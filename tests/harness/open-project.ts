@@ -26,13 +26,18 @@ export async function openProject(app: Application, components: readonly string[
 }
 
 /** Opens an editor window, and waits until its page is drawn. */
-export async function openEditor(app: Application, user: UserRecord, { id, company }: ProjectRecord): Promise<Page> {
+export async function openEditor(
+  app: Application,
+  user: UserRecord,
+  { id, company }: Pick<ProjectRecord, 'id' | 'company'>,
+  page = 'editor',
+): Promise<Page> {
   const [first] = app.pages as [Page];
   await app.ask(first, 'keepLogin', { ...user }, false);
   const key = crypto.randomUUID();
   await (await app.service()).manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
-  await app.ask(first, 'openWindow', `editor.html?project=${id}&company=${company}&publicid=${key}`);
-  const editor = await app.page('editor');
+  await app.ask(first, 'openWindow', `${page}.html?project=${id}&company=${company}&publicid=${key}`);
+  const editor = await app.page(page);
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   return editor;
 }

@@ -113,7 +113,7 @@ export class Store {
       ...{ ...item, packId: row.packId ?? '', approved: Boolean(row.approved), featured: Boolean(row.featured) },
       ...{ createDate: new Date(row.createDate), isOwn: this.isOwn(user, row) },
       author: maker ? `${maker.firstName} ${maker.lastName}`.trim() : 'Quazel',
-      thumbnailURL: address('thumbnail', 'preview'),
+      thumbnailURL: row.modeType === boardMode ? address('featured', 'thumbnail', 'preview') : address('thumbnail', 'preview'),
       imageURL: address('preview', 'thumbnail'),
       featuredURL: address('featured', 'preview', 'thumbnail'),
     };

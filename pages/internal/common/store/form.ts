@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { storeCategories } from '../../../../contract/store.ts';
+import { boardCategories, storeCategories } from '../../../../contract/store.ts';
 import { problemText } from '../problems.ts';
 import { dropDown, type Property } from '../widgets/controls.ts';
 import { type Dialog, openDialog } from '../widgets/dialog.ts';
@@ -64,5 +64,8 @@ export const listField = (label: string, { value, write }: Property<string>, non
     ${label}${dropDown<string>(label, { value: value || 'none', write: (chosen) => write(chosen === 'none' ? '' : chosen) }, { none, ...options })}
   </div>`;
 
-export const typeField = (type: Property<string>): TemplateResult =>
-  listField('Type', type, 'Select Type...', { ...(type.value && { [type.value]: type.value }), ...storeCategories });
+export const typeField = (type: Property<string>, isOfBoard = false): TemplateResult =>
+  listField('Type', type, 'Select Type...', {
+    ...(type.value && { [type.value]: type.value }),
+    ...(isOfBoard ? boardCategories : storeCategories),
+  });

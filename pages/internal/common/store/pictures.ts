@@ -60,9 +60,9 @@ export class PictureChoice {
 }
 
 /** The icon goes under the id of its pack, any other picture under that of its store item. */
-export function uploadStorePicture(id: string, imagecategory: StorePicture, file: File): Promise<string> {
+export function uploadStorePicture(id: string, imagecategory: StorePicture, file: File, more: { template?: 'true' } = {}): Promise<string> {
   const { username } = QZ_UserSession.getUser();
   // The file takes the place of its empty field.
   const fields = { id, size: String(Math.floor(file.size / 1024)), name: 'Html 5 File API/FormData', fileToUpload: '' };
-  return uploadFile('uipackimageupload', { ...fields, mime: file.type, username, imagecategory }, file);
+  return uploadFile('uipackimageupload', { ...fields, mime: file.type, username, imagecategory, ...more }, file);
 }

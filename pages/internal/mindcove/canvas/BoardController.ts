@@ -155,7 +155,7 @@ export class BoardController extends withOperations(
     return [...super.pageMenu, 'line', this.pinItem];
   }
 
-  /** A board has one page: there is none to turn to. */
+  /** No key turns the pages of a board. */
   override get keys(): KeyTables {
     const { always, ...others } = super.keys;
     return { ...others, viewing: {}, always: { ...always, 'Ctrl+e': () => this.switchMode() } };

@@ -1,14 +1,13 @@
 import { activity } from '../../editor/features/activity/feature.ts';
-import { shapes } from '../../editor/features/artwork/feature.ts';
 import { chat } from '../../editor/features/chat/feature.ts';
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
 import { cursors } from '../../editor/features/cursors/feature.ts';
 import { fonts } from '../../editor/features/fonts/feature.ts';
-import { imagesWithoutPanel } from '../../editor/features/images/feature.ts';
-import { layers } from '../../editor/features/layers/feature.ts';
 import { minimap } from '../../editor/features/minimap/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
+import { packs } from '../../editor/features/packs/feature.ts';
+import { pageSetup } from '../../editor/features/page-setup/feature.ts';
 import { revisions } from '../../editor/features/revisions/feature.ts';
 import { sidebar, workspaceBar } from '../../editor/features/sidebar/feature.ts';
 import { tables } from '../../editor/features/tables/feature.ts';
@@ -17,14 +16,17 @@ import { web } from '../../editor/features/web/feature.ts';
 import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
 import { appearance } from '../features/appearance/feature.ts';
+import { files } from '../features/files/feature.ts';
 import { library } from '../features/library/feature.ts';
 import { pins } from '../features/pins/feature.ts';
 import { focus, links, play } from '../features/presenting/feature.ts';
 import { starter } from '../features/starter/feature.ts';
+import { store, templates } from '../features/templates/feature.ts';
 import { timer } from '../features/timer/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { boardPencil } from '../features/tools/pencil.ts';
 import { BoardWindow } from '../window/BoardWindow.ts';
+import { artwork, boardExport, boardLayers, boardPages } from './shared-features.ts';
 
 export const whiteboard = defineEditor({
   Controller: BoardController,
@@ -32,23 +34,27 @@ export const whiteboard = defineEditor({
   features: [
     // In the order of the tool pill
     tools,
+    templates,
     boardPencil,
     pins,
     appearance,
+    pageSetup,
+    boardPages,
     library,
-    imagesWithoutPanel,
+    packs,
+    files,
     web,
     connectors,
-    // Its libraries open from the pill, not from a side
-    { ...shapes, panel: undefined },
+    artwork,
     tables,
     themes,
     fonts,
     colours,
-    // A board shows its rail only while a panel is open
-    { ...layers, menus: { project: (editor) => [{ label: 'Layers', icon: 'stack-2', run: () => editor.openNavBar('qzNavLayersBtn') }] } },
+    boardLayers,
     revisions,
     activity,
+    store,
+    boardExport,
     notices,
     workspaceBar,
     sidebar,

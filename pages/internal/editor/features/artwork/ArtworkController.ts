@@ -10,6 +10,7 @@ import { loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import { openIconPicker } from '../../components/settingparts/icon-box.ts';
 import { parseMarkup, writeAttributes } from '../../model/markup.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { Library } from './Library.ts';
 import { Packs, refineCaptionName } from './Packs.ts';
@@ -34,6 +35,16 @@ export class ArtworkController {
       packChosen: (pack) => this.keepActivePack(kind, pack),
     });
     return this.panels[kind];
+  }
+
+  /** The shapes open at the pack of the shape from which the user draws a connector. */
+  applySourceShapePack(source: Owner): void {
+    const { shape, shapepack, lastShapePack }: { shape?: unknown; shapepack?: string; lastShapePack?: string } = source as object;
+    const pack = (shape ? shapepack : '') || lastShapePack;
+    const library = this.panels.shapes;
+    if (!pack || pack === (library?.pack ?? this.activePack('shapes'))) return;
+    if (library) void library.showPack(pack);
+    else this.keepActivePack('shapes', pack);
   }
 
   panelTools(kind: ArtworkKind): unknown {
@@ -76,6 +87,8 @@ export class ArtworkController {
       component.setPicture({ ...file, id: path }, false);
       Object.assign(component, { text: caption ? refineCaptionName(title) : '', showAltText: true, caption, maintainSize: caption });
     }
+    const frame: { rememberIconPack?(pack: string): void } | null | undefined = palette?.activeShapeFrame as object | null | undefined;
+    if (kind === 'icons') frame?.rememberIconPack?.(path.split('/').at(-2) ?? '');
     const add = (x: number, y: number) => editor.placeComponent(component, { x, y });
     if (palette) palette.place({ components: [component], add });
     else this.placeNearCorner(component);

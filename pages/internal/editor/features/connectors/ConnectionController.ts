@@ -93,6 +93,7 @@ export class ConnectionController {
   private startConnecting(page: QZ_Page, shape: Owner, side: string): Gesture {
     const { editor } = this;
     const start = attachTo(shape, side);
+    if (qz_main.IDEAMODE) void editor.use('artworkController').then((artwork) => artwork?.applySourceShapePack(shape));
     const targets = new Targets(editor, page, start);
     const connector = Object.assign(this.newConnector(start, start), { drawnOn: page });
     connector.element.classList.add('editor-new-connector');

@@ -51,15 +51,20 @@ export class ExportController extends withOperations(
         run: () => this.exportComponentAsImageModal(),
       },
       'line',
-      ...(['pdf', 'interactivepdf', 'html', 'word', 'ppt'] as const).map(item),
+      item('pdf'),
+      ...(qz_main.IDEAMODE ? [] : (['interactivepdf', 'html', 'word', 'ppt'] as const).map(item)),
       'line',
       !qz_main.FILEMODE && {
-        label: 'Editable project file',
+        label: qz_main.IDEAMODE ? 'Editable board file' : 'Editable project file',
         icon: 'file-export',
         disabled: qz_main.OFFLINE ?? false,
         run: () => this.exportProject(),
       },
-      { label: hasSelection ? 'Selection to Figma…' : 'Page to Figma…', icon: 'brand-figma', run: () => this.exportToFigma() },
+      !qz_main.IDEAMODE && {
+        label: hasSelection ? 'Selection to Figma…' : 'Page to Figma…',
+        icon: 'brand-figma',
+        run: () => this.exportToFigma(),
+      },
       specs && !editor.SPECMODE && { label: 'Specs for developers', icon: specs.icon, run: () => editor.switchMode(specs) },
     ];
   }

@@ -26,6 +26,6 @@ export const exporting: Feature = {
   keys: { always: { 'Ctrl+e': (editor) => isOffered(editor) && exportPage() } },
   menus: {
     selection: () => [{ label: 'Export selected', run: exportSelected }],
-    page: () => [{ label: 'Export page', shortcut: ctrl('E'), run: exportPage }],
+    page: () => [{ label: 'Export page', shortcut: qz_main.IDEAMODE ? '' : ctrl('E'), run: exportPage }],
   },
 };

@@ -32,7 +32,7 @@ export const servicePictures = (project: { readonly id: string; readonly company
       ...{ company: project.company, size: String(Math.floor(file.size / 1024)), username: QZ_UserSession.getUser().username },
       ...{ project: project.id, name: 'Html 5 File API/FormData', fileToUpload: file, filename: name },
       // The service adds the ending of a vector picture itself.
-      ...{ uid, ...(type === 'image' ? { mime: file.type } : { mime: file.type, ext: id.slice(uid.length) }) },
+      ...{ uid, ...(type === 'image' ? { mime: file.type } : { mime: file.type, ext: id.slice(uid.length + 1) }) },
     };
     for (const [field, value] of Object.entries(fields)) body.set(field, value);
     await post(body, signal, progress);

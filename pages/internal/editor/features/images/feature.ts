@@ -4,7 +4,7 @@ import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
-const controller = new Lazy('imageController', async () => (await import('./ImageController.ts')).ImageController);
+const pictures = new Lazy('imageController', async () => (await import('./ImageController.ts')).ImageController);
 
 /** What a dragged entry of the library carries: "qzImgItem" and its id. */
 export const draggedPicture = 'qzimagecomp';
@@ -12,8 +12,8 @@ export const draggedPicture = 'qzimagecomp';
 const refresh = () => qz_main.imageController?.refresh();
 const leaveCropMode = (editor: EditorController) => (editor.CROPMODE || editor.PANNINGMODE) && editor.disableCropMode();
 
-/** Pictures can be dropped, pasted, picked and viewed; the library shows as a dialog. */
-export const imagesWithoutPanel: Feature = {
+/** Pictures can be dropped, pasted, picked and viewed. */
+export const imagesWithoutPanel = (controller: Lazy<'imageController'>): Feature => ({
   controller,
   parts: { overCanvas: () => qz_main.imageController?.uploadCard() ?? nothing },
   keys: { selection: { Escape: leaveCropMode, Enter: leaveCropMode } },
@@ -31,25 +31,25 @@ export const imagesWithoutPanel: Feature = {
   },
   start(editor) {
     qz_main.loadPictureViewer = () => import('../../../common/picture-viewer/QZ_PictureViewer.ts');
-    followDrops(editor);
-    followPastes(editor);
+    followDrops(editor, controller);
+    followPastes(editor, controller);
   },
-};
+});
 
 /** The project's image library. */
 export const images: Feature = {
-  ...imagesWithoutPanel,
+  ...imagesWithoutPanel(pictures),
   panel: {
     id: 'qzNavImagesBtn',
     title: 'Images',
     icon: 'photo',
     key: '4',
-    tools: controller.draw((library) => library.panelTools()),
-    content: controller.draw((library) => library.panelContent()),
+    tools: pictures.draw((library) => library.panelTools()),
+    content: pictures.draw((library) => library.panelContent()),
   },
 };
 
-function followDrops(editor: EditorController): void {
+function followDrops(editor: EditorController, controller: Lazy<'imageController'>): void {
   const follow = (event: DragEvent) => {
     const { dataTransfer: data, clientX, clientY } = event;
     if (event.defaultPrevented || !data?.types.some((type) => type === 'Files' || type === draggedPicture)) return;
@@ -64,7 +64,7 @@ function followDrops(editor: EditorController): void {
   for (const type of ['dragover', 'drop'] as const) editor.canvas.holder.addEventListener(type, follow, { signal: editor.lifetime });
 }
 
-function followPastes(editor: EditorController): void {
+function followPastes(editor: EditorController, controller: Lazy<'imageController'>): void {
   const paste = (event: ClipboardEvent) => {
     const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.includes('image'));
     const isInField = event.target instanceof HTMLElement && event.target.matches(':read-write');

@@ -7,8 +7,9 @@ import { pulled } from './editor/crop-selection.ts';
 import { contextOf, Sketcher } from './editor/Sketcher.ts';
 import { images } from './feature.ts';
 import { ImageController } from './ImageController.ts';
+import { refusalOf } from './media-file.ts';
 import type { PictureStore } from './PictureStore.ts';
-import { getImagePointScale, readPictureFile, refusalOf } from './picture-file.ts';
+import { getImagePointScale, readPictureFile } from './picture-file.ts';
 
 function painted(width: number, height: number, color = 'grey'): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height);
@@ -60,7 +61,7 @@ test.each([
   ['image/jpeg', 51_201_024, true, false],
   ['image/bmp', 1, true, true],
 ])('%s of %i bytes, local %s: refused %s', (type, size, isLocal, isRefused) => {
-  expect(refusalOf({ type, size }, isLocal) !== undefined).toBe(isRefused);
+  expect(refusalOf({ name: 'file', type, size }, isLocal) !== undefined).toBe(isRefused);
 });
 
 test('of a mixed drop the good pictures land in a row, and each other file gets its sentence', async () => {

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
 import { askText } from '../../../common/widgets/questions.ts';
 import { Tree } from '../../../common/widgets/tree.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -14,6 +15,8 @@ import { moveLayers } from './move-layers.ts';
 
 /** While something on the page keeps changing, as in a drag, the tree waits so long for it to rest. In milliseconds. */
 const restTime = 120;
+
+const filters = [':all', ':notes', ':texts', ':images', ':icons', ':sections', ':connectors', ':drawings'];
 
 /** The layers panel, `qz_main.layersController`: it picks, renames, hides and regroups what lies on the open page. */
 export class LayersController implements Follower {
@@ -53,9 +56,10 @@ export class LayersController implements Follower {
   }
 
   panelTools(): unknown {
-    const button = (label: string, name: IconName, run: () => void) =>
+    const button = (label: string, name: IconName, run: (event: Event) => void) =>
       html`<button class="qz-tool is-small" aria-label=${label} @click=${run}>${icon(name)}</button>`;
     return [
+      qz_main.IDEAMODE ? button('Special filters', 'filter', (event) => this.showFilters(event)) : nothing,
       this.canEdit ? button('Show all', 'eye', () => this.showAllLayers()) : nothing,
       button(this.isFolded ? 'Open all groups' : 'Close all groups', this.isFolded ? 'chevrons-down' : 'chevrons-up', () => this.fold()),
     ];
@@ -158,7 +162,18 @@ export class LayersController implements Follower {
   private find(text: string): void {
     this.search = text;
     const words = text.trim().toLowerCase();
-    this.treeview.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
+    this.treeview.filter = words ? (layer) => isFound(layer, words) : undefined;
+  }
+
+  private showFilters({ currentTarget }: Event): void {
+    const entry = (label: string) => ({
+      label,
+      run: () => {
+        this.find(label === ':all' ? '' : label);
+        this.editor.redraw();
+      },
+    });
+    openMenu(currentTarget as HTMLElement, filters.map(entry));
   }
 
   private fold(): void {
@@ -167,6 +182,12 @@ export class LayersController implements Follower {
     else this.treeview.expandAll();
     this.editor.redraw();
   }
+}
+
+/** By its label; words that begin with a colon, as ":images", ask for its kind. */
+function isFound({ label, owner }: Layer, words: string): boolean {
+  if (!words.startsWith(':')) return label.toLowerCase().includes(words);
+  return !isGroup(owner) && `${owner.NAME} ${kindTitleOf(owner)}`.toLowerCase().includes(words.replace(/s$/, '').slice(1));
 }
 
 declare global {

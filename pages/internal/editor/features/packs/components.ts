@@ -52,7 +52,7 @@ export const componentOperations = {
   /** They are of one pack. */
   async deleteComponentHandler(items: readonly QZ_ComponentItem[]): Promise<void> {
     const packid = items[0]?.packid ?? '';
-    const detail = "Note: This won't affect your wireframes.";
+    const detail = `Note: This won't affect your ${qz_main.IDEAMODE ? 'projects' : 'wireframes'}.`;
     if (!(await confirm('Do you want to delete the selected component(s) ?', { detail, action: 'Delete', danger: true }))) return;
     for (const { n } of items) this.editor.cachedDBComponents.delete(n);
     await this.change(packid, () =>

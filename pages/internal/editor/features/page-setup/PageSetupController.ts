@@ -12,6 +12,8 @@ type Size = Required<SizeSettings>;
 
 const presets: Record<string, string> = Object.fromEntries(pagePresetArray.map(({ value, text }) => [value, text]));
 
+const onBoard = html`<p class="qz-quiet">A board has no edge: its size is that of its exported pictures.</p>`;
+
 /** The dialog for the size and the background of pages, `qz_main.pageSetupController`. */
 export class PageSetupController {
   private redraw = () => {};
@@ -25,7 +27,11 @@ export class PageSetupController {
     const reset = html`<button class="qz-btn is-large is-plain" @click=${() => editManager.resetPageSizeSettings()}>Reset size</button>`;
     const groups = (redraw: () => void) => {
       this.redraw = redraw;
-      return [settingsGroup('All pages', this.projectControls(grids)), settingsGroup('This page', this.pageControls(grids))];
+      return [
+        settingsGroup('All pages', this.projectControls(grids)),
+        settingsGroup('This page', this.pageControls(grids)),
+        qz_main.IDEAMODE ? onBoard : nothing,
+      ];
     };
     await openSettings('Page size and background', groups, reset);
   }

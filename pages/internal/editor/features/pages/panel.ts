@@ -40,7 +40,7 @@ export const panelOperations = {
     ];
     return html`<div class="pages-foot">
       ${canChangePages ? masterButton : nothing}
-      <div>${qz_main.FILEMODE ? nothing : allPages}<span class="qz-grow"></span>${canChangePages ? editing : nothing}</div>
+      <div>${qz_main.FILEMODE || qz_main.IDEAMODE ? nothing : allPages}<span class="qz-grow"></span>${canChangePages ? editing : nothing}</div>
     </div>`;
   },
 

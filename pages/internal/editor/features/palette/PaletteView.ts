@@ -49,7 +49,7 @@ export class PaletteView {
       html`<div class="qz-side-tools">
           ${packChooser(list)}
           ${qz_main.IDEAMODE || !['featured', 'qzofflineform'].includes(currentCategory) ? nothing : fidelitySwitch(list.editor, true)}
-          ${searchField('Search elements', search, { shortcut: ctrl('K') })}
+          ${searchField('Search elements', search, qz_main.IDEAMODE ? {} : { shortcut: ctrl('K') })}
         </div>
         <div class="qz-scroll" @scroll=${keepPlace}>${this.content()}</div>
         ${recentPackBar(list)}`,

@@ -27,11 +27,22 @@ const forms = Object.fromEntries(
   offered.filter(([, items]) => items.some(({ n }) => /^QZ_(Button2|TextInput2|CheckBox2|ProgressBar2|DateInput)$/.test(n))),
 );
 
-/** The categories that need no service, with what they list. */
-export const offlineCategories: readonly (QZ_CompCategory & { groups: Groups })[] = [
-  { id: 'featured', name: 'Lattico essentials', builtin: true, groups: catalogue },
+const flow = Object.fromEntries(offered.filter(([name]) => ['Annotations', 'Text and shapes', 'Lines and arrows'].includes(name)));
+
+type BuiltIn = readonly (QZ_CompCategory & { groups: Groups })[];
+
+const ofBoth: BuiltIn = [
   { id: 'qzofflinesketchcomps', name: 'Sketchy UI', builtin: true, groups: sketchy },
   { id: 'qzofflineform', name: 'Form elements', builtin: true, groups: forms },
 ];
+const ofWireframes: BuiltIn = [{ id: 'featured', name: 'Lattico essentials', builtin: true, groups: catalogue }, ...ofBoth];
+const ofBoards: BuiltIn = [
+  { id: 'featured', name: 'Common', builtin: true, groups: catalogue },
+  { id: 'qzofflineallflow', name: 'Flow Comps', builtin: true, groups: flow },
+  ...ofBoth,
+];
 
-export const builtInGroups = (id: string): Groups | undefined => offlineCategories.find((category) => category.id === id)?.groups;
+/** The categories that need no service, with what they list. */
+export const offlineCategories = (): BuiltIn => (qz_main.IDEAMODE ? ofBoards : ofWireframes);
+
+export const builtInGroups = (id: string): Groups | undefined => offlineCategories().find((category) => category.id === id)?.groups;

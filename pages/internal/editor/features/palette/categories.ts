@@ -14,7 +14,7 @@ const mostRecent = 12;
 /** The sets of components that the palette can show, and the order in which the project has used them. */
 export const categoryOperations = {
   get categories(): readonly QZ_CompCategory[] {
-    return this.hasService ? [...offlineCategories, ...this.packs] : offlineCategories;
+    return this.hasService ? [...offlineCategories(), ...this.packs] : offlineCategories();
   },
 
   get hasService(): boolean {

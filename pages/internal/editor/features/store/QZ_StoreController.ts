@@ -70,7 +70,7 @@ export class QZ_StoreController {
       action: 'Submit',
       fields(redraw) {
         picture ??= new PictureChoice('Preview', '', redraw);
-        return html`${textField('Title', fieldOf(entry, 'name'), { maxLength: 200 })}${typeField(fieldOf(entry, 'type', redraw))}
+        return html`${textField('Title', fieldOf(entry, 'name'), { maxLength: 200 })}${typeField(fieldOf(entry, 'type', redraw), qz_main.IDEAMODE)}
           ${textArea('Description', fieldOf(entry, 'description'), { maxLength: 2000 })}${picture.draw()}
           <p class="qz-quiet">Without a preview of yours, the store shows the page itself.</p>`;
       },

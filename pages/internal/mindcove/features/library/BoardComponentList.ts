@@ -1,6 +1,7 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import { ComponentList } from '../../../editor/features/palette/ComponentList.ts';
 import type { Placement } from '../../../editor/features/palette/placement.ts';
+import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 
 /** Kept free around what is placed. */
 const air = 20;
@@ -12,6 +13,11 @@ export class BoardComponentList extends ComponentList {
   override get visiblePart(): Box {
     const seen = this.editor.areaAround(0);
     return { ...seen, height: seen.height - pillHeight / this.editor.SCALE };
+  }
+
+  /** A board goes on left of any place. */
+  override getSortedComponentsByX(): QZ_Component[] {
+    return super.getSortedComponentsByX(Number.NEGATIVE_INFINITY);
   }
 
   override getInitOffsets(): Placement {

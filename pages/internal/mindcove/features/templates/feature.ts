@@ -28,7 +28,9 @@ export const store: Feature = {
   menus: {
     project: ({ isEditing }) => [
       isEditing && !qz_main.FILEMODE && { label: 'Save as template…', icon: 'template', run: controller.run((store) => store.openSave()) },
-      isEditing && !qz_main.FILEMODE && QZ_UserSession.isSignedIn() && { label: 'Add page to store', icon: 'gift', run: importer.run((store) => store.saveToStore()) },
+      isEditing &&
+        !qz_main.FILEMODE &&
+        QZ_UserSession.isSignedIn() && { label: 'Add page to store', icon: 'gift', run: importer.run((store) => store.saveToStore()) },
     ],
   },
 };

@@ -1,4 +1,5 @@
-import { type TeamAction, type TeamAnswers, type TeamFields, teamTemplatesPath } from '../../../../../contract/team-templates.ts';
+import { teamTemplatesPath } from '../../../../../contract/store.ts';
+import type { TeamAction, TeamAnswers, TeamFields } from '../../../../../contract/team-templates.ts';
 import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { fetchFromService } from '../../../common/remote.ts';

@@ -45,6 +45,9 @@ export class Assets {
     const [content, tools] =
       type === 'images' ? [files?.panelContent(), files?.panelTools()] : [artwork?.panel(type).element, artwork?.panelTools(type)];
     const chosen = { value: type, write: (other: LibraryType) => this.show(other) };
-    render([tabs('Libraries', chosen, this.offered as typeof names, content), html`<div class="board-asset-tools">${tools}</div>`], element);
+    render(
+      [tabs('Libraries', chosen, this.offered as typeof names, content), html`<div class="board-asset-tools">${tools}</div>`],
+      element,
+    );
   }
 }

@@ -26,7 +26,7 @@ export class TopbarController {
   /** The kinds that were added last, the newest first. */
   recentComp: readonly string[] = [];
   private readonly addAnything = new AddAnything(this);
-  private readonly assets = new Assets(this);
+  readonly assets = new Assets(this);
 
   constructor(readonly editor: BoardController) {}
 
@@ -45,10 +45,6 @@ export class TopbarController {
   }
 
   openLibraryType(type: LibraryType): void {
-    if (type === 'images') {
-      if (this.editor.canAdd) void this.assets.addUploaded();
-      return;
-    }
     this.closeAllTopMenus();
     this.assets.lastLibraryOpened = type;
     this.toggleMenu('qzAssetsBtn');

@@ -1,3 +1,4 @@
+import { html, nothing } from 'lit';
 import type { IconName } from '../../../common/icons.ts';
 import { ctrl } from '../../../editor/canvas/input/context-menu.ts';
 import type { Feature } from '../../../editor/features/Feature.ts';
@@ -10,10 +11,13 @@ const controller = new Lazy('topbarController', async () => (await import('./Top
 const toggle = (menu: TopMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
 const button = (menu: TopMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
 
-/** The libraries come from the service, or with the store build; else there are only the board's own pictures. */
-const toggleAssets = controller.run((topbar) =>
-  !globalThis.QZ_ISMAS && (qz_main.FILEMODE || qz_main.OFFLINE) ? topbar.openLibraryType('images') : topbar.toggleMenu('qzAssetsBtn'),
-);
+const toggleAssets = toggle('qzAssetsBtn');
+
+/** Of several files that are on their way. */
+function uploadBubble(): unknown {
+  const files = qz_main.imageController;
+  return files && files.totalCount > 1 ? html`<span class="board-bubble" aria-hidden="true">${files.uploadCount}</span>` : nothing;
+}
 
 /** The menus of the tool pill, from which components are added. */
 export const tools: Feature = {
@@ -23,7 +27,8 @@ export const tools: Feature = {
       button('qzAddAnythingBtn', 'Add anything (Ctrl + 2)', 'plus'),
       button('qzStationeryBtn', 'Stationery (Ctrl + 6)', 'note'),
       button('qzShapesBtn', 'Shapes and connectors', 'shape'),
-      pillButton('qzAssetsBtn', 'Shapes, icons and images (Ctrl + 4)', 'photo', toggleAssets),
+      button('qzAssetsBtn', 'Shapes, icons and images (Ctrl + 4)', 'photo'),
+      uploadBubble(),
       button('qzFramesBtn', 'Frames', 'frame'),
     ],
   },

@@ -1,0 +1,67 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { endingOf, getUploadedMediaExtension, kindOf, refusalOf } from '../../../editor/features/images/media-file.ts';
+import type { PictureStore } from '../../../editor/features/images/PictureStore.ts';
+import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
+
+async function openFiles(own: Partial<PictureStore> = {}) {
+  const opened = await openTestBoard(storedNote('note', 100, 200));
+  const library = (await opened.editor.use('imageController')) as NonNullable<QZ_Main['imageController']>;
+  const nothing = async () => {};
+  vi.spyOn(library, 'store', 'get').mockReturnValue({ list: async () => [], add: nothing, rename: nothing, delete: nothing, ...own });
+  onTestFinished(() => void vi.restoreAllMocks());
+  return { ...opened, library };
+}
+
+const picture = new File(['<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>'], 'a.svg', { type: 'image/svg+xml' });
+
+test.each([
+  ['model.GLB', '', 'model', '.glb', '.glb'],
+  ['a.mov', 'video/quicktime', 'video', '.webm', '.mov'],
+  ['a.m4v', 'video/mp4', 'video', '.mp4', '.mp4'],
+  ['a', 'audio/mpeg', 'audio', '.mp3', '.mp3'],
+  ['a.WAV', 'audio/wav', 'file', '.wav', ''],
+  ['a./../b', '', 'file', '.bin', ''],
+])('%s (%s) is a %s, stored as %s', (name, type, kind, online, local) => {
+  globalThis.qz_main ??= {} as QZ_Main;
+  expect([kindOf({ name, type }), endingOf({ name, type }), getUploadedMediaExtension({ name, type }, true)]).toEqual([
+    kind,
+    online,
+    local,
+  ]);
+});
+
+test('a board takes media up to 50 MB, and no other files', async () => {
+  const { library } = await openFiles();
+  const refusal = (type: string, size: number) => refusalOf({ name: 'a', type, size }, false, library.kinds);
+  expect([refusal('video/mp4', 50e6), refusal('video/mp4', 52e6)]).toEqual([undefined, 'File size cannot exceed 50 MB']);
+  expect(refusal('application/zip', 1)).toContain('Only these files are supported');
+});
+
+test('a dropped file lands up and left of the pointer, an exported one beside its component', async () => {
+  const { library, page } = await openFiles();
+  await library.handleEditorPageFileDrop([picture], { x: -300, y: 600 });
+  await library.placeFileBeside(picture, page.getComponentByCID('note') as never);
+  expect(page.childComponents.data.slice(1).map(({ x, y }) => [x, y])).toEqual([
+    [-350, 550],
+    [320, 200],
+  ]);
+});
+
+test('a file whose page was left meanwhile is only kept', async () => {
+  const { library, editor, page } = await openFiles({ add: async () => void vi.spyOn(editor, 'page', 'get').mockReturnValue(null) });
+  await library.handleEditorPageFileDrop([new File(['sound'], 'a.mp3', { type: 'audio/mpeg' })], { x: 0, y: 0 });
+  expect([library.imageCollection.map(({ type }) => type), page.childComponents.data.length]).toEqual([['audio'], 1]);
+});
+
+test('a deletion that fails says so, and the file is listed again', async () => {
+  const entry = Object.assign(new QZ_Image(), { id: 'a.mp3', name: 'Jingle', type: 'audio' });
+  const { editor } = await openFiles({ list: async () => [entry], delete: () => Promise.reject(new Error('refused')) });
+  (await editor.use('topbarController'))?.openLibraryType('images');
+  await screen.getByRole('button', { name: 'More for Jingle' }).click();
+  await screen.getByRole('menuitem', { name: 'Delete' }).click();
+  await screen.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.element(screen.getByText('The asset could not be deleted. Try again').first()).toBeInTheDocument();
+  await expect.element(screen.getByRole('button', { name: 'Jingle', exact: true })).toBeVisible();
+});

@@ -1,0 +1,51 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { fakeService } from '../../../editor/testing/fake-service.ts';
+import { openTestBoard } from '../../testing/openTestBoard.ts';
+import { regrouped } from './staff.ts';
+import { TemplateListing } from './TemplateListing.ts';
+
+function signIn(): void {
+  vi.spyOn(QZ_UserSession, 'isSignedIn').mockReturnValue(true);
+  vi.spyOn(QZ_UserSession, 'getUser').mockReturnValue({ username: 'ada', password: 'key', company: 'firm' } as never);
+  onTestFinished(() => void vi.restoreAllMocks());
+}
+
+test.each([
+  ['retro, brainstorm', 'brainstorm', 'brainstorm'],
+  ['retro,brainstorm', 'planning', 'planning,brainstorm'],
+  [' ,icebreaker,,retro', 'icebreaker', 'icebreaker,retro'],
+])('the types "%s" in the group %s are "%s"', (types, group, stored) => expect(regrouped(types, group)).toBe(stored));
+
+test('a full page asks for the next, and what is not for boards is dropped', async () => {
+  signIn();
+  const calls = fakeService({
+    getTemplatesByOrder: (_category, _order, _user, _approved, start: number, count: number) =>
+      Array.from({ length: start === 0 ? count : 2 }, (_, index) => ({ id: `${start + index}`, modeType: index === 0 ? '' : 'ideamode' })),
+  });
+  const listing = new TemplateListing('store', () => {});
+  await listing.showCategory('retro');
+  for (const _ of [1, 2]) await listing.listNext();
+  expect(listing.items).toHaveLength(30);
+  expect(calls).toEqual(
+    [0, 30].map((start) => ['getTemplatesByOrder', 'retro', 'ideamode', 'ada', true, start, 30, false, '', 'template']),
+  );
+});
+
+test('a listing that has failed says so, and a file of this machine has no team', async () => {
+  const { editor } = await openTestBoard();
+  signIn();
+  fakeService({ getTemplatesByOrder: () => [], isStoreStaff: () => false });
+  const store = await editor.use('designStoreController');
+  onTestFinished(() => store?.close());
+  void store?.open();
+  qz_main.FILEMODE = true;
+  await screen.getByRole('tab', { name: 'Team templates' }).click();
+  await expect.element(screen.getByText('Team templates need a cloud board').first()).toBeInTheDocument();
+  expect(store?.listing.tab).toBe('store');
+  qz_main.FILEMODE = false;
+  await screen.getByRole('tab', { name: 'Team templates' }).click();
+  await expect.element(screen.getByText('Team templates are unavailable right now.')).toBeVisible();
+  expect(screen.getByText('No team templates yet').query()).toBeNull();
+});
