@@ -23,7 +23,12 @@ export async function canvasAtHand(...features: Feature[]) {
   new EditorWindow(editor, root);
   editor.start();
   Object.assign(qz_main, {
-    rtc: { changeSync: (change: Change) => sent.push(change), isKept: () => false, memberCollection: { data: [] } },
+    rtc: {
+      changeSync: (change: Change) => sent.push(change),
+      isKept: () => false,
+      settled: async () => {},
+      memberCollection: { data: [] },
+    },
   });
   const page = pageOf('page');
 
