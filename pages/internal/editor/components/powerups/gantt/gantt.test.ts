@@ -110,6 +110,20 @@ test('groups are added, named, ordered and deleted, and a task is added once', a
   await expect.poll(order).toEqual([expect.stringMatching(/^Later /), 'Ship c']);
 });
 
+test('a group is coloured from its swatch, and from the toolbar while it is selected', async () => {
+  const { gantt, inside } = await open();
+  const type = async (hex: string) => {
+    await page.getByRole('dialog', { name: 'Group colour' }).getByRole('textbox').first().fill(hex);
+    await userEvent.keyboard('{Enter}{Escape}');
+  };
+  await inside.getByRole('button', { name: 'Colour of Ship' }).click();
+  await type('AA0000');
+  await inside.getByRole('heading', { name: 'Plan' }).click();
+  await page.getByRole('toolbar').getByRole('button', { name: 'Group colour' }).click();
+  await type('00AA00');
+  await expect.poll(() => gantt.document?.columns.map(({ color }) => color)).toEqual(['#00aa00', '#aa0000']);
+});
+
 test('folding and searching keep each bar beside its row, and only folding changes the automatic size', async () => {
   const chart = sample();
   chart.columns[0]?.cards.push(task('d'), task('e'));

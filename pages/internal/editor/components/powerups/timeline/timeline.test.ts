@@ -120,6 +120,24 @@ test('a cover of the wrong type is refused and asked for again; covers open in t
   expect(events()[1]).toMatchObject({ coverType: null, coverFileID: null });
 });
 
+test('the toolbar sets theme and layout, and asks the AI with or without images', async () => {
+  const { editor, timeline } = await open();
+  const generateAIComp = vi.fn();
+  Object.assign(qz_main, { rtc: { generateAIComp, changeSync: vi.fn() } });
+  editor.showQuickSettings = true;
+  editor.updateQuickSettings();
+  const tool = (name: string) => page.getByRole('toolbar').getByRole('button', { name, exact: true }).click();
+  for (const [name, entry] of Object.entries({ 'Theme: Light': 'Transparent', Layout: 'Vertical', AI: 'Generate new Timeline' })) {
+    await tool(name);
+    await page.getByText(entry).last().click();
+  }
+  await tool('Include images');
+  await page.getByPlaceholder('Prompt to generate new Timeline').fill('Rome');
+  await tool('Send');
+  expect(generateAIComp.mock.lastCall).toEqual([{ prompt: 'Rome', enableImages: true }, 'k', 'QZ_Timeline_ID']);
+  expect(timeline.settings).toEqual({ theme: 'transparent', layout: 'vertical' });
+});
+
 test('a Reviewer only reads events', async () => {
   const { inside, all } = await open(sample(), 'Reviewer');
   expect(all('button')).toEqual([]);
