@@ -43,10 +43,12 @@ export function followCredits(channel: QZ_DashboardRTCController, holder: { cred
     holder.redraw();
   };
   channel.follow({ getaicredits: take, getmindcoveaicredits: take });
-  channel.onJoin(() => {
+  const ask = () => {
     channel.aiGetCredits();
     channel.aiGetMindcoveCredits();
-  });
+  };
+  channel.onJoin(ask);
+  ask();
 }
 
 const whole = (value: number | string | undefined) => Number.parseInt(String(value), 10);

@@ -31,13 +31,13 @@ export const QZ_WorkspaceDesktop = {
   /** The fields of a board that opens with the starter. */
   starterFields: { newproject: 'true', startwith: 'starter' },
 
-  /** With a new one-time key; rejects when the service gives none. */
-  async addressOf(entry: ProjectEntry, fields: Record<string, string> = {}): Promise<string> {
+  /** With a one-time key, a new one unless `key` is given; rejects when the service gives none. */
+  async addressOf(entry: ProjectEntry, fields: Record<string, string> = {}, key?: string | null): Promise<string> {
     const isPinned = entry.projectType === 'pinpage';
     const project = isPinned ? (entry.category ?? '') : entry.id;
     const query = new URLSearchParams({ project, company: entry.company ?? '', space: entry.spaceId || 'default', ...fields });
     const page = isPinned ? `#/page/${encodeURIComponent(entry.id.split('_')[0] ?? '')}` : '';
-    return `${entry.drawingType === 'mindcove' ? boardPage : wireframingPage}?${query}&publicid=${await mintKey()}${page}`;
+    return `${entry.drawingType === 'mindcove' ? boardPage : wireframingPage}?${query}&publicid=${key || (await mintKey())}${page}`;
   },
 
   /** The page that opens it with `newproject` tells the members: this one is gone before it could. Rejects with the reason. */

@@ -1,8 +1,8 @@
-import './view/sidebar.css';
 import { render } from 'lit';
 import { followCredits } from '../../../common/ai-credits.ts';
 import { EditorNotices } from '../../../common/notices/EditorNotices.ts';
 import { withOperations } from '../../../common/with-operations.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import { LiveMeetings } from './LiveMeetings.ts';
 import { WhatsNew } from './news/WhatsNew.ts';
@@ -41,11 +41,17 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   /** What the sidebar last showed of the editor. */
   private shown = '';
 
-  /** Paints what the cache has; the service is left to the board until that is there. */
-  boot(): void {
+  constructor(editor: EditorController) {
+    super(editor);
+    this.boot();
+  }
+
+  /** Paints what the cache has, in the place of the copy; the service is left to the board until that is there. */
+  private boot(): void {
     const { lifetime } = this.editor;
     this.listing.readCache();
     this.openHome();
+    document.getElementById('qzWSSidebar')?.remove();
     document.body.prepend(this.element);
     this.renderNow();
     this.list.scrollTop = this.state.scroll;

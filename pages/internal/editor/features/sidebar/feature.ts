@@ -1,3 +1,4 @@
+import './view/sidebar.css';
 import { html, nothing } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { QZ_DerezManager } from '../../../common/managers.ts';
@@ -6,6 +7,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
+import { paintHandoff } from './handoff.ts';
 import { isHiddenByUser } from './hidden.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
 
@@ -25,10 +27,18 @@ export const sidebar: Feature = {
     if (!QZ_WorkspaceSidebar.isEnabled()) return;
     qz_main.workspaceSidebar = QZ_WorkspaceSidebar;
     document.body.classList.toggle('qzWSOpen', !isHiddenByUser());
-    return controller.run((sidebar) => sidebar.boot())();
+    return paintHandoff() || controller.load();
   },
-  start: () => QZ_WorkspaceSidebar.isActive() && controller.run((sidebar) => sidebar.onBoardLoaded())(),
-  parts: { overCanvas: () => qz_main.sidebarController?.overCanvas() },
+  start() {
+    // The board is painted first.
+    if (QZ_WorkspaceSidebar.isActive()) requestAnimationFrame(() => setTimeout(controller.run((sidebar) => sidebar.onBoardLoaded())));
+  },
+  parts: {
+    overCanvas({ loadingProblem }) {
+      if (loadingProblem && QZ_WorkspaceSidebar.isActive()) void controller.load();
+      return qz_main.sidebarController?.overCanvas();
+    },
+  },
   keys: { always: { 'Ctrl+\\': QZ_WorkspaceSidebar.toggle } },
   receivers: { livemeeting: onLiveMeeting, livemeetings: onLiveMeeting },
 };

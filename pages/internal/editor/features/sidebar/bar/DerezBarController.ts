@@ -1,15 +1,16 @@
 import './bar.css';
+import { isEditorPage } from '../../../../common/editor-pages.ts';
 import { openFileWindow } from '../../../../common/files/file-windows.ts';
 import { QZ_DerezManager, QZ_ProjectManager } from '../../../../common/managers.ts';
 import type { NamedSpace } from '../../../../common/notices/LogController.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { shell } from '../../../../common/shell.ts';
-import { readStored, writeStored } from '../../../../common/utils/storage.ts';
 import { leaveNotice, notice, showLeftNotice } from '../../../../common/widgets/notice.ts';
 import { alert, confirm } from '../../../../common/widgets/questions.ts';
 import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '../../../../common/workspaces/QZ_WorkspaceDesktop.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
+import { cameFrom, writeHandoff } from '../handoff.ts';
 import type { OutsideEntry } from './open-outside.ts';
 
 declare global {
@@ -19,19 +20,13 @@ declare global {
 }
 
 const notOpened = 'The project could not be opened. Check your connection and try again.';
-const handoffKey = 'qzWSHandoff';
 
 /** The editor window's door to everything outside the open project. */
 export class DerezBarController {
   /** From the first question until the page has gone, or stays. */
   isLeaving = false;
 
-  /** The project that this page was opened for by a switch, and the one that the window had before. */
-  private readonly handoff = readStored<{ id: string; from: string | null }>(handoffKey, 'sessionStorage');
-
-  constructor(readonly editor: EditorController) {
-    writeStored(handoffKey, null, 'sessionStorage');
-  }
+  constructor(readonly editor: EditorController) {}
 
   /** In place in the workspace window; with Shift, and from any other window, in a window of its own. */
   async openProject(entry: OutsideEntry, shift = false, hash = ''): Promise<void> {
@@ -109,8 +104,7 @@ export class DerezBarController {
       this.isLeaving = false;
       return false;
     }
-    qz_main.setSaveState?.();
-    location.replace(address);
+    this.navigate(address);
     return true;
   }
 
@@ -130,8 +124,8 @@ export class DerezBarController {
 
   /** When a switch has led to a board that cannot be shown. Once: the board before may fail too. */
   async returnToBoardBefore(): Promise<void> {
-    const { id, from } = this.handoff ?? {};
-    if (!from || id !== new URLSearchParams(location.search).get('project')) return;
+    const from = cameFrom();
+    if (!from) return;
     const before = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, from).catch(() => null);
     if (before && (await this.openBoard(before))) leaveNotice(`The project could not be opened. ${this.editor.loadingProblem}`);
   }
@@ -188,10 +182,30 @@ export class DerezBarController {
     });
   }
 
-  /** This window keeps what it is; the next page learns where the user came from. */
+  private navigate(address: string): void {
+    if (isEditorPage(address)) {
+      const id = new URL(address, location.href).searchParams.get('project') ?? '';
+      qz_main.sidebarController?.showAsOpen(id);
+      writeHandoff(id, (!qz_main.FILEMODE && this.editor.projectObj?.id) || null);
+    } else {
+      // Only an editor holds the picture of the page before.
+      addEventListener(
+        'pageswap',
+        ({ viewTransition }) => {
+          viewTransition?.ready.catch(() => {});
+          viewTransition?.skipTransition();
+        },
+        { signal: this.editor.lifetime },
+      );
+    }
+    qz_main.setSaveState?.();
+    location.replace(address);
+  }
+
+  /** This window keeps what it is. While the service is heard, the key that was kept for loading this page again serves the next. */
   private addressOf(entry: ProjectEntry, fields: Record<string, string> = {}): Promise<string> {
-    writeStored(handoffKey, { id: entry.id, from: (!qz_main.FILEMODE && this.editor.projectObj?.id) || null }, 'sessionStorage');
-    return QZ_WorkspaceDesktop.addressOf(entry, { ...fields, ...(qz_main.WORKSPACE_WINDOW && { workspace: 'true' }) });
+    const key = this.editor.projectObj && qz_main.rtc?.socket?.connected ? new URLSearchParams(location.search).get('publicid') : null;
+    return QZ_WorkspaceDesktop.addressOf(entry, { ...fields, ...(qz_main.WORKSPACE_WINDOW && { workspace: 'true' }) }, key);
   }
 
   /** Lays the loader over the window until the lifetime ends. Resolves when the user presses Escape. */

@@ -41,14 +41,18 @@ export const openingOperations = {
     await this.leaveWith(() => this.bar.openProject(project, shift));
   },
 
-  /** The next page finds the list scrolled as it is. When this one stays, the open board is the chosen row again. */
+  /** When the page stays, the open board is the chosen row again. */
   async leaveWith(go: () => Promise<unknown>): Promise<void> {
-    if (!(qz_main.FILEMODE && qz_main.OFFLINE)) {
-      this.state.scroll = this.list.scrollTop;
-      this.listing.writeCache();
-      await go();
-    }
+    if (!(qz_main.FILEMODE && qz_main.OFFLINE)) await go();
     this.markOpening('');
+  },
+
+  /** As the next page is to find the sidebar. */
+  showAsOpen(id: string): void {
+    this.opening = id;
+    this.state.scroll = this.list.scrollTop;
+    this.listing.writeCache();
+    this.renderNow();
   },
 
   /** Without a group: in the open board's space, else in the first that takes one, else among the private boards. */

@@ -1,0 +1,70 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { QZ_DerezManager, QZ_ProjectManager } from '../../../common/managers.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
+import type { LiveNotice } from './LiveMeetings.ts';
+import { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
+import type { SlimProject } from './records.ts';
+
+const plan = { id: 'plan', title: 'Plan', icon: 'star', company: 'own', projectType: 'uidrawing', spaceId: null };
+
+async function openSidebar() {
+  localStorage.clear();
+  const { editor } = await openTestEditor({ first: '<component type="Page"><children></children></component>' });
+  QZ_UserSession.setUser({ username: 'ada@example.com', firstName: 'Ada', lastName: 'Byron', company: 'own' } as never);
+  document.body.classList.add('qzWSOpen');
+  const sidebar = new QZ_WorkspaceSidebarController(editor);
+  qz_main.sidebarController = sidebar;
+  sidebar.state.items = { recents: [{ ...plan } as SlimProject], default: [{ ...plan } as SlimProject] };
+  sidebar.refreshSoon = () => {};
+  return { editor, sidebar, row: sidebar.state.items.default?.[0] as SlimProject };
+}
+
+test('an icon shows at once in every copy, is not undone by a list that crosses it, and goes when the service refuses', async () => {
+  const { sidebar, row } = await openSidebar();
+  let refuse = (_answer: string) => {};
+  const answer = new Promise<string>((resolve) => {
+    refuse = resolve;
+  });
+  Object.assign(QZ_ProjectManager, { setProjectIcon: () => answer });
+  Object.assign(QZ_DerezManager, { getRecentProjects: async () => [] });
+  const icons = () => sidebar.listing.copiesOf('plan').map(({ icon }) => icon);
+
+  const [fetching, changing] = [sidebar.fetchGroup('recents'), sidebar.setProjectIcon(row, 'goal')];
+  await fetching;
+  expect(icons()).toEqual(['goal', 'goal']);
+  refuse('fail');
+  await changing;
+  expect(icons()).toEqual(['star', 'star']);
+  await expect.element(page.getByText('The icon could not be changed.')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+});
+
+test('who stays at the question whether to leave has made nothing and trashed nothing', async () => {
+  const { editor, sidebar } = await openSidebar();
+  const [create, trash] = [vi.fn(), vi.fn()];
+  Object.assign(QZ_ProjectManager, { create });
+  editor.leaveWarning = () => 'You are in a meeting.';
+  const leaving = sidebar.bar.createProjectOfType('wireframe', { spaceid: null }, {}, trash);
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect([await leaving, create.mock.calls, trash.mock.calls, document.querySelector('#qzMainEditorLoader')]).toEqual([
+    false,
+    [],
+    [],
+    null,
+  ]);
+});
+
+test('a live meeting has a row unless it is joined, dismissed, over or on the open board', async () => {
+  const { sidebar } = await openSidebar();
+  const meeting = (meetingId: string, more = {}) => ({ meetingId, projectid: meetingId, title: meetingId, state: 'started', ...more });
+  const meetings = [meeting('a'), meeting('b'), meeting('c'), meeting('d', { joined: true }), meeting('e', { projectid: sidebar.openId })];
+  localStorage.setItem(QZ_WorkspaceSidebar.liveDismissKey, JSON.stringify({ a: Date.now() - 25 * 3_600_000 }));
+  sidebar.live.onLiveMeeting({ cmd: 'livemeetings', meetings } as LiveNotice);
+  sidebar.live.onLiveMeeting({ cmd: 'livemeeting', ...meeting('b', { state: 'ended' }) } as LiveNotice);
+  await page.getByRole('button', { name: 'Dismiss' }).nth(1).click();
+  expect(sidebar.live.visible.map(({ meetingId }) => meetingId)).toEqual(['a']);
+  expect(Object.keys(JSON.parse(localStorage.getItem(QZ_WorkspaceSidebar.liveDismissKey) ?? ''))).toEqual(['c']);
+});
