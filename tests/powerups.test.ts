@@ -146,6 +146,10 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   const again = await open();
   await expect.poll(() => again.locator('iframe.is-drawn').count()).toBe(2);
   await expect.poll(() => coverWidth(again)).toBeGreaterThan(0);
+  await again.keyboard.press('Control+p');
+  await again.frameLocator('iframe[id$="_kanban"] >> nth=-1').getByRole('button', { name: 'Add card' }).first().click();
+  await again.keyboard.type('While playing\n');
+  await again.waitForFunction(() => qz_main.editorController?.page?.formXML().includes('While%20playing'));
 });
 
 /** A thumbnail does not keep its colours exactly. */

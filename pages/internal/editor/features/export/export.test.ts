@@ -125,6 +125,17 @@ test('a service that draws gets the jobs, and one that fails offers no download'
   ]);
 });
 
+test('a service that draws gets the selection, and its picture is handed on by its address', async () => {
+  const calls = fakeService({ exportComponentAsImage: () => 'success' });
+  const { editor, exports } = await open([entry('a')], { a: pageOf([5, 5]) }, 'Owner', { drawsPages: true });
+  const callback = vi.fn();
+  editor.selectAll();
+  await exports.exportComponentAsImage(callback);
+  const [some, id] = [expect.any(Object), calls[0]?.[3]];
+  expect(calls).toEqual([['exportComponentAsImage', some, expect.stringContaining('<library'), id, some, 'a', '1x', false, false]]);
+  expect(callback).toHaveBeenCalledWith(expect.stringContaining(`app/lattico/fileexport/${id}.png`));
+});
+
 test('a download is named after project and page, runs once at a time, and saves no refusal', async () => {
   fakeService({}, { 'a_2x.png?17': 'picture' });
   const { exports, pageOf } = await open([entry('a')]);
