@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { count, flag, jsonOf, longText, text } from '../shapes.ts';
+import { act } from './acts.ts';
 
 /** The replay that a property change comes from; nothing for an edit by the user. */
 const action = z.enum(['undo', 'redo', 'metaundo']).nullish();
@@ -40,8 +41,8 @@ const drawStroke = z.object({
 
 /** The fields of every change that co-editors of a page send each other, by its type. */
 export const changeShapes = {
-  /** `patch` is an addition: what has changed within a JSON text, for those who merge it. */
-  propSingle: property.extend({ propValue: z.unknown().optional(), action, patch: longText.optional() }),
+  /** `patch` and `act` are additions: what has changed within a JSON text, or what was done to it, for those who merge it. */
+  propSingle: property.extend({ propValue: z.unknown().optional(), action, patch: longText.optional(), act: act.optional() }),
   propArray: property.extend({ propValue: z.array(z.unknown()).readonly(), arrayType: text }),
   propObject: property.extend({ propValue: anyObject, action }),
   /** The fields of the group that have changed. */

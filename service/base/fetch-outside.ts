@@ -52,6 +52,16 @@ export async function fetchOutside(address: string, limits: FetchLimits): Promis
   }
 }
 
+/** In the encoding that its type or its beginning names. */
+export function textOf({ type, body }: Fetched): string {
+  const [, charset] = /(?:charset|encoding)=["']?([\w-]+)/i.exec(`${type} ${body.toString('latin1', 0, 1024)}`) ?? [];
+  try {
+    return new TextDecoder(charset).decode(body);
+  } catch {
+    return body.toString();
+  }
+}
+
 function ask(url: URL, { accept = '*/*', mayBePrivate }: FetchLimits, signal: AbortSignal): Promise<IncomingMessage> {
   if (url.protocol !== 'http:' && url.protocol !== 'https:') throw new Refusal('This is no web address.');
   const host = url.hostname.replace(/^\[|\]$/g, '');

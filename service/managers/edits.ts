@@ -1,11 +1,13 @@
 import { z } from 'zod';
+import { openProperties } from '../../contract/rooms/acts.ts';
 import { documentOf } from '../../contract/rooms/document-of.ts';
-import { type Edit, editShapes, signature } from '../../contract/rooms/edits.ts';
+import { type Edit, type EditFields, editShapes, signature } from '../../contract/rooms/edits.ts';
 import type { MessageReply, RoomMessage } from '../../contract/rooms/room.ts';
 import { isPointing, isTransientChange } from '../../contract/rooms/transient.ts';
 import { count, id, longText, text } from '../../contract/shapes.ts';
 import { command, type Manager, relayed } from '../base/manager.ts';
 import { checkShape } from '../base/rights.ts';
+import { Refusal } from '../Refusal.ts';
 import { checkWriter } from '../rooms/commands.ts';
 import type { RoomSocket, Rooms } from '../rooms/Rooms.ts';
 import { siteMapEdits } from './sharing/site-map.ts';
@@ -18,7 +20,8 @@ export default {
       siteMapEdits.map((cmd) => [cmd, { ...command<object>('Editor', editShapes[cmd], number), needs: 'canChangeSiteMap' as const }]),
     ),
     changesync: command('Reviewer', editShapes.changesync, (rooms, socket, message) => {
-      if (!isPointing(message.changeobj.type)) socket.data.caller.project(socket.data.projectId, 'Editor');
+      if (!isPointing(message.changeobj.type) && !isTakingPart(socket, message))
+        socket.data.caller.project(socket.data.projectId, 'Editor');
       if (!isTransientChange(message.changeobj.type)) return number(rooms, socket, message);
       rooms.relay(socket, Object.assign(message, { seq: undefined }));
       return undefined;
@@ -28,6 +31,17 @@ export default {
     savePage: relayed('Editor', z.object({ eid: id, seq: count.optional(), dueSymbols: longText.optional() })),
   },
 } satisfies Manager;
+
+/** Every member may vote and propose, each in their own name, unless the project is locked or in the trash. */
+function isTakingPart({ data: { caller, projectId } }: RoomSocket, message: EditFields['changesync']): boolean {
+  const { changeobj: change, pageid } = message;
+  if (change.type !== 'propSingle' || (change.act?.type !== 'vote' && change.act?.type !== 'propose')) return false;
+  if (change.act.by !== caller.user.username) throw new Refusal('You can only vote as yourself.');
+  const project = caller.project(projectId);
+  const isOpen = !project.readonly && !caller.service.projects.isInTrash(project);
+  const isOnItsPage = pageid !== '' && (!('document' in message) || message.document === pageid);
+  return isOpen && isOnItsPage && openProperties.includes(change.propName);
+}
 
 /** A window that does not sign its edits sends each once: the service signs for it. */
 function number(rooms: Rooms, socket: RoomSocket, message: RoomMessage): MessageReply {

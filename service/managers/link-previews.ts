@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { isVideoHost, type LinkPreview, linkPreviewPath } from '../../contract/link-preview.ts';
-import { type Fetched, fetchOutside } from '../base/fetch-outside.ts';
+import { type Fetched, fetchOutside, textOf } from '../base/fetch-outside.ts';
 import { anybody, form, type Manager, signedIn } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 
@@ -59,13 +59,4 @@ async function describe(page: Fetched): Promise<LinkPreview> {
     ogTitle: tidy(found.get('og:title') ?? title),
     metaDesc: tidy(found.get('description') ?? found.get('og:description')),
   };
-}
-
-function textOf({ type, body }: Fetched): string {
-  const [, charset] = /charset=["']?([\w-]+)/i.exec(`${type} ${body.toString('latin1', 0, 1024)}`) ?? [];
-  try {
-    return new TextDecoder(charset).decode(body);
-  } catch {
-    return body.toString();
-  }
 }

@@ -19,6 +19,8 @@ const picture = /(<property name="imageID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
 const otherFile = /(<property name="fileID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
 /** In the URI-encoded document of a power-up. */
 const cover = /(%22coverFileID%22%3A%22)([\w-][\w.-]*)(?=%22)/g;
+/** Board widgets name a picture by its address. */
+const addressed = /(\/lattico\/company\/[^/<"]+\/projects\/[^/<"]+\/images\/)([\w-][\w.-]*)/g;
 const font = /(<property name="fontType"[^>]*>)([^<]+\.\w+)(?=<)/g;
 
 /** Looks for them in the projects that the caller may read. */
@@ -30,7 +32,7 @@ export function findAssets({ service: { database, projects }, user }: Caller, da
       return project ? [{ ...row, folder: projectFolder(project) }] : [];
     });
   type Image = Omit<Assets['images'][number], 'folder'> & { projectid: string };
-  const images = [...new Set([picture, otherFile, cover].flatMap(namesOf))].flatMap((id) =>
+  const images = [...new Set([picture, otherFile, cover, addressed].flatMap(namesOf))].flatMap((id) =>
     readable(database.all<Image>('SELECT projectid, id, name, width, height, type FROM images WHERE id = ?', id)).slice(0, 1),
   );
   const fonts = namesOf(font).flatMap((filename) => {

@@ -1,4 +1,5 @@
 import { render } from 'lit';
+import type { Act } from '../../../../contract/rooms/acts.ts';
 import { type Box as Area, areOverlapping, type Point } from '../../common/utils/geometry.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { uprightBox } from './box-around.ts';
@@ -126,6 +127,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   cameTo?(page: QZ_Page): void;
   /** An edit has assigned these properties: it changes what follows from them, in the same step. */
   followEdit?(changed: ReadonlySet<string>): void;
+  /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */
+  textAfter?(name: string, text: string, act: Act): string | undefined;
   /** How high the strip at its top is that carries its title. */
   getFrameLabelOffset?(): number;
   /** It can fill the window of a board, and lays itself out for that. */

@@ -1,7 +1,7 @@
 import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
 import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
 import { parseMarkup } from './markup.ts';
-import { isMerged, valueAfter } from './merge.ts';
+import { actOf, isMerged, valueAfter } from './merge.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { spellOut } from './spell-out.ts';
 import { toFormOf } from './values.ts';
@@ -12,8 +12,10 @@ const applyProperty = (page: QZ_Page, change: Change<'propSingle' | 'propArray' 
   const { eid, cid, propName } = change;
   if (typeof propName !== 'string') throw new TypeError('The name of a property is no text');
   const component = page.getComponentByCID(cid) ?? page.getComponentByID(eid);
-  if (!component) return;
-  const given = isMerged(component, propName) ? valueAfter(change, component.e2xml.settings.properties[propName]) : change.propValue;
+  if (!component || (actOf(change) && !isMerged(component, propName))) return;
+  const given = isMerged(component, propName)
+    ? valueAfter(component, change, component.e2xml.settings.properties[propName])
+    : change.propValue;
   const value = toFormOf(Reflect.get(component.defaults, propName), given);
   if (value === undefined) return;
   component.e2xml.setProperty(propName, value);

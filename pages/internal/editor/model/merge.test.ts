@@ -27,7 +27,7 @@ test.each<[string, base: unknown, earlier: unknown, later: unknown, merged: unkn
 
 test.each(['broken', '{"keys":7}', 'null'])('with the patch %s the whole text holds', (patch) => {
   const change = { type: 'propSingle', eid: '', cid: '', propName: 'data', propValue: '{"a":2}', patch } as const;
-  expect(valueAfter(change, '{"a":1}')).toBe('{"a":2}');
+  expect(valueAfter({} as never, change, '{"a":1}')).toBe('{"a":2}');
 });
 
 const board = (lists: string, texts?: Record<string, string>) => lists.split('|').map((ids, id) => ({ id, cards: list(ids, texts) }));

@@ -1,7 +1,9 @@
+import type { Act } from '../../../../contract/rooms/acts.ts';
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
 import type { Owner } from './PropertyStore.ts';
 import { applyPatch, patchBetween } from './patch.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import { isSame } from './values.ts';
 
 type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
@@ -28,18 +30,34 @@ export function withPatch(change: PropertyChange, before: unknown, sets?: readon
   return record;
 }
 
-/** What a change makes of the present value of its property. */
-export function valueAfter(change: PropertyChange, value: unknown): unknown {
+/** The record of a text that an act has made of `before`. */
+export function withAct(change: Change<'propSingle'>, before: string, act: Act): PropertyChange {
+  const record = { ...change, act };
+  bases.set(record, before);
+  return record;
+}
+
+export const actOf = (change: Change): Act | undefined => (change.type === 'propSingle' ? change.act : undefined);
+
+/** What a change makes of the present value of its property. Of an act the whole text is never believed: anybody may send one. */
+export function valueAfter(component: QZ_Component, change: PropertyChange, value: unknown): unknown {
   bases.set(change, value);
+  const act = actOf(change);
+  if (act) return component.textAfter?.(change.propName, String(value), act) ?? value;
   const patch = change.type === 'propSingle' ? change.patch : undefined;
   return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue));
 }
 
 /** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */
-export function valueAfterCrossing(change: PropertyChange, own: readonly PropertyChange[], value: unknown): unknown {
+export function valueAfterCrossing(
+  component: QZ_Component,
+  change: PropertyChange,
+  own: readonly PropertyChange[],
+  value: unknown,
+): unknown {
   const [first] = own;
   const agreed = first && bases.has(first) ? bases.get(first) : value;
-  return [change, ...own].reduce((value, each) => valueAfter(each, value), agreed);
+  return [change, ...own].reduce((value, each) => valueAfter(component, each, value), agreed);
 }
 
 /** The last texts with their values, which nobody may change: a large document is not parsed again for each small edit. */

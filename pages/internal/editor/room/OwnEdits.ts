@@ -1,4 +1,5 @@
 import type { Edit, EditCommand, EditFields } from '../../../../contract/rooms/edits.ts';
+import { actOf } from '../model/merge.ts';
 import { writesOf } from './writes.ts';
 
 export type NewEdit = { [Command in EditCommand]: { cmd: Command } & EditFields[Command] }[EditCommand];
@@ -32,6 +33,10 @@ export class OwnEdits {
 
   of(document: string): Edit[] {
     return this.waiting.flatMap(({ edit }) => (edit.document === document ? edit : []));
+  }
+
+  get hasActs(): boolean {
+    return this.waiting.some(({ edit }) => edit.cmd === 'changesync' && actOf(edit.changeobj));
   }
 
   get size(): number {

@@ -5,7 +5,7 @@ import { type Reordering, reorder } from '../../../../contract/rooms/reorder.ts'
 import { applyChange } from '../model/apply-change.ts';
 import { loadKinds } from '../model/load-page.ts';
 import { parseMarkup } from '../model/markup.ts';
-import { isMerged, valueAfter, valueAfterCrossing } from '../model/merge.ts';
+import { actOf, isMerged, valueAfter, valueAfterCrossing } from '../model/merge.ts';
 import { takePageSize } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { spellOut } from '../model/spell-out.ts';
@@ -68,7 +68,7 @@ export class SharedPage {
 
   private async change(change: Change): Promise<void> {
     if (change.type === 'undoChange') await loadKindsOf(change);
-    if (isProperty(change) && this.merge(change)) return;
+    if (isProperty(change) && (this.merge(change) || actOf(change))) return;
     const rest = withoutOverwritten(change, (name) => this.isOverwritten(name));
     if (rest && isProperty(rest) && changeBelowPreview(this.page.getComponentByCID(rest.cid), rest.propName, rest.propValue)) return;
     if (rest && rest.type !== 'restackComponents') await applyChange(this.page, rest);
@@ -86,7 +86,7 @@ export class SharedPage {
     if (!component || !isMerged(component, propName) || this.isOverwritten(cid)) return false;
     if (typeof change.propValue !== 'string') throw new TypeError(`${propName} is no text`);
     const own = this.ownProperties().filter((each) => each.cid === cid && each.propName === propName);
-    const value = valueAfterCrossing(change, own, valueBelowPreview(component, propName));
+    const value = valueAfterCrossing(component, change, own, valueBelowPreview(component, propName));
     if (!changeBelowPreview(component, propName, value)) component.e2xml.setProperty(propName, value);
     return true;
   }
@@ -98,8 +98,8 @@ export class SharedPage {
   /** New copies from others lack what this window has written since. */
   private writeAgain(cids: ReadonlySet<string>): void {
     for (const change of this.ownProperties().filter(({ cid }) => cids.has(cid))) {
-      const store = this.page.getComponentByCID(change.cid)?.e2xml;
-      store?.setProperty(change.propName, valueAfter(change, store.settings.properties[change.propName]));
+      const component = this.page.getComponentByCID(change.cid);
+      component?.e2xml.setProperty(change.propName, valueAfter(component, change, component.e2xml.settings.properties[change.propName]));
     }
   }
 

@@ -82,7 +82,9 @@ export const editOperations = {
   },
 
   sendOwn(): void {
-    if (!this.isShared) return;
+    // One who only votes saves nothing, so the service has to keep it.
+    const isVoting = this.isInStep && !this.editor.EDITOR && this.own.hasActs;
+    if (!this.isShared && !isVoting) return;
     for (const edit of this.own.takeUnsent(mostOnTheWay)) {
       if (!this.isNumbered) {
         this.sendRelayed(edit);

@@ -17,9 +17,9 @@ declare module '../../room/RoomController.ts' {
 
 /** A component whose content the AI can write, change, and turn into another kind. */
 export interface Generated extends QZ_Component {
-  /** Nothing where the AI does not know the kind. */
+  /** Nothing where the AI does not know the kind. `hint` asks for the prompt of a new one. */
   readonly generating:
-    | { readonly noun: string; readonly words?: string; readonly fields?: object; readonly onlyCreates?: boolean }
+    | { readonly noun: string; readonly hint?: string; readonly words?: string; readonly fields?: object; readonly onlyCreates?: boolean }
     | undefined;
   getModifyPrompt(prompt: string): string;
   getConvertPrompt(prompt: string, toComp: string, toCompName: string): string;
@@ -63,8 +63,8 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const { mode } = this;
     if (!mode) return super.takeover;
     if (mode === 'busy') return busyLine('Generating');
-    const noun = this.components[0]?.generating?.noun;
-    const hint = `Prompt to ${mode.type === 'createai' ? 'generate new' : 'modify current'} ${noun}`;
+    const { noun, hint: creating = `Prompt to generate new ${noun}` } = this.components[0]?.generating ?? {};
+    const hint = mode.type === 'createai' ? creating : `Prompt to modify current ${noun}`;
     const placeholder = mode.type === 'convertai' ? `(Optional) give additional prompt to convert to ${mode.name}` : hint;
     const row = promptRow(
       placeholder,
@@ -97,15 +97,24 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       return;
     }
     if (isPromptTooLong(prompt) || !requireAI()) return;
+    const question = mode.type === 'convertai' ? undefined : this.warnBeforeReplacing?.(component);
+    if (question) void question.then((goesOn) => goesOn && this.mode === mode && this.request(component, mode, prompt));
+    else this.request(component, mode, prompt);
+  }
+
+  /** Where the answer would cost the user something: whether they go on. */
+  protected warnBeforeReplacing?(component: C): Promise<boolean> | undefined;
+
+  private request(component: C, mode: Mode, prompt: string): void {
     const { eid, NAME, generating } = component;
     if (mode.type === 'convertai') {
       const request = { prompt: component.getConvertPrompt(prompt, mode.tocomp, mode.name), fromconvert: eid, tocomp: mode.name };
       qz_main.rtc?.aiToolSync?.({ ...request, ...this.requestFields(prompt, true), convert: true }, 'genmindcove');
     } else {
       const modify = mode.type === 'modifyai';
-      const asked = modify ? component.getModifyPrompt(prompt) : (generating.words ?? '') + prompt;
+      const asked = modify ? component.getModifyPrompt(prompt) : (generating?.words ?? '') + prompt;
       qz_main.rtc?.generateAIComp?.(
-        { prompt: asked, ...generating.fields, ...(modify && { modify }), ...this.requestFields(prompt, false) },
+        { prompt: asked, ...generating?.fields, ...(modify && { modify }), ...this.requestFields(prompt, false) },
         eid,
         NAME,
       );

@@ -1,3 +1,4 @@
+import './powerups.css';
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';

@@ -1,0 +1,110 @@
+import type { Act, Votes } from '../../../../../../contract/rooms/acts.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { getCurrentUserId } from './people.ts';
+import { choiceOf, idOf, readTally, recount, type Tally, type TallyRules, tallyAfter } from './tally.ts';
+import { Widget } from './Widget.ts';
+
+type Recount = Omit<Act<'recount'>, 'type'>;
+
+/** The properties of a kind that has an owner. */
+export const owned = { ownerUserId: '', ownerCid: '' };
+
+/** A widget that collects votes. A vote is nobody's undo step, and what an undo does to votes leaves newer ones alone. */
+export abstract class Voting extends Widget {
+  protected abstract readonly rules: TallyRules;
+  abstract override readonly mergedTexts: readonly string[];
+
+  get tally(): Tally {
+    return readTally(this.tallyText, this.rules);
+  }
+
+  /** The key that the current user has voted for. */
+  get choice(): string | undefined {
+    return choiceOf(this.tally, getCurrentUserId());
+  }
+
+  countOf(key: string | number): number {
+    return this.tally.get(String(key))?.length ?? 0;
+  }
+
+  /** One without an owner is everybody's. */
+  isOwner(): boolean {
+    const { ownerUserId } = this as Partial<typeof owned>;
+    return !ownerUserId || ownerUserId === getCurrentUserId();
+  }
+
+  /** A copy belongs to whoever has made it. */
+  checkAndUpdateOwner(): void {
+    const { ownerCid } = this as Partial<typeof owned>;
+    if (ownerCid && ownerCid !== this.eid) this.claim();
+  }
+
+  /** Only the window that makes a copy comes here, and the others get it with its new owner. */
+  override renewOwnIds(): void {
+    this.checkAndUpdateOwner();
+  }
+
+  override prepare(): void {
+    this.claim();
+    super.prepare();
+  }
+
+  override textAfter(name: string, text: string, act: Act): string | undefined {
+    return name === this.rules.name && (act.type === 'vote' || act.type === 'recount') ? tallyAfter(text, act, this.rules) : undefined;
+  }
+
+  /** Inside an edit. */
+  clearVotes(): void {
+    this.recountUndoably({ removed: 'all' });
+  }
+
+  /** What the current user does in their own name. The service keeps it; where it does not, the board is saved at once. */
+  protected takePart(name: string, act: Act<'vote' | 'propose'>): void {
+    this.perform(name, act);
+    const { editor } = this;
+    if (!editor?.EDITOR) return;
+    QZ_ChangeManager.CHANGED(true);
+    const { rtc } = qz_main;
+    if (!(rtc?.isShared && rtc.isNumbered && rtc.newRealtime)) void editor.saveProject();
+  }
+
+  /** The current user's id, unless there is none or one of the refusals holds: the first of them is shown. */
+  protected admit(login: string, ...refusals: (string | false)[]): string | undefined {
+    const userId = getCurrentUserId();
+    const refusal = userId ? refusals.find(Boolean) : login;
+    if (refusal) display_ActionIndicator(refusal);
+    return refusal ? undefined : userId;
+  }
+
+  /** Answers what takes it back. */
+  protected recount(change: Recount): Recount {
+    const act = { type: 'recount', ...change } as const;
+    const { lost, regained } = recount(this.tallyText, act, this.rules);
+    this.perform(this.rules.name, act);
+    return { removed: regained, restored: lost };
+  }
+
+  /** Whether an undo must leave this thing, because others have voted for it since it came with the votes `known`. The user is told. */
+  protected isHeldByOthers(key: string, known: Votes): boolean {
+    const exempt = [getCurrentUserId(), ...known.flatMap(([each, voter]) => (each === key ? idOf(voter) : []))];
+    const isHeld = this.tally.get(key)?.some((voter) => !exempt.includes(idOf(voter))) === true;
+    if (isHeld) display_ActionIndicator('Others have voted for this meanwhile, so it stays');
+    return isHeld;
+  }
+
+  private recountUndoably(change: Recount): void {
+    const before = this.tallyText;
+    const inverse = this.recount(change);
+    if (this.tallyText !== before) this.undoBy((widget) => widget.recountUndoably(inverse));
+  }
+
+  private get tallyText(): string {
+    return String(Reflect.get(this, this.rules.name));
+  }
+
+  private claim(): void {
+    const ownerUserId = getCurrentUserId();
+    if (ownerUserId && 'ownerUserId' in this) Object.assign(this, { ownerUserId, ownerCid: this.eid });
+  }
+}

@@ -1,0 +1,205 @@
+import './workshop.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import type { StyleInfo } from 'lit/directives/style-map.js';
+import type { Act } from '../../../../../../contract/rooms/acts.ts';
+import { getContrastColor } from '../../../../common/utils/colours.ts';
+import { leaveControl } from '../../../../common/widgets/canvas-focus.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { keepingCorner } from '../../../model/fit.ts';
+import { withAct } from '../../../model/merge.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { followers } from '../../../model/render-queue.ts';
+import { openPage, services } from '../../../model/services.ts';
+import { lookOf } from '../../base/box.ts';
+import { border, corners, customLook, fill, font, look, QZ_Component, withProperties } from '../../base/kind.ts';
+import { defaultAccent, getAccentColors } from './accent.ts';
+
+const card = {
+  ...fill(),
+  ...border({ borderColor: defaultAccent }),
+  ...corners({ borderRadius: 12 }),
+  ...font({ fontSize: 15, fontColor: '#1F2330' }),
+};
+
+/** A card that draws itself on the board. Its buttons and fields take the pointer at once; by all the rest it moves like a shape. */
+export abstract class Widget extends withProperties(QZ_Component, card) {
+  abstract override readonly kindTitle: string;
+  override readonly plainText = 'text';
+  /** A strip has its content in one row. */
+  protected readonly layout: '' | 'is-strip' = '';
+  private drawnRights = '';
+  private dueFit: 'own' | 'shared' | undefined;
+  private following: AbortController | undefined;
+
+  static {
+    // While its height follows its content, only its width has handles. Other kinds state this as a field.
+    Object.defineProperty(Widget.prototype, 'HRESIZE', {
+      get(this: Widget) {
+        return this.followsContent;
+      },
+    });
+  }
+
+  /** What stands in the card. */
+  protected abstract content(): unknown;
+
+  /** Missing where the model works alone. */
+  get editor(): EditorController | undefined {
+    return services().editorController as EditorController | undefined;
+  }
+
+  get followsContent(): boolean {
+    return Reflect.get(this, 'autoHeight') === true;
+  }
+
+  /** Nobody takes part here: the window only shows the board, or nobody would hear of it. */
+  get readOnly(): boolean {
+    const { editor } = this;
+    if (!editor || !this.onPage || this.onPage !== editor.page) return true;
+    if (qz_main.PUBLIC || qz_main.SUGGESTMODE || editor.RENDER || editor.pageEditorLocked || editor.projectObj?.readonly) return true;
+    return !editor.EDITOR && !qz_main.rtc?.newRealtime;
+  }
+
+  get canEdit(): boolean {
+    return !this.readOnly && this.editor?.EDITOR === true && !this.editor.isViewing;
+  }
+
+  /** False when the height stays. Inside an edit the new one is a part of that step. */
+  calculateAutoHeight(): boolean {
+    const size = this.followsContent && this.editor?.focusComp !== this && this.naturalSize();
+    if (!size || Math.abs(size.height - this.height) < 5) return false;
+    keepingCorner(this, () => {
+      this.height = size.height;
+    });
+    return true;
+  }
+
+  /** What its content needs at the present width, or with `isWidthFree` at any. */
+  naturalSize(isWidthFree = false): { width: number; height: number } | undefined {
+    this.renderNow();
+    const { element } = this;
+    const isApart = !element.isConnected;
+    if (isApart && element.parentNode) return undefined;
+    if (isApart) document.body.append(element);
+    const card = element.querySelector<HTMLElement>('.widget');
+    card?.classList.add('is-measured');
+    card?.classList.toggle('is-width-free', isWidthFree);
+    const size = card?.offsetHeight ? { width: card.offsetWidth + 1, height: card.offsetHeight } : undefined;
+    card?.classList.remove('is-measured', 'is-width-free');
+    if (isApart) element.remove();
+    return size;
+  }
+
+  override prepare(): void {
+    this.calculateAutoHeight();
+  }
+
+  override followEdit(changed: ReadonlySet<string>): void {
+    if ([...changed].some((name) => !/^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name))) this.calculateAutoHeight();
+  }
+
+  override enter(layer: HTMLElement): void {
+    // People and rights may have changed while it was away.
+    this.render();
+    super.enter(layer);
+  }
+
+  override leaveLayer(): void {
+    this.following?.abort();
+    this.following = undefined;
+    super.leaveLayer();
+  }
+
+  /** For what changes with no step of this user: another screen, somebody's arrival. The height follows when it is next drawn. */
+  protected refresh(height: 'own' | 'shared' = 'own'): void {
+    this.dueFit = height;
+    this.render();
+  }
+
+  /** Does it to a merged text and tells co-editors, with no undo entry. */
+  protected perform(propName: string, act: Act): void {
+    const before = String(Reflect.get(this, propName));
+    const propValue = this.textAfter?.(propName, before, act) ?? before;
+    if (propValue === before) return;
+    this.e2xml.setProperty(propName, propValue);
+    const [{ eid, cid }, page] = [this, openPage()];
+    const change = { type: 'propSingle', eid, cid, propName, propValue, action: QZ_ChangeManager.getAction() } as const;
+    if (page && !this.GENONLY) services().rtc?.changeSync(withAct(change, before, act), page);
+  }
+
+  /** One undo step, with the height that follows from it. */
+  edit(change: () => void): void {
+    QZ_ChangeManager.edit([this], () => {
+      change();
+      this.calculateAutoHeight();
+    });
+  }
+
+  /** Records how what was just done is taken back. By then the page may have been fetched anew, with another object for this widget. */
+  protected undoBy(takeBack: (widget: this) => void): void {
+    const undoChange = () => {
+      const widget = this.e2xml.current?.owner;
+      if (widget) takeBack(widget as this);
+    };
+    QZ_ChangeManager.addUndo({ obj: this, undoChange });
+  }
+
+  protected heading(aside: unknown = nothing): TemplateResult {
+    return html`<header class="widget-head"><div class="widget-title" dir="auto" data-words>${Reflect.get(this, 'text')}</div>${aside}</header>`;
+  }
+
+  /** Styles of the kind's own for the card. */
+  protected get cardLook(): StyleInfo {
+    return {};
+  }
+
+  protected override draw(): unknown {
+    this.followWindow();
+    this.drawnRights = this.rights;
+    if (this.dueFit) requestAnimationFrame(() => this.fitAsDue());
+    const { light, medium, border, text } = getAccentColors(this.borderColor);
+    const tints = { '--tint': light, '--bar': medium, '--accent': border, '--ink': text, '--on-accent': getContrastColor(border) };
+    return html`<div
+      class="widget ${this.layout} ${this.followsContent && this.editor?.focusComp !== this ? 'is-snug' : ''}"
+      role="group"
+      aria-label=${this.kindTitle}
+      style=${look(...lookOf(this), tints, this.cardLook, customLook(this))}
+      @pointerdown=${keepFromCanvas}
+      @click=${keepFromCanvas}
+      @dblclick=${keepFromCanvas}
+    >${this.content()}</div>`;
+  }
+
+  /** Somebody has come or gone. */
+  protected followPresence?(): void;
+
+  /** It is drawn again when the user may do more or less than before, and where it shows people, when the room changes. */
+  private followWindow(): void {
+    const view = this.editor?.view;
+    if (this.following || !this.onPage?.layer) return;
+    this.following = new AbortController();
+    const { signal } = this.following;
+    const follower = { followed: view ? [view] : [], renderNow: () => this.drawnRights === this.rights || this.render() };
+    followers.add(follower);
+    signal.addEventListener('abort', () => followers.delete(follower));
+    if (this.followPresence) globalThis.qz_main?.rtc?.events?.addEventListener('presence', () => this.followPresence?.(), { signal });
+  }
+
+  private fitAsDue(): void {
+    const { dueFit } = this;
+    this.dueFit = undefined;
+    if (dueFit && this.onPage && this.calculateAutoHeight() && dueFit === 'shared' && this.canEdit) this.e2xml.share('esize');
+  }
+
+  private get rights(): string {
+    return `${this.readOnly} ${this.canEdit}`;
+  }
+}
+
+/** A press on a control neither selects nor moves the widget. */
+function keepFromCanvas(event: MouseEvent): void {
+  const control = (event.target as Element).closest('button, input, textarea, .is-control');
+  if (!control || event.button !== 0) return;
+  event.stopPropagation();
+  if (event.type === 'click' && control.matches('button') && control === document.activeElement) leaveControl(control);
+}

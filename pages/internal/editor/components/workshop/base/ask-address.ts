@@ -1,0 +1,31 @@
+import { html, render } from 'lit';
+import { closePopover, openPopover } from '../../../../common/widgets/popover.ts';
+
+/** A field for a web address beside a button of a toolbar. `take` gets the trimmed text, which may be empty. */
+export function askAddress(
+  anchor: HTMLElement,
+  { label, value, action }: Record<'label' | 'value' | 'action', string>,
+  take: (text: string) => void,
+): void {
+  const form = Object.assign(document.createElement('form'), { className: 'qz-popover widget-address', ariaLabel: label });
+  render(
+    html`<span class="qz-field"><input autofocus aria-label=${label} placeholder="https://" .value=${value} /></span>
+      <button type="button" class="qz-btn" @click=${() => closePopover(anchor)}>Cancel</button>
+      <button class="qz-btn is-main">${action}</button>`,
+    form,
+  );
+  form.onsubmit = (event) => {
+    event.preventDefault();
+    const text = form.querySelector('input')?.value.trim() ?? '';
+    closePopover(anchor);
+    take(text);
+  };
+  openPopover(anchor, form);
+}
+
+export const isWebAddress = (text: string): boolean => /^https?:\/\//i.test(text);
+
+export const withScheme = (text: string): string => (isWebAddress(text) ? text : `https://${text}`);
+
+/** Empty for what is no address. */
+export const hostOf = (address: string): string => URL.parse(address)?.hostname.replace(/^www\./, '') ?? '';

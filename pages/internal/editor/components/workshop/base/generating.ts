@@ -1,0 +1,34 @@
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { readObject } from './tally.ts';
+import type { Widget } from './Widget.ts';
+
+export interface Reply {
+  readonly data?: Readonly<Record<string, unknown>>;
+}
+
+export const modifyPrompt = (prompt: string, what: string, data: string): string =>
+  `${prompt}\nApply this to the existing ${what} data, and keep all else as it is: '${data}'`;
+
+/**
+ * Takes the AI's answer: a JSON text in `field`, with a title and a list. With `replace` it is an undo step.
+ * False for an answer that is none, which changes nothing.
+ */
+export function takeAnswer(
+  widget: Widget & { text: string },
+  [reply, replace]: readonly [Reply, boolean],
+  [field, listName]: readonly [string, string],
+  store: (list: unknown[]) => void,
+): boolean {
+  const { editor } = widget;
+  editor?.closeQuickSettings();
+  const { title, [listName]: list } = readObject(reply.data?.[field]);
+  if (!Array.isArray(list)) return false;
+  const last = widget.onPage?.undo.at(-1);
+  widget.edit(() => {
+    if (typeof title === 'string') widget.text = title;
+    store(list);
+  });
+  if (!replace && widget.onPage?.undo.at(-1) !== last) QZ_ChangeManager.delLastUndo();
+  if (widget.onPage) editor?.selectItems([widget]);
+  return true;
+}

@@ -1,0 +1,130 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { ref } from 'lit/directives/ref.js';
+import { type IconName, icon } from '../../../../common/icons.ts';
+import { webAddress } from '../../../../common/utils/addresses.ts';
+import { focusCanvas, restShortcuts, wakeShortcuts } from '../../../../common/widgets/canvas-focus.ts';
+import type { Widget } from './Widget.ts';
+
+/** A small button of a row. */
+export const action = (label: string, name: IconName, press: () => unknown): TemplateResult =>
+  html`<button class="widget-action" aria-label=${label} @click=${press}>${icon(name)}</button>`;
+
+/** What a row is dragged by; with the focus on it, Alt and an arrow key move the row. */
+export const grip = (label: string): TemplateResult =>
+  html`<button class="widget-action widget-grip" aria-label=${label}>${icon('grip-vertical')}</button>`;
+export const byGrip = { handle: '.widget-grip' };
+
+/** The `dragstart` of a list: a label follows the pointer, as large as the board shows its letters. */
+export const dragLabel =
+  ({ editor }: Widget, textContent: string) =>
+  ({ dataTransfer }: DragEvent): void => {
+    if (!editor?.EDITOR) return;
+    const label = Object.assign(document.createElement('div'), { className: 'widget-drag-label', textContent });
+    label.style.zoom = String(editor.SCALE);
+    document.body.append(label);
+    dataTransfer?.setDragImage(label, 0, 0);
+    setTimeout(() => label.remove());
+  };
+
+interface Writing {
+  readonly label: string;
+  /** With the trimmed text, unless it is empty or the one that the field began with. */
+  readonly write: (text: string) => void;
+  /** A field that changes a text takes the focus as it appears, and goes by `end`. Any other stays for the next text. */
+  readonly changing?: { readonly text: string; readonly end: () => void };
+}
+
+/** What each field began with: the text that it changes may be another one by now. */
+const firstTexts = new WeakMap<Element, string>();
+
+/** Enter keeps the text and Escape does not; Shift and Enter begin a line. Later drawings leave what is typed alone. */
+export function writingField({ label, write, changing }: Writing): TemplateResult {
+  const begin = (field?: Element) => {
+    if (!changing || !(field instanceof HTMLTextAreaElement) || firstTexts.has(field)) return;
+    firstTexts.set(field, changing.text);
+    field.value = changing.text;
+    queueMicrotask(() => {
+      field.focus({ preventScroll: true });
+      field.select();
+    });
+  };
+  const keep = (field: HTMLTextAreaElement) => {
+    const [first = '', text] = [firstTexts.get(field), field.value.trim()];
+    field.value = first;
+    if (text && text !== first) write(text);
+  };
+  const press = (event: KeyboardEvent) => {
+    const field = event.currentTarget as HTMLTextAreaElement;
+    const isEnter = event.key === 'Enter' && !event.shiftKey;
+    if (event.isComposing || !(isEnter || event.key === 'Escape')) return;
+    event.preventDefault();
+    if (isEnter) keep(field);
+    else field.value = firstTexts.get(field) ?? '';
+    if (isEnter && !changing) return;
+    field.blur();
+    focusCanvas(field);
+  };
+  const leave = ({ currentTarget }: Event) => {
+    wakeShortcuts();
+    // A drawing that takes the field away is still under way.
+    queueMicrotask(() => {
+      changing?.end();
+      if (changing) keep(currentTarget as HTMLTextAreaElement);
+    });
+  };
+  return html`<textarea
+    class="widget-field"
+    rows="1"
+    dir="auto"
+    maxlength="2000"
+    aria-label=${label}
+    placeholder=${label}
+    ${ref(begin)}
+    @keydown=${press}
+    @focus=${restShortcuts}
+    @blur=${leave}
+  ></textarea>`;
+}
+
+export const addingField = (label: string, write: (text: string) => void): TemplateResult =>
+  html`<div class="widget-adding">${icon('plus')}${writingField({ label, write })}</div>`;
+
+/** Which row of a widget's list the user is rewriting. */
+export class Rewriting<Key> {
+  private key: Key | undefined;
+
+  constructor(private readonly widget: Widget) {}
+
+  open(key: Key | undefined): void {
+    this.key = key;
+    this.widget.render();
+    // The next key may come before the next frame.
+    if (key !== undefined) this.widget.renderNow();
+  }
+
+  /** The text of a row. With `write` a double click turns it into a field. */
+  text(key: Key, text: string, label: string, write: ((text: string) => void) | false): TemplateResult {
+    const end = () => this.key === key && this.open(undefined);
+    if (write && key === this.key) return writingField({ label, write, changing: { text, end } });
+    return html`<span class="widget-text ${write ? 'is-control' : ''}" dir="auto" @dblclick=${write ? () => this.open(key) : nothing}>${text}</span>`;
+  }
+}
+
+/** The user sees the address first. */
+export function openWebPage(stored: string): void {
+  const address = webAddress(stored);
+  if (address) void qz_main.openURL?.(address, true);
+}
+
+export const badge = (text: string, isLive = false): TemplateResult =>
+  html`<span class="widget-badge ${isLive ? 'is-live' : ''}">${text}</span>`;
+
+/** Where a voting stands. */
+export const stateBadge = ({ startPoll, pollEnded }: { startPoll: boolean; pollEnded: boolean }): TemplateResult =>
+  pollEnded ? badge('Ended') : badge(startPoll ? 'Live' : 'Draft', startPoll);
+
+/** A picture over an initial, which shows where there is none. */
+export function face(name: string, picture = ''): TemplateResult {
+  const hide = ({ currentTarget }: Event) => Object.assign(currentTarget as HTMLElement, { hidden: true });
+  return html`<span class="widget-face" title=${name || nothing}>${[...name][0]?.toUpperCase()}${picture && html`<img src=${picture} alt="" draggable="false" @error=${hide} />`}</span>`;
+}

@@ -1,0 +1,27 @@
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import type { RoomMember } from '../../../room/RoomState.ts';
+
+/** Nothing while nobody is signed in. */
+export const getCurrentUserId = (): string | undefined => QZ_UserSession.getUser().username || undefined;
+
+export function getCurrentUserName(): string {
+  const { firstName, lastName, username } = QZ_UserSession.getUser();
+  return [firstName, lastName].filter(Boolean).join(' ') || (username ?? '');
+}
+
+/** None in a window without a room. */
+export const roomMembers = (): readonly RoomMember[] => globalThis.qz_main?.rtc?.memberCollection?.data ?? [];
+
+const memberOf = (userId?: string) => roomMembers().find(({ userid }) => userid === userId);
+
+/** `known` is what somebody was called who is no member any more. */
+export const getMemberName = (userId: string, known = ''): string => memberOf(userId)?.uname || known || userId;
+
+export const getMemberProfileImage = (userId?: string): string => memberOf(userId)?.profileImage ?? '';
+
+export const getMemberInitial = (userId: string): string => [...getMemberName(userId)][0]?.toUpperCase() ?? '';
+
+/** Visitors of a public link learn nobody's name. */
+export const isAnonymous = (): boolean => globalThis.qz_main?.PUBLIC === true;
+
+export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;

@@ -1,0 +1,76 @@
+import type { Act, Voter, Votes } from '../../../../../../contract/rooms/acts.ts';
+import { readJSON } from '../../../model/merge.ts';
+
+/** Who has voted for what, in the order in which the votes came. */
+export type Tally = ReadonlyMap<string, readonly Voter[]>;
+
+/** How a kind keeps its votes. */
+export interface TallyRules {
+  /** The property that holds them. */
+  readonly name: string;
+  /** A user may vote for several things. */
+  readonly isMultiple?: boolean;
+  /** The only keys that there are; they stand in the text also without votes. */
+  readonly keys?: readonly string[];
+}
+
+export const idOf = (voter: Voter): string => (typeof voter === 'string' ? voter : voter.userId);
+
+/** The members of the JSON object in a text; none where it cannot be read. */
+export function readObject(text: unknown): Readonly<Record<string, unknown>> {
+  const value = readJSON(text);
+  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {};
+}
+
+export function readTally(text: string, { keys = [] }: Pick<TallyRules, 'keys'> = {}): Map<string, Voter[]> {
+  const isVoter = (each: unknown) => typeof each === 'string' || typeof Object(each).userId === 'string';
+  const tally = new Map(keys.map((key): [string, Voter[]] => [key, []]));
+  for (const [key, list] of Object.entries(readObject(text))) if (Array.isArray(list)) tally.set(key, list.filter(isVoter));
+  return tally;
+}
+
+export const votesOf = (tally: Tally): Votes => [...tally].flatMap(([key, voters]) => voters.map((voter) => [key, voter] as const));
+
+/** The first key that a user stands under. */
+export const choiceOf = (tally: Tally, userId?: string): string | undefined =>
+  votesOf(tally).find(([, voter]) => idOf(voter) === userId)?.[0];
+
+export function tallyAfter(text: string, act: Act<'vote' | 'recount'>, rules: TallyRules): string {
+  const tally = act.type === 'vote' ? afterVote(readTally(text, rules), act, rules) : recount(text, act, rules).tally;
+  return JSON.stringify(Object.fromEntries(tally));
+}
+
+function afterVote(tally: Map<string, Voter[]>, { by, key, isWithdrawn, spin }: Act<'vote'>, { keys, isMultiple }: TallyRules): Tally {
+  if (keys && !keys.includes(key)) return tally;
+  for (const each of isMultiple ? [key] : tally.keys()) takeOut(tally, each, by);
+  if (!isWithdrawn) putIn(tally, key, spin ? { userId: by, userName: spin.userName, timestamp: spin.timestamp } : by);
+  return tally;
+}
+
+/** The votes afterwards, with those that it has cost and those that it has brought back. A newer vote of the same user outranks one. */
+export function recount(text: string, { removed = [], moved = [], restored = [] }: Act<'recount'>, rules: TallyRules) {
+  const before = readTally(text, rules);
+  const lost = removed === 'all' ? [...votesOf(before)] : removed.filter(([key, voter]) => takeOut(before, key, idOf(voter)));
+  const [tally, newKeys] = [readTally('', rules), new Map(moved)];
+  for (const [key, voters] of removed === 'all' ? [] : before) {
+    const next = newKeys.get(key);
+    if (next === null) lost.push(...voters.map((voter) => [key, voter] as const));
+    else for (const voter of voters) putIn(tally, next ?? key, voter);
+  }
+  const regained = restored.filter(([key, voter]) => {
+    const rivals = rules.isMultiple ? (tally.get(key) ?? []) : [...tally.values()].flat();
+    const isFree = !rivals.some((other) => idOf(other) === idOf(voter));
+    if (isFree) putIn(tally, key, voter);
+    return isFree;
+  });
+  return { tally, lost, regained };
+}
+
+const putIn = (tally: Map<string, Voter[]>, key: string, voter: Voter) => tally.set(key, [...(tally.get(key) ?? []), voter]);
+
+function takeOut(tally: Map<string, Voter[]>, key: string, userId: string): boolean {
+  const voters = tally.get(key) ?? [];
+  const others = voters.filter((voter) => idOf(voter) !== userId);
+  if (others.length < voters.length) tally.set(key, others);
+  return others.length < voters.length;
+}

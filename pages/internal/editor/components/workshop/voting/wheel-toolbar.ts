@@ -1,0 +1,78 @@
+import { html, render } from 'lit';
+import { icon } from '../../../../common/icons.ts';
+import { edits, type Notation, settled } from '../../../../common/widgets/edit.ts';
+import { openPopover } from '../../../../common/widgets/popover.ts';
+import { sortable } from '../../../../common/widgets/sortable.ts';
+import { look, toggleButton, toolButton } from '../../base/kind.ts';
+import { WidgetToolbar } from '../base/WidgetToolbar.ts';
+import type { QZ_SpinningWheel_ID } from './QZ_SpinningWheel_ID.ts';
+
+const plain: Notation<string> = { toText: String, toValue: String };
+
+export class QZ_SpinningWheel_IDQuickSettings extends WidgetToolbar<QZ_SpinningWheel_ID> {
+  private readonly menu = Object.assign(document.createElement('div'), {
+    className: 'qz-popover wheel-menu',
+    role: 'dialog',
+    ariaLabel: 'Options',
+  });
+
+  override controls() {
+    if (this.menu.isConnected) this.populateOptionsDropdown();
+    const openOptions = ({ currentTarget }: Event) => {
+      this.populateOptionsDropdown();
+      openPopover(currentTarget as HTMLElement, this.menu);
+    };
+    return [
+      this.accent(),
+      toolButton('Options', 'list', openOptions),
+      this.toggle('Allow more than one spin', 'allowMultipleSpins', 'repeat'),
+      this.toggle('Ended', 'pollEnded', 'flag'),
+      toggleButton(
+        'Show results',
+        { value: this.components[0]?.showsResults, write: (shows) => this.toggleShowResults(shows) },
+        'chart-bar',
+      ),
+      toolButton('Reset spins', 'restore', () => this.resetSpins()),
+    ];
+  }
+
+  toggleShowResults(showResults: boolean): void {
+    this.edit((wheel) => Object.assign(wheel, { showResults }).showScreen(undefined));
+  }
+
+  resetSpins(): Promise<void> {
+    return this.command({
+      question: ['Are you sure you want to reset all spins?', 'Reset'],
+      run: (wheel) => wheel.clearVotes(),
+      done: 'Spins have been reset',
+    });
+  }
+
+  /** Of the first wheel. Each change is stored at once; a row that is emptied goes, unless it is one of the last two. */
+  private populateOptionsDropdown(): void {
+    const [wheel] = this.components;
+    if (!wheel) return;
+    const row = (option: string, index: number) => {
+      const write = (text: string) => {
+        if (text.trim()) wheel.renameOption(index, text.trim());
+        else if (wheel.options.length > 2) wheel.removeOption(index);
+        wheel.render();
+      };
+      const property = { value: option, write };
+      return html`<li>
+        <button class="qz-tool wheel-grip" aria-label="Reorder option ${index + 1}">${icon('grip-vertical')}</button>
+        <i class="wheel-dot" style=${look({ background: wheel.getOptionColor(index) })}></i>
+        <span class="qz-field"><input aria-label="Option ${index + 1}" .value=${settled(property, plain)} @focus=${edits(property, plain)} /></span>
+        ${toolButton(`Delete option ${index + 1}`, 'trash', () => wheel.removeOption(index))}
+      </li>`;
+    };
+    render(
+      html`<ul class="qz-scroll" ${sortable((from, to) => this.components[0]?.moveOption(from, to), { handle: '.wheel-grip' })}>${wheel.options.map(row)}</ul>
+        <footer>
+          <button class="qz-btn" @click=${() => wheel.addOption()}>${icon('plus')}Add option</button>
+          <button class="qz-btn" @click=${() => wheel.generateThemedColors()}>${icon('palette')}Theme colours</button>
+        </footer>`,
+      this.menu,
+    );
+  }
+}

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { readFeed } from './feeds.ts';
+
+const read = (text: string) => readFeed({ url: new URL('https://news.example/feed'), type: 'text/xml', body: Buffer.from(text) });
+
+test.each([
+  `<rss><channel><title>News</title><item><title>Tea &amp; cake</title><link>/a</link><pubDate>today</pubDate>
+    <description><![CDATA[<p>One</p><p>two<script>x()</script><img src="a.png"></p>]]></description></item></channel></rss>`,
+  `<feed><title>News</title><entry><title>Tea &amp; cake</title><link rel="edit" href="/b"/><link href="/a"/><updated>today</updated>
+    <summary>One &lt;b>two&lt;/b></summary><media:thumbnail url="/a.png"/></entry></feed>`,
+])('a feed gives plain texts and whole addresses', async (text) => {
+  const item = {
+    title: 'Tea & cake',
+    description: 'One two',
+    link: 'https://news.example/a',
+    image: 'https://news.example/a.png',
+    date: 'today',
+  };
+  expect(await read(text)).toEqual({ title: 'News', items: [item] });
+});
+
+test('an address that is none of the web is dropped, and a web page is no feed', async () => {
+  expect((await read('<rss><channel><item><link>javascript:x()</link></item></channel></rss>')).items[0]?.link).toBe('');
+  await expect(read('<html><title>News</title></html>')).rejects.toThrow('This address holds no feed.');
+});

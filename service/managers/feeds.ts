@@ -1,0 +1,57 @@
+import { z } from 'zod';
+import { type Feed, type FeedItem, feedPath, mostFeedItems } from '../../contract/feed.ts';
+import { type Fetched, fetchOutside, textOf } from '../base/fetch-outside.ts';
+import { form, type Manager, signedIn } from '../base/manager.ts';
+import { Refusal } from '../Refusal.ts';
+
+const accept = 'application/rss+xml, application/atom+xml, application/xml, text/xml, */*';
+
+/** Reads the news feeds that boards show, in RSS or Atom. */
+export default {
+  paths: {
+    [`POST ${feedPath}` as const]: form(
+      { url: z.string().max(8000) },
+      signedIn(async (_caller, { url }) => readFeed(await fetchOutside(url, { largest: 4 * 2 ** 20, mayCut: true, accept }))),
+    ),
+  },
+} satisfies Manager;
+
+export async function readFeed(fetched: Fetched): Promise<Feed> {
+  const { DomUtils, parseDocument } = await import('htmlparser2');
+  type Parent = Pick<ReturnType<typeof parseDocument>, 'children'>;
+  const all = ({ children }: Parent, names: RegExp) => DomUtils.findAll(({ name }) => names.test(name), children);
+  const textIn = (parent: Parent, ...names: string[]) =>
+    names.map((name) => DomUtils.textContent(DomUtils.getElementsByTagName(name, parent.children, false, 1)).trim()).find(Boolean) ?? '';
+  const plain = (markup: string, longest: number) =>
+    DomUtils.innerText(parseDocument(markup.replace(/<(?=\/?(p|br|div|li)\b)/gi, ' <')).children)
+      .replace(/\s+/g, ' ')
+      .trim()
+      .slice(0, longest);
+  const address = (given = '') => {
+    const url = given && URL.canParse(given, fetched.url.href) ? new URL(given, fetched.url).href : '';
+    return /^https?:/.test(url) ? url : '';
+  };
+  const readItem = (item: Parent): FeedItem => {
+    const markup = textIn(item, 'description', 'summary', 'content:encoded', 'content');
+    const page = all(item, /^link$/).find(({ attribs: { href, rel = 'alternate' } }) => href && rel === 'alternate');
+    const media = all(item, /^(enclosure|media:(thumbnail|content))$/).find(({ name, attribs }) =>
+      /^image|thumbnail/.test(attribs.type ?? attribs.medium ?? name),
+    );
+    return {
+      title: plain(textIn(item, 'title'), 300),
+      description: plain(markup, 500),
+      link: address(page?.attribs.href ?? textIn(item, 'link')),
+      image: address(media?.attribs.url ?? all(parseDocument(markup), /^img$/)[0]?.attribs.src),
+      date: textIn(item, 'pubDate', 'published', 'updated', 'dc:date').slice(0, 100),
+    };
+  };
+  const document = parseDocument(textOf(fetched), { xmlMode: true });
+  const [channel] = all(document, /^(channel|feed)$/);
+  if (!channel) throw new Refusal('This address holds no feed.');
+  return {
+    title: plain(textIn(channel, 'title'), 300),
+    items: all(document, /^(item|entry)$/)
+      .slice(0, mostFeedItems)
+      .map(readItem),
+  };
+}

@@ -1,0 +1,75 @@
+import type { Page } from 'playwright';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { QZ_Poll_ID } from '../../pages/internal/editor/components/workshop/voting/QZ_Poll_ID.ts';
+import { Stage } from './Stage.ts';
+import { Windows } from './Windows.ts';
+
+const stage = await Stage.build();
+afterAll(() => stage.close());
+
+const vote = (page: Page, option: number) =>
+  page.evaluate(
+    (option) => (hands.main.editorController.page?.getComponentByCID('poll') as QZ_Poll_ID | undefined)?.castVote(option),
+    option,
+  );
+
+const votesIn = (page: Page) =>
+  page.evaluate(() => String(hands.main.editorController.page?.getComponentByCID('poll')?.e2xml.settings.properties.votesJson));
+
+test('ten votes of one instant are ten votes; a reviewer votes also alone, and only as themselves', { timeout: 400_000 }, async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const owner = await windows.open(1);
+  await owner.evaluate(async () => {
+    const editor = hands.main.editorController;
+    await editor.invokeComponent('QZ_Poll_ID', 'new', 0, 0, { values: { cid: 'poll', startPoll: true } });
+    await editor.saveProject();
+  });
+  await windows.pages.pop()?.context().close();
+
+  const members = await Promise.all(
+    [...'abcdefghi'].map((name, index) => windows.addMember(`${name}@example.com`, index % 3 === 2 ? 'Editor' : 'Reviewer')),
+  );
+  const reviewer = await windows.open(2, members[0]);
+  await expect.poll(() => reviewer.evaluate(() => hands.main.rtc?.isInStep && hands.main.rtc.sessionCount), { timeout: 30_000 }).toBe(1);
+  await vote(reviewer, 2);
+  await expect.poll(() => reviewer.evaluate(() => hands.main.rtc?.own.size), { timeout: 30_000 }).toBe(0);
+  for (const member of [windows.user, ...members.slice(1)]) await windows.open(3, member);
+  await windows.quiet();
+  expect(await votesIn(windows.pages[9] as Page)).toBe('{"2":["a@example.com"]}');
+
+  // Nobody has heard of another's vote when they give their own.
+  const hold = (isInStep: boolean) =>
+    Promise.all(
+      windows.pages.map((page) =>
+        page.evaluate((isInStep) => Object.assign(hands.main.rtc ?? {}, { isInStep }).isInStep && hands.main.rtc?.sendOwn(), isInStep),
+      ),
+    );
+  await Promise.all(
+    windows.pages.map((page) => page.evaluate(() => void Object.assign(hands.main.editorController, { saveProject() {} }))),
+  );
+  await hold(false);
+  await Promise.all(windows.pages.map((page, index) => vote(page, index % 2)));
+  await hold(true);
+  await windows.quiet();
+  const [votes = '', ...others] = await Promise.all(windows.pages.map(votesIn));
+  expect(Object.values<string[]>(JSON.parse(votes)).map(({ length }) => length)).toEqual([5, 5, 0]);
+  expect(others).toEqual(Array(9).fill(votes));
+
+  const own = { type: 'vote', by: 'a@example.com', key: '1' };
+  const editor = windows.pages[3] as Page;
+  for (const [page, fields, refused] of [
+    [reviewer, { act: { ...own, by: 'b@example.com' } }, 'You can only vote as yourself.'],
+    [editor, { act: own }, 'You can only vote as yourself.'],
+    [reviewer, {}, 'Your role in this project does not allow this.'],
+    [reviewer, { act: { type: 'recount', removed: 'all' } }, 'Your role in this project does not allow this.'],
+    [reviewer, { act: own, propName: 'text' }, 'Your role in this project does not allow this.'],
+  ] as const) {
+    const changeobj = { type: 'propSingle', eid: '', cid: 'poll', propName: 'votesJson', propValue: '{}', ...fields };
+    const answer = await page.evaluate((changeobj) => {
+      const message = { cmd: 'changesync', sessionID: '', pageid: hands.main.editorController.page?.eid, changeobj };
+      return new Promise((resolve) => hands.main.rtc?.socket?.emit('sendmsg', message, resolve));
+    }, changeobj);
+    expect(answer).toEqual({ refused });
+  }
+});
