@@ -80,7 +80,11 @@ test('votes follow their option through its removal, undo and redo, also those t
 
 test('only the owner of all selected polls resets them, and neither undo nor redo of that costs a newer vote', async () => {
   const values = { votesJson: '{"0":["a","b"]}', startPoll: true, pollEnded: true };
-  const [poll, foreign] = (await select('Poll_ID', { ...values, ownerUserId: 'me' }, { ownerUserId: 'you' })) as QZ_Poll_ID[];
+  const [poll, foreign] = (await select(
+    'Poll_ID',
+    { ...values, ownerUserId: 'me' },
+    { ownerUserId: 'you' },
+  )) as QZ_Component[] as QZ_Poll_ID[];
   await control('Reset votes', toolbar).click();
   await said('Only the poll owner can reset votes');
   Object.assign(foreign ?? {}, { ownerUserId: 'me' });
