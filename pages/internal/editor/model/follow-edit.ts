@@ -14,7 +14,8 @@ export function followEdit(entries: readonly QZ_UndoDAO[]): void {
     if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj) || !entry.obj.followEdit) continue;
     changes.set(entry.obj, (changes.get(entry.obj) ?? new Set<string>()).add(entry.name));
   }
-  for (const [component, names] of changes) component.followEdit?.(names);
+  // What is written to one that the step has removed could not be undone.
+  for (const [component, names] of changes) if (component.onPage) component.followEdit?.(names);
 }
 
 /** Frames take in what was moved into them, and those that stack do so again where something has come, gone or changed. */
