@@ -62,9 +62,11 @@ export class QZ_DownloadFile_ID extends withProperties(Widget, card) {
 
   /** Asks for a file, and keeps it with the project. */
   async upload(): Promise<void> {
-    const stored = await (await this.editor?.use('imageController'))?.uploadAnyFile();
-    if (stored && this.canEdit)
-      this.edit(() => Object.assign(this, { fileID: stored.image.id, fileName: stored.file.name, fileSize: stored.file.size }));
+    await (await this.editor?.use('imageController'))?.replaceImageForComponent(this, 'file');
+  }
+
+  setFile({ id, name, size }: { readonly id: string; readonly name: string; readonly size: number }): void {
+    Object.assign(this, { fileID: id, fileName: name, fileSize: size });
   }
 
   protected content(): unknown {
@@ -90,7 +92,7 @@ function sizeText(bytes: number): string {
 export class QZ_DownloadFile_IDQuickSettings extends WidgetToolbar<QZ_DownloadFile_ID> {
   override controls() {
     const [card] = this.components;
-    const link = (text: string) => text && card?.edit(() => Object.assign(card, { fileID: withScheme(text), fileName: '', fileSize: 0 }));
+    const link = (text: string) => text && card?.edit(() => card.setFile({ id: withScheme(text), name: '', size: 0 }));
     const open = ({ currentTarget }: Event) => {
       const anchor = currentTarget as HTMLElement;
       const value = card && isWebAddress(card.fileID) ? card.fileID : '';

@@ -60,7 +60,8 @@ export class QZ_FontPreview_IDQuickSettings extends WidgetToolbar<QZ_FontPreview
   }
 
   private async uploadFont(): Promise<void> {
-    const stored = await (await this.editor.use('imageController'))?.uploadAnyFile('.ttf,.otf,.woff,.woff2');
+    const library = await this.editor.use('imageController');
+    const [stored] = (await library?.chooseFiles(['file'], { multiple: false, accept: '.ttf,.otf,.woff,.woff2' })) ?? [];
     if (!stored) return;
     const face = new FontFace('probe', await stored.file.arrayBuffer());
     await face.load().then(
