@@ -162,6 +162,7 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await board.getByRole('button', { name: 'Keeper', exact: true }).dblclick();
   await expect.poll(() => count(board, 'QZ_Note2'), patience).toBe(1);
   await expect.poll(() => board.evaluate(() => qz_main.editorController?.EDITCOMPMODE)).toBe(true);
+  await expect.poll(() => isInSight(board, 'Keep this'), patience).toBe(true);
   await show(board, 'symbol-edit');
   await press(board, 'Save');
   await expect.poll(() => count(board, 'QZ_Note2'), patience).toBe(2);
@@ -190,9 +191,8 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await show(board, 'board-menu');
   await choose(board, 'Pages');
   await press(board, 'Add page');
-  await board.getByRole('dialog').getByRole('textbox').fill('Second');
-  await board.getByRole('dialog').locator('.is-main').click();
-  await board.getByRole('treeitem', { name: 'Second' }).click();
+  await board.getByRole('tree').getByRole('textbox').fill('Second');
+  await board.keyboard.press('Enter');
   await expect.poll(() => components(board), patience).toEqual([]);
   await show(board, 'pages');
   await press(board, 'Page size and background');
@@ -213,6 +213,17 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await expect.poll(async () => count(await openedBoard(app), 'QZ_Note2'), patience).toBe(2);
 });
 
+test('a board that starts from a template shows it, with its connectors joined', async () => {
+  const app = await startApplication();
+  const dashboard = await openDashboard(app, await (await app.service()).signUp('ada@example.com'));
+  await dashboard.getByRole('button', { name: 'Customer journey' }).first().click();
+  await dashboard.getByRole('dialog').locator('.is-main').click();
+  const board = await openedBoard(app);
+  await expect.poll(() => isInSight(board, 'Come back'), patience).toBe(true);
+  const connectors = (await components(board)).filter(({ NAME }) => NAME === 'QZ_ConnectorPath');
+  expect(connectors.map(({ x }) => Math.round(x / 10))).toEqual([25, 54, 83, 112]);
+});
+
 async function openedBoard(app: Application): Promise<Page> {
   const board = await app.page('mindcove-editorview');
   await board.waitForFunction(() => qz_main.editorController?.pageloaded);
@@ -220,10 +231,13 @@ async function openedBoard(app: Application): Promise<Page> {
 }
 
 const isInSight = (board: Page, text: string) =>
-  board.getByText(text).evaluate((element) => {
-    const { left, top, right, bottom } = element.getBoundingClientRect();
-    return left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight;
-  });
+  board
+    .locator('.editor-holder')
+    .getByText(text)
+    .evaluate((element) => {
+      const { left, top, right, bottom } = element.getBoundingClientRect();
+      return left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight;
+    });
 
 /** Runs in the window: the bytes of a short video. */
 async function recordClip(): Promise<number[]> {

@@ -35,7 +35,8 @@ export class ViewportState {
   /** A board that was never seen here shows as a whole. One that is fetched again, as after an outage, stays where it is. */
   restore(): void {
     const { editor } = this;
-    if (editor.page === this.shown) return;
+    // The page on which a symbol is edited shows once more when the symbol has come.
+    if (editor.page === this.shown && editor.page !== editor.editCompPage) return;
     this.shown = editor.page;
     editor.view?.renderNow();
     const view = readView(localStorage.getItem(this.key));

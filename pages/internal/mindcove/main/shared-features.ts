@@ -2,6 +2,7 @@ import { shapes } from '../../editor/features/artwork/feature.ts';
 import { exporting } from '../../editor/features/export/feature.ts';
 import type { Feature } from '../../editor/features/Feature.ts';
 import { layers } from '../../editor/features/layers/feature.ts';
+import { pageSetup } from '../../editor/features/page-setup/feature.ts';
 import { pages } from '../../editor/features/pages/feature.ts';
 
 // Features of the wireframing editor, as a board offers them.
@@ -10,6 +11,8 @@ import { pages } from '../../editor/features/pages/feature.ts';
 export const artwork: Feature = { ...shapes, panel: undefined };
 
 export const boardPages = fromMenu(pages);
+/** It opens from the panel of the pages. */
+export const boardPageSetup: Feature = { ...pageSetup, menus: {} };
 export const boardLayers = fromMenu(layers);
 
 /** Ctrl+E is the way back to editing. */

@@ -7,7 +7,6 @@ import { fonts } from '../../editor/features/fonts/feature.ts';
 import { minimap } from '../../editor/features/minimap/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
 import { packs } from '../../editor/features/packs/feature.ts';
-import { pageSetup } from '../../editor/features/page-setup/feature.ts';
 import { revisions } from '../../editor/features/revisions/feature.ts';
 import { sidebar, workspaceBar } from '../../editor/features/sidebar/feature.ts';
 import { tables } from '../../editor/features/tables/feature.ts';
@@ -26,7 +25,7 @@ import { timer } from '../features/timer/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { boardPencil } from '../features/tools/pencil.ts';
 import { BoardWindow } from '../window/BoardWindow.ts';
-import { artwork, boardExport, boardLayers, boardPages } from './shared-features.ts';
+import { artwork, boardExport, boardLayers, boardPageSetup, boardPages } from './shared-features.ts';
 
 export const whiteboard = defineEditor({
   Controller: BoardController,
@@ -38,7 +37,7 @@ export const whiteboard = defineEditor({
     boardPencil,
     pins,
     appearance,
-    pageSetup,
+    boardPageSetup,
     boardPages,
     library,
     packs,

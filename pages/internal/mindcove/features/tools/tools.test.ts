@@ -116,3 +116,23 @@ test.each([
   ['Alt+Ctrl+K', true, '⌥⌘K'],
   ['Alt+Ctrl+K', false, 'Alt+Ctrl+K'],
 ])('the keys %s (on a Mac: %s) read %s', (keys, isMac, chip) => expect(keyChip(keys, isMac)).toBe(chip));
+
+test('the shapes open at the pack of the shape from which a connector is drawn', async () => {
+  const { editor } = await openTestBoard();
+  const artwork = await editor.use('artworkController');
+  const shape = await editor.invokeComponent('QZ_ImageComp', 'new', 0, 0, { values: { imageID: '/shapes/uml-general/class.svg' } });
+  artwork?.applySourceShapePack(shape as never);
+  expect(artwork?.panel('shapes').pack).toBe('uml-general');
+});
+
+test('a filter of the layers finds them by their kind', async () => {
+  const { editor } = await openTestBoard(storedNote('images', 0, 0));
+  await editor.invokeComponent('QZ_ImageComp', 'new', 300, 0, { values: { compname: 'Logo' } });
+  editor.openNavBar('qzNavLayersBtn');
+  const listed = () => [...document.querySelectorAll('[role="treeitem"]')].map(({ textContent }) => textContent.trim());
+  for (const [name, labels] of Object.entries({ ':images': ['Logo'], ':all': ['Logo', 'images'] })) {
+    await screen.getByRole('button', { name: 'Special filters' }).click();
+    await screen.getByRole('menuitem', { name }).click();
+    await expect.poll(listed).toEqual(labels);
+  }
+});

@@ -154,7 +154,7 @@ function mindMap(): Pieces {
   };
   return sheet(
     'Mind map',
-    'Put your topic in the middle. Select a bubble and drag from one of its dots to add a branch.',
+    'Put your topic in the middle. For a new branch copy a bubble, then join it by dragging from one of the dots at its sides.',
     at(0, 24, bubble('topic', 'Product launch', [580, 241, 240, 100], 'sunny', 26), branches.map(branch)),
   );
 }
