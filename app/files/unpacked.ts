@@ -1,15 +1,18 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import type { UnpackedProject } from '../../contract/main/files.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import { createProjectFolder } from './project-folders.ts';
 
+const largestImport = 400 * 1024 * 1024;
+
 const removers = new WeakMap<AppWindow, () => Promise<void>>();
 
 /** Lets a window read all of a project file, beside the project that it has open. Another window may be working on that file. */
 export async function unpack(window: AppWindow, { server }: Shell, path: string, password?: string): Promise<UnpackedProject | undefined> {
   await dropUnpacked(window);
+  if ((await stat(path)).size > largestImport) throw new Error('File size cannot exceed 400 MB');
   const folder = await createProjectFolder();
   let address = '';
   const drop = () => void dropUnpacked(window).catch(console.error);

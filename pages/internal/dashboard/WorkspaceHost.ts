@@ -21,11 +21,15 @@ export class WorkspaceHost {
     if (!landing) return false;
     this.offersNewLayout = landing.layout !== 'new';
     this.main.redraw();
-    if (this.offersNewLayout) return false;
-
     const open = (await shell.listWindows()).find(({ page }) => isWorkspacePage(page));
+    if (this.offersNewLayout) {
+      // It may have gone by itself.
+      if (open) await shell.closeWindow(open.id).catch(() => {});
+      return false;
+    }
     if (open) {
       await shell.focusWindow(open.id);
+      await this.main.checkAppOpenedFromWire();
       await shell.destroyWindow();
       return true;
     }

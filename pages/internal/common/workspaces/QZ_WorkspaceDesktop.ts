@@ -2,6 +2,7 @@ import type { LandingRecord } from '../../../../contract/records/LandingRecord.t
 import { boardPage, wireframingPage } from '../editor-pages.ts';
 import { QZ_DerezManager } from '../managers.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
+import type { QZ_Project } from '../records/QZ_Project.ts';
 import { writeStoredText } from '../utils/storage.ts';
 import { mintKey } from '../window-key.ts';
 import { rememberLayout } from './layout.ts';
@@ -41,7 +42,7 @@ export const QZ_WorkspaceDesktop = {
   },
 
   /** The page that opens it with `newproject` tells the members: this one is gone before it could. Rejects with the reason. */
-  async createProject(kind: 'mindcove' | 'wireframe', { spaceid, company = '', title = '', icon }: NewProject): Promise<ProjectEntry> {
+  async createProject(kind: 'mindcove' | 'wireframe', { spaceid, company = '', title = '', icon }: NewProject): Promise<QZ_Project> {
     const [{ makeProject }, starts] = await Promise.all([import('./create/create-project.ts'), import('./create/starts.ts')]);
     const start = kind === 'mindcove' ? starts.blankBoard : starts.blankWireframe;
     const project = await makeProject(start, title, { id: spaceid ?? '', clientid: company }, icon ? JSON.stringify({ icon }) : '');

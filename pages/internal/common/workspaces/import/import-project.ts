@@ -30,6 +30,8 @@ export async function importProject(
     const [path] = await shell.showOpenDialog({ filters: [{ name: 'Quazel', extensions: kinds }] });
     if (!path) return undefined;
     const kind = kindOf(path);
+    if (!path.toLowerCase().endsWith(`.${kind}`))
+      throw new Error(`Only ${kinds.map((each) => `.${each}`).join(' or ')} files can be imported here.`);
     showUpload(kind);
     let unpacked = await shell.unpackProjectFile(path);
     if (!unpacked) {

@@ -31,7 +31,8 @@ export const sidebar: Feature = {
   },
   start() {
     // The board is painted first.
-    if (QZ_WorkspaceSidebar.isActive()) requestAnimationFrame(() => setTimeout(controller.run((sidebar) => sidebar.onBoardLoaded())));
+    const follow = controller.run((sidebar) => sidebar.onBoardLoaded());
+    if (QZ_WorkspaceSidebar.isActive()) requestAnimationFrame(() => requestIdleCallback(() => follow(), { timeout: 100 }));
   },
   parts: {
     overCanvas({ loadingProblem }) {

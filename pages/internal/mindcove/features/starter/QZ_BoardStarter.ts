@@ -22,7 +22,7 @@ declare global {
 /** Each presses a button of the window, and is offered where that is. */
 const STARTS: readonly { label: string; hint: string; icon: IconName; button?: string }[] = [
   { label: 'Blank board', hint: 'Start with an empty canvas', icon: 'square' },
-  { label: 'Template', hint: 'Workshops, maps and plans', icon: 'template', button: 'qzTemplatesBtn' },
+  { label: 'Template', hint: 'Workshops and plans', icon: 'template', button: 'qzTemplatesBtn' },
   { label: 'Add anything', hint: 'Search all components', icon: 'search', button: 'qzAddAnythingBtn' },
 ];
 

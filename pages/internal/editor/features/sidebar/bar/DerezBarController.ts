@@ -64,6 +64,11 @@ export class DerezBarController {
     whenMade?: () => Promise<unknown>,
   ): Promise<boolean> {
     const fields = { newproject: 'true', ...params };
+    if (!qz_main.WORKSPACE_WINDOW && !whenMade) {
+      const project = await QZ_WorkspaceDesktop.createProject(kind, options).catch(tellProblem);
+      if (project) void qz_main.logController?.announceCreated(project);
+      return project ? this.openInNewWindow(project, '', fields) : false;
+    }
     return this.leaveFor(async () => {
       const address = await this.addressOf(await QZ_WorkspaceDesktop.createProject(kind, options), fields);
       await whenMade?.();
