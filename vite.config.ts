@@ -24,6 +24,10 @@ export default defineConfig({
       },
     },
   ],
+  // A push worker serves the pages of its own folder, and must be found again after an update.
+  worker: {
+    rolldownOptions: { output: { entryFileNames: ({ name }) => (name === 'push-worker' ? '[name].js' : 'assets/[name]-[hash].js') } },
+  },
   build: {
     target: 'chrome140',
     // The libraries for PDFs are that large, and load only when they are used.

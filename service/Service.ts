@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Registry } from './base/Registry.ts';
 import { Mails } from './Mails.ts';
+import type { MeetingSockets } from './meetings/MeetingSockets.ts';
 import type { Notices } from './notices/Notices.ts';
 import { EditLog, editTables } from './rooms/EditLog.ts';
 import type { Rooms } from './rooms/Rooms.ts';
@@ -29,6 +30,7 @@ export class Service {
   /** There once the service listens. */
   declare rooms: Rooms;
   declare notices: Notices;
+  declare meetingSockets: MeetingSockets;
   /** Where the service listens, with a slash at its end. */
   url = '';
   readonly #used = new Map<unknown, unknown>();

@@ -4,6 +4,7 @@ import { addPaths } from './base/paths.ts';
 import { registry } from './base/Registry.ts';
 import { addRemoteCalls } from './base/remote-calls.ts';
 import { followSockets } from './base/sockets.ts';
+import { MeetingSockets } from './meetings/MeetingSockets.ts';
 import { Notices } from './notices/Notices.ts';
 import { Refusal } from './Refusal.ts';
 import { Rooms } from './rooms/Rooms.ts';
@@ -42,6 +43,7 @@ export async function startService({ data, port, pages, report }: ServiceOptions
   const mayConnect = ({ headers }: IncomingMessage) => isKnownHost(headers) && isKnownOrigin(headers);
   service.rooms = new Rooms(service, server.server, mayConnect);
   service.notices = new Notices(service, server.server, mayConnect);
+  service.meetingSockets = new MeetingSockets(service, server.server, mayConnect);
   service.tidy();
   const tidying = setInterval(() => service.tidy(), 3_600_000);
   const cutSockets = followSockets(server.server);
@@ -49,6 +51,7 @@ export async function startService({ data, port, pages, report }: ServiceOptions
     clearInterval(tidying);
     service.rooms.close();
     service.notices.close();
+    service.meetingSockets.close();
     cutSockets();
   });
   server.addHook('onClose', () => service.close());

@@ -79,6 +79,8 @@ const quiet = [
   '--no-pings',
   '--password-store=basic',
   '--autoplay-policy=no-user-gesture-required',
+  // A meeting reaches the service on this machine also without a network.
+  '--allow-loopback-in-peer-connection',
   '--hide-crash-restore-bubble',
   '--metrics-recording-only',
   '--disable-background-mode',

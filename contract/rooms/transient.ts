@@ -10,6 +10,9 @@ export function isPointing(type: keyof ChangeFields): boolean {
   return pointing.includes(type);
 }
 
+/** Those that move the views of the others: only who presents sends them. */
+export const isPresenting = (type: keyof ChangeFields): boolean => type === 'presenterScroll' || type === 'presenterZoom';
+
 const pointing: (keyof ChangeFields)[] = ['showCursor', 'hideCursor', 'chatCursor', 'locateCursor', 'locatedCursor'];
 
 const transient = new Set<keyof ChangeFields>([

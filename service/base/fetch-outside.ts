@@ -26,6 +26,11 @@ export interface Fetched {
   body: Buffer;
 }
 
+interface Post {
+  headers: Record<string, string>;
+  body: Buffer | null;
+}
+
 const mostRedirects = 5;
 
 /**
@@ -62,14 +67,27 @@ export function textOf({ type, body }: Fetched): string {
   }
 }
 
-function ask(url: URL, { accept = '*/*', mayBePrivate }: FetchLimits, signal: AbortSignal): Promise<IncomingMessage> {
+/** Sends to an address that a user names, under the same rule; answers the status. */
+export async function postOutside(address: string, post: Post): Promise<number> {
+  const response = await ask(new URL(address), { largest: 0 }, AbortSignal.timeout(15_000), post);
+  response.destroy();
+  return response.statusCode ?? 0;
+}
+
+function ask(url: URL, { accept = '*/*', mayBePrivate }: FetchLimits, signal: AbortSignal, post?: Post): Promise<IncomingMessage> {
   if (url.protocol !== 'http:' && url.protocol !== 'https:') throw new Refusal('This is no web address.');
   const host = url.hostname.replace(/^\[|\]$/g, '');
   // A numeric host is never looked up.
   if (!mayBePrivate && isIP(host) && !mayReach(host)) throw new Refusal(notPublic);
-  const options = { signal, agent: false, lookup: mayBePrivate ? undefined : lookUpPublic, headers: { accept, 'user-agent': 'Quazel' } };
+  const options = {
+    signal,
+    agent: false,
+    lookup: mayBePrivate ? undefined : lookUpPublic,
+    method: post ? 'POST' : 'GET',
+    headers: { accept, 'user-agent': 'Quazel', ...post?.headers },
+  };
   const request = url.protocol === 'https:' ? secureRequest : plainRequest;
-  return new Promise((resolve, reject) => request(url, options, resolve).on('error', reject).end());
+  return new Promise((resolve, reject) => request(url, options, resolve).on('error', reject).end(post?.body));
 }
 
 async function read(response: IncomingMessage, { largest, mayCut }: FetchLimits): Promise<Buffer> {

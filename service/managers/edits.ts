@@ -3,10 +3,11 @@ import { openProperties } from '../../contract/rooms/acts.ts';
 import { documentOf } from '../../contract/rooms/document-of.ts';
 import { type Edit, type EditFields, editShapes, signature } from '../../contract/rooms/edits.ts';
 import type { MessageReply, RoomMessage } from '../../contract/rooms/room.ts';
-import { isPointing, isTransientChange } from '../../contract/rooms/transient.ts';
+import { isPointing, isPresenting, isTransientChange } from '../../contract/rooms/transient.ts';
 import { count, id, longText, text } from '../../contract/shapes.ts';
 import { command, type Manager, relayed } from '../base/manager.ts';
 import { checkShape } from '../base/rights.ts';
+import { Meetings } from '../meetings/Meetings.ts';
 import { Refusal } from '../Refusal.ts';
 import { checkWriter } from '../rooms/commands.ts';
 import type { RoomSocket, Rooms } from '../rooms/Rooms.ts';
@@ -20,7 +21,8 @@ export default {
       siteMapEdits.map((cmd) => [cmd, { ...command<object>('Editor', editShapes[cmd], number), needs: 'canChangeSiteMap' as const }]),
     ),
     changesync: command('Reviewer', editShapes.changesync, (rooms, socket, message) => {
-      if (!isPointing(message.changeobj.type) && !isTakingPart(socket, message))
+      if (isPresenting(message.changeobj.type)) checkPresenter(rooms, socket);
+      else if (!isPointing(message.changeobj.type) && !isTakingPart(socket, message))
         socket.data.caller.project(socket.data.projectId, 'Editor');
       if (!isTransientChange(message.changeobj.type)) return number(rooms, socket, message);
       rooms.relay(socket, Object.assign(message, { seq: undefined }));
@@ -41,6 +43,11 @@ function isTakingPart({ data: { caller, projectId } }: RoomSocket, message: Edit
   const isOpen = !project.readonly && !caller.service.projects.isInTrash(project);
   const isOnItsPage = pageid !== '' && (!('document' in message) || message.document === pageid);
   return isOpen && isOnItsPage && openProperties.includes(change.propName);
+}
+
+function checkPresenter({ service }: Rooms, { data }: RoomSocket): void {
+  const presenter = service.use(Meetings).find(data.projectId)?.presenter;
+  if (presenter?.peer.userid !== data.caller.user.username) throw new Refusal('Only the presenter moves the views of the others.');
 }
 
 /** A window that does not sign its edits sends each once: the service signs for it. */

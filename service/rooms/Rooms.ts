@@ -67,6 +67,11 @@ export class Rooms {
     this.server.engine.close();
   }
 
+  /** The windows in all rooms. */
+  get joined(): RoomSocket[] {
+    return [...this.server.sockets.sockets.values()].filter(({ data }) => data.projectId);
+  }
+
   /** Sends a message to the others in the sender's room, or to the windows of one user there. */
   relay(socket: RoomSocket, message: RoomMessage, username?: string): void {
     const { projectId } = socket.data;

@@ -7,6 +7,7 @@ export const noticeOperations = {
     const { dashboardRtcController: channel } = this;
     channel.follow((notice) => this.dashboardController.alertController.receive(notice));
     followCredits(channel, this);
+    channel.onJoin((isAgain) => isAgain || import('../start-push.ts').then(({ startPush }) => startPush(this)));
     return channel.connect();
   },
 } satisfies ThisType<QZ_Main>;

@@ -54,7 +54,5 @@ declare global {
   /** What the canvas asks of features that are not built yet. Whoever builds one takes its line away, and declares it beside its class. */
   interface QZ_Main {
     hvoController?: { readonly thinking: boolean; readonly streamingReply: boolean };
-
-    videoChatController?: { readonly toggleVideoMode: boolean };
   }
 }

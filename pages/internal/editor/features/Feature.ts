@@ -43,7 +43,7 @@ export interface Feature<Editor = EditorController> {
 }
 
 /** Where a window shows the parts of features. */
-export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'overCanvas' | 'modeBar' | 'rightSide' | 'zoomMenu';
+export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'overCanvas' | 'modeBar' | 'rightSide' | 'foot' | 'zoomMenu';
 
 /** The menus of the canvas with and without a selection, that of the project's title, and that beside the team chat's button. */
 export type Menu = 'selection' | 'page' | 'project' | 'collaboration';

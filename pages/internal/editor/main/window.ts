@@ -31,6 +31,7 @@ export const windowOperations = {
     if (isOffline === this.OFFLINE) return;
     const editor = this.editorController;
     this.OFFLINE = isOffline;
+    if (isOffline) qz_main.videoChatController?.closeVideoChatHandler();
     if (isOffline && editor.projectObj) void qz_main.componentList?.addComponents('offline');
     qz_main.componentList?.redraw();
     if (!isOffline && editor.failedSaves > 0) void editor.saveProject();

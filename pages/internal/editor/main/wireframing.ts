@@ -14,6 +14,7 @@ import { images } from '../features/images/feature.ts';
 import { interactions } from '../features/interactions/feature.ts';
 import { launcher } from '../features/launcher/feature.ts';
 import { layers } from '../features/layers/feature.ts';
+import { meetings } from '../features/meetings/feature.ts';
 import { minimap } from '../features/minimap/feature.ts';
 import { notices } from '../features/notices/feature.ts';
 import { packs } from '../features/packs/feature.ts';
@@ -66,6 +67,7 @@ export const wireframing = defineEditor({
     notices,
     workspaceBar,
     sidebar,
+    meetings,
     chat,
     cursors,
     minimap,

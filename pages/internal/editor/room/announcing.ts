@@ -39,10 +39,10 @@ export const announcingOperations = {
     this.send(cmd, { boardid, ...fields[cmd] });
   },
 
-  videchatSync(cmd: 'startmeeting' | 'ismeetingexist' | 'leavemeeting' | 'livemeetings'): void {
+  videchatSync(cmd: 'startmeeting' | 'ismeetingexist' | 'leavemeeting' | 'livemeetings', presents = qz_main.PRESENTER_MODE): void {
     const { sender, senderName } = this.senderFields;
     const starter = cmd === 'startmeeting' && { startuser: senderName, startuseremail: sender };
-    this.send(cmd, { currentUserEmail: sender, ...starter, ...(qz_main.PRESENTER_MODE && { presentmode: true }) });
+    this.send(cmd, { currentUserEmail: sender, ...starter, ...(presents && { presentmode: true }) });
   },
 
   /** The record itself is the message, and has its `cmd` and `sessionID` afterwards. */

@@ -24,7 +24,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
     // The parts of features would be taken from the editor that has come after this one.
     if (editor.lifetime.aborted) return;
     editor.canvas.label.textContent = pageLabel(editor);
-    document.title = this.title;
+    document.title = qz_main.videoChatController?.tabTitle(this.title) ?? this.title;
     render(this.layout(), this.element);
   }
 
@@ -34,7 +34,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
 
   protected layout(): unknown {
     const { editor } = this;
-    return html`<div class="qz-window">${topBar(editor)} ${sideRail(editor)} ${this.well()} ${propertiesSide(editor)}${dock(editor)}</div>`;
+    return html`<div class="qz-window">${topBar(editor)} ${sideRail(editor)} ${this.well()} ${propertiesSide(editor)}${dock(editor)}${editor.partsAt('foot')}</div>`;
   }
 
   /** The canvas with all that lies over it. */

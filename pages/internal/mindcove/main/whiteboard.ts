@@ -4,6 +4,7 @@ import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
 import { cursors } from '../../editor/features/cursors/feature.ts';
 import { fonts } from '../../editor/features/fonts/feature.ts';
+import { meetings } from '../../editor/features/meetings/feature.ts';
 import { minimap } from '../../editor/features/minimap/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
 import { packs } from '../../editor/features/packs/feature.ts';
@@ -57,6 +58,7 @@ export const whiteboard = defineEditor({
     notices,
     workspaceBar,
     sidebar,
+    meetings,
     chat,
     timer,
     cursors,

@@ -24,7 +24,7 @@ export class BoardWindow extends EditorWindow<BoardController> {
   protected override layout(): unknown {
     const { editor } = this;
     return html`<div class="qz-window board-window ${editor.pinQuickToolBar && editor.isEditing ? 'is-pinned' : ''}">
-      ${topBar(editor)}${editor.sidebarShow ? sideRail(editor) : nothing}${this.well(toolPill(editor))}${propertiesSide(editor)}${dock(editor)}
+      ${topBar(editor)}${editor.sidebarShow ? sideRail(editor) : nothing}${this.well(toolPill(editor))}${propertiesSide(editor)}${dock(editor)}${editor.partsAt('foot')}
     </div>`;
   }
 }

@@ -32,6 +32,7 @@ export const cardOperations = {
         </button>
         ${toolButton('Close Chat', 'x', () => this.closeTextChatHandler())}
       </div>
+      ${qz_main.videoChatController?.callScreen() ?? nothing}
       ${showsMembers ? html`<ul id="qzChatMembersList" class="qz-scroll chat-members">${repeat(members, ({ id }) => id, this.memberRow.bind(this))}</ul>` : nothing}
       <div id="qzChatMessagesScreen" class="chat-screen" ?hidden=${showsMembers}>
         ${this.list}
@@ -81,7 +82,7 @@ export const cardOperations = {
     const invite = html`<button class="qz-btn" aria-label="Invite ${uname}" @click=${() => this.sendInvite(userid)}>Invite</button>`;
     return html`<li class=${online ? 'is-online' : ''}>
       ${avatar({ id: userid, name: uname, picture: profileImage })}
-      <div><span class="qz-clip">${name}</span><span class="qz-quiet"><i class="message-online"></i>${online ? 'Online' : 'Offline'}</span></div>
+      <div><span class="qz-clip">${name}</span><span class="qz-quiet"><i class="message-online"></i>${qz_main.videoChatController?.isInMeeting(userid) ? 'In the meeting' : online ? 'Online' : 'Offline'}</span></div>
       ${QZ_UserSession.isUser(userid) ? nothing : invite}
     </li>`;
   },

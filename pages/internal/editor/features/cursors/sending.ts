@@ -67,7 +67,7 @@ export const sendingOperations = {
 
   identity(): { firstName: string; profileImage: string; clientid: string } {
     const { firstName, username, company } = QZ_UserSession.getUser();
-    return { firstName, profileImage: avatarURL(username, 32), clientid: company };
+    return { firstName, profileImage: avatarURL(username, 32), clientid: qz_main.videoChatController?.clientid ?? company };
   },
 
   /** Where the pointer is on the page now, in page units. */

@@ -20,7 +20,7 @@ export const showingOperations = {
   showCursor({ sessionID, sender, left, top, firstName: name, clientid, inFrame = false }: Position): RemoteCursor | undefined {
     if (!this.displayCursors) return undefined;
     const cursor = this.remoteCursors.get(sessionID) ?? this.addCursor(sessionID, sender || sessionID, name, clientid);
-    Object.assign(cursor, { left, top, gone: false });
+    Object.assign(cursor, { left, top, clientid, gone: false });
     cursor.element.style.translate = onPage(left, top);
     cursor.element.hidden = inFrame;
     qz_main.minimapController?.cursorMoved(sessionID);

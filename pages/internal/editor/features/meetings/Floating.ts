@@ -1,0 +1,50 @@
+import { getCanvasBottomLimit, getLeftStackRight, getTopBarInset, getVisibleEditorWidth } from '../../../common/utils/canvas-layout.ts';
+import type { Box } from '../../../common/utils/geometry.ts';
+import { dragFloating } from '../../../common/widgets/drag-floating.ts';
+
+const margin = 20;
+
+/** Where something floats over the editor: at its default spot until the user drags it, and always in sight. */
+export class Floating {
+  /** Its top right corner, which stays when it grows or shrinks. */
+  private corner: { right: number; top: number } | undefined;
+
+  /** The default spot is so far across the free room, and so far below its top. */
+  constructor(
+    private readonly across: number,
+    private readonly below: number,
+  ) {}
+
+  place(element: HTMLElement): void {
+    const { offsetWidth: width, offsetHeight: height } = element;
+    const room = freeRoom();
+    const { right, top } = this.corner ?? {
+      right: room.x + margin + (room.width - width - 2 * margin) * this.across + width,
+      top: room.y + this.below,
+    };
+    const within = (start: number, size: number, least: number, most: number) =>
+      start + size > most ? Math.max(least, most - margin - size) : start < least ? least + margin : start;
+    const left = within(right - width, width, room.x, getVisibleEditorWidth());
+    Object.assign(element.style, { left: `${Math.round(left)}px`, top: `${within(top, height, room.y, room.y + room.height)}px` });
+  }
+
+  drag(press: PointerEvent, element: HTMLElement, moved?: () => void): void {
+    if ((press.target as Element).closest('button')) return;
+    dragFloating(press, element, ({ x, y }) => {
+      this.corner = { right: x + element.offsetWidth, top: y };
+      this.place(element);
+      moved?.();
+    });
+  }
+}
+
+/** The part of the window that no bar or panel covers. */
+export function freeRoom(): Box {
+  const well = document.querySelector('.qz-well.is-canvas')?.getBoundingClientRect();
+  const [x, y] = [Math.max(getLeftStackRight(), well?.left ?? 0), getTopBarInset()];
+  const [right, bottom] = [
+    Math.min(getVisibleEditorWidth(), well?.right ?? innerWidth),
+    Math.min(getCanvasBottomLimit(), well?.bottom ?? innerHeight),
+  ];
+  return { x, y, width: right - x, height: bottom - y };
+}

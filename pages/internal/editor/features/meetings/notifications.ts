@@ -1,0 +1,23 @@
+import { PushController } from '../../../common/notices/push/PushController.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+
+/** Tells the push worker what this window shows, and acts on clicks on its notifications. */
+export function startPush(editor: EditorController): void {
+  if (editor.lifetime.aborted) return;
+  qz_main.pushController ??= new PushController({
+    lifetime: editor.lifetime,
+    showsBoard: (projectId) => projectId === editor.projectObj?.id && qz_main.rtc?.socket?.connected === true,
+    raisesAlerts: () => false,
+    async clicked(pushType, commentid) {
+      if (pushType === 'meeting-start') (await editor.use('videoChatController'))?.focusMeetingFromNotification();
+      else if (commentid) (await editor.use('commentController'))?.openCommentHandler();
+    },
+  });
+}
+
+export async function togglePush(): Promise<void> {
+  const isOn = !qz_main.pushController?.isEnabled();
+  const problem = await qz_main.pushController?.setPushEnabled(isOn);
+  display_ActionIndicator(problem ?? `Push notifications are ${isOn ? 'on' : 'off'}`);
+}

@@ -1,0 +1,88 @@
+import { meetingTag, meetingTitle } from '../../contract/notices/push.ts';
+import type { LiveMeeting, MeetingState } from '../../contract/rooms/meetings.ts';
+import { Pushes } from '../managers/push/Pushes.ts';
+import type { RoomSocket } from '../rooms/Rooms.ts';
+import type { Service } from '../Service.ts';
+import type { UserRow } from '../store/Accounts.ts';
+import { Meeting } from './Meeting.ts';
+
+/** The running meetings, and what the rooms hear of them. */
+export class Meetings {
+  private readonly byProject = new Map<string, Meeting>();
+
+  constructor(private readonly service: Service) {}
+
+  find(projectId: string): Meeting | undefined {
+    return this.byProject.get(projectId);
+  }
+
+  /** That of the project, which starts if there is none. */
+  open(projectId: string, starter: UserRow, presentmode = false): Meeting {
+    const running = this.find(projectId);
+    if (running) return running;
+    const meeting = new Meeting(projectId, starter, presentmode, () => this.announce(meeting));
+    this.byProject.set(projectId, meeting);
+    this.announce(meeting, true);
+    this.push(meeting);
+    return meeting;
+  }
+
+  tellState(socket: RoomSocket): void {
+    const { projectId, caller } = socket.data;
+    const meeting = this.find(projectId);
+    const state: MeetingState = meeting
+      ? {
+          ...{ isMeetingExist: true, meetingId: meeting.id, presentmode: meeting.presentmode },
+          ...{ startuser: nameOf(meeting.starter), startuseremail: meeting.starter.username },
+          ...{ currentUserJoined: hasJoined(meeting, caller.user), meetingMembers: meeting.members, membercount: meeting.members.length },
+        }
+      : { isMeetingExist: false, currentUserJoined: false, meetingMembers: [], membercount: 0 };
+    this.service.rooms.answer(socket, { cmd: 'ismeetingexist', ...state });
+  }
+
+  /** Those on the other boards that the window's user may open. */
+  elsewhere({ data }: RoomSocket): LiveMeeting[] {
+    const others = [...this.byProject.values()].filter(({ projectId }) => projectId !== data.projectId);
+    return others.flatMap((meeting) => this.describe(meeting, data.caller.user) ?? []);
+  }
+
+  close(): void {
+    for (const meeting of this.byProject.values()) meeting.end();
+  }
+
+  private announce(meeting: Meeting, isNew = false): void {
+    if (meeting.isOver) this.byProject.delete(meeting.projectId);
+    for (const socket of this.service.rooms.joined) {
+      const isHere = socket.data.projectId === meeting.projectId;
+      const live = !isHere && this.describe(meeting, socket.data.caller.user);
+      if (isHere) this.tellState(socket);
+      else if (live && (isNew || live.state !== 'started')) this.service.rooms.answer(socket, { cmd: 'livemeeting', ...live });
+    }
+  }
+
+  private describe(meeting: Meeting, user: UserRow): LiveMeeting | undefined {
+    const project = this.service.projects.find(user, meeting.projectId);
+    if (!project) return undefined;
+    const joined = hasJoined(meeting, user);
+    return {
+      ...{ meetingId: meeting.id, state: meeting.isOver || joined ? 'ended' : 'started', joined },
+      ...{ startuser: nameOf(meeting.starter), presentmode: meeting.presentmode },
+      ...{ projectid: project.id, title: project.title, stamp: project.drawingType === 'mindcove' ? 'mindcove' : '' },
+    };
+  }
+
+  private push({ projectId, starter, presentmode }: Meeting): void {
+    const data = {
+      ...{ type: 'meeting-start', projectid: projectId, tag: meetingTag(projectId), boardAlerts: true },
+      ...{ title: meetingTitle(nameOf(starter), presentmode), body: this.service.projects.find(starter, projectId)?.title },
+      path: `dashboard.html?${new URLSearchParams({ projectid: projectId, joinmeeting: '1' })}`,
+    };
+    void this.service.use(Pushes).sendToMembers(projectId, starter, data);
+  }
+}
+
+const nameOf = ({ firstName, lastName }: UserRow) => `${firstName} ${lastName}`.trim();
+
+/** The starter is not called in the moment before the window has come in. */
+const hasJoined = ({ members, starter, isOver }: Meeting, { username }: UserRow) =>
+  members.includes(username) || (!isOver && members.length === 0 && starter.username === username);

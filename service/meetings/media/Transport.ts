@@ -1,0 +1,102 @@
+import { createHash, randomUUID } from 'node:crypto';
+import {
+  defaultPeerConfig,
+  ProtectionProfileAeadAes128Gcm,
+  ProtectionProfileAes128CmHmacSha1_80,
+  RTCDtlsTransport,
+  RTCIceGatherer,
+  RTCIceTransport,
+  type RtcpPacket,
+  type RtpPacket,
+} from 'werift';
+import type { RequestOf, TransportParameters } from '../../../contract/rooms/signalling.ts';
+
+/** One direction of one stream on a transport. */
+export interface Stream {
+  takeRtp?(packet: RtpPacket): void;
+  takeRtcp(packet: RtcpPacket): void;
+}
+
+const host = '127.0.0.1';
+const profiles = [ProtectionProfileAeadAes128Gcm, ProtectionProfileAes128CmHmacSha1_80];
+
+/** One encrypted connection to a window. */
+export class Transport {
+  readonly id = randomUUID();
+  readonly dtls: RTCDtlsTransport;
+  /** By their synchronisation source. */
+  readonly streams = new Map<number, Stream>();
+  /** The other end has shown the certificate that its window has named. */
+  isProved = false;
+
+  private readonly ice: RTCIceTransport;
+  private expectedName: string | undefined;
+
+  static async open(): Promise<Transport> {
+    await RTCDtlsTransport.SetupCertificate();
+    const transport = new Transport();
+    await transport.ice.gather();
+    return transport;
+  }
+
+  private constructor() {
+    const gatherer = new RTCIceGatherer({
+      useIpv4: false,
+      useIpv6: false,
+      additionalHostAddresses: [host],
+      interfaceAddresses: { udp4: host },
+      filterStunResponse: (request) => request.getAttributeValue('USERNAME') === this.expectedName,
+    });
+    // The library would ask a public server for this machine's address.
+    gatherer.connection.stunServer = undefined;
+    gatherer.connection.iceControlling = false;
+    this.ice = new RTCIceTransport(gatherer);
+    this.dtls = new RTCDtlsTransport(defaultPeerConfig, this.ice, undefined, profiles);
+    this.dtls.role = 'client';
+    this.dtls.onRtp.subscribe((packet) => void (this.isProved && this.streams.get(packet.header.ssrc)?.takeRtp?.(packet)));
+    this.dtls.onRtcp.subscribe((packet) => {
+      for (const ssrc of subjectsOf(packet)) this.streams.get(ssrc)?.takeRtcp(packet);
+    });
+  }
+
+  get parameters(): TransportParameters {
+    const { localParameters, localCandidates } = this.ice;
+    return {
+      id: this.id,
+      iceParameters: { usernameFragment: localParameters.usernameFragment, password: localParameters.password },
+      iceCandidates: localCandidates.map(({ foundation, protocol, priority, ip, port }) => ({ foundation, protocol, priority, ip, port })),
+      dtlsParameters: { role: 'client', fingerprints: this.dtls.localParameters.fingerprints.map((each) => ({ ...each })) },
+    };
+  }
+
+  get isStarted(): boolean {
+    return this.expectedName !== undefined;
+  }
+
+  /** Ends when the window has come, or rejects. */
+  async connect({ iceParameters, dtlsParameters }: RequestOf<'meeting:connectTransport'>): Promise<void> {
+    this.expectedName = `${this.ice.localParameters.usernameFragment}:${iceParameters.usernameFragment}`;
+    this.ice.setRemoteParams({ ...iceParameters, iceLite: false });
+    this.dtls.setRemoteParams(dtlsParameters);
+    await this.ice.start();
+    await this.dtls.start();
+    // The library takes any certificate.
+    const shown = createHash('sha256').update(this.dtls.dtls?.cipher.remoteCertificate ?? '');
+    const named = dtlsParameters.fingerprints.find(({ algorithm }) => algorithm === 'sha-256')?.value;
+    if (named?.replaceAll(':', '').toLowerCase() !== shown.digest('hex')) throw new Error('The certificate is not that of the window.');
+    this.isProved = true;
+  }
+
+  close(): void {
+    this.isProved = false;
+    this.dtls.stop().catch(() => {});
+  }
+}
+
+/** The streams that a report or a request is about. */
+function subjectsOf(packet: RtcpPacket): number[] {
+  if (packet.type === 200) return [packet.ssrc];
+  if (packet.type === 201) return packet.reports.map(({ ssrc }) => ssrc);
+  if (packet.type === 205) return [packet.feedback.mediaSourceSsrc];
+  return packet.type === 206 ? [packet.feedback.mediaSsrc] : [];
+}

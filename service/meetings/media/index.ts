@@ -1,0 +1,3 @@
+export { Consumer } from './Consumer.ts';
+export { Producer } from './Producer.ts';
+export { Transport } from './Transport.ts';

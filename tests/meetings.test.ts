@@ -1,0 +1,180 @@
+import { mkdir } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { withFakeDevices } from './harness/fake-devices.ts';
+import { openEditor, openProject, rectangles } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const pictures = join(tmpdir(), 'quazel-meetings');
+await mkdir(pictures, { recursive: true });
+const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 90_000, interval: 300 });
+
+const pitch = 750;
+
+/** Ada's microphone beeps; Grace has two windows, which are silent. */
+async function openThree() {
+  const app = await startApplication({ settings: await withFakeDevices(pitch) });
+  const { editor: ada, user, project } = await openProject(app, rectangles(8));
+  const service = await app.service();
+  const member = await service.signUp('grace@example.com', 'Grace', 'Hopper');
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).addCollaborator(user, project.id, member.username, 'Editor');
+  const come = async () => {
+    const other = await startApplication({ serviceUrl: await app.serviceUrl(), settings: await withFakeDevices(0) });
+    await other.page('signin');
+    return openEditor(other, member, project);
+  };
+  const [grace, second] = await Promise.all([come(), come()]);
+  for (const page of [ada, grace, second]) {
+    page.setDefaultTimeout(90_000);
+    page.on('dialog', () => {});
+    await page.evaluate(followTracks);
+  }
+  return { ada, grace, second };
+}
+
+/** Keeps every track that a device gives, and its copies; the screen is a drawing. */
+function followTracks(): void {
+  const tracks: MediaStreamTrack[] = [];
+  const keep = (stream: MediaStream) => tracks.push(...stream.getTracks()) && stream;
+  const { mediaDevices } = navigator;
+  const [open, clone] = [mediaDevices.getUserMedia.bind(mediaDevices), MediaStreamTrack.prototype.clone];
+  const getDisplayMedia = async () => {
+    const pen = Object.assign(document.createElement('canvas'), { width: 320, height: 180 }).getContext('2d') as CanvasRenderingContext2D;
+    setInterval(() => Object.assign(pen, { fillStyle: '#c2571a' }).fillRect(0, 0, 320, 180), 300);
+    return keep(pen.canvas.captureStream());
+  };
+  Object.assign(mediaDevices, { getDisplayMedia, getUserMedia: (wanted: MediaStreamConstraints) => open(wanted).then(keep) });
+  MediaStreamTrack.prototype.clone = function () {
+    return tracks[tracks.push(clone.call(this)) - 1] as MediaStreamTrack;
+  };
+  Object.assign(window, { liveTracks: () => tracks.filter(({ readyState }) => readyState === 'live').length });
+}
+
+/** The loudest pitch, to 50 Hz, in two seconds of what a window plays of Ada: 0 for silence, and nothing unless her sound arrives. */
+const heard = (page: Page) =>
+  page.evaluate(async () => {
+    const widget = qz_main.videoChatController?.meetingController;
+    const ada = widget?.roster?.peers.find(({ displayName }) => displayName.startsWith('Ada'));
+    const { srcObject: stream, paused } = (ada && widget?.tileFor(ada.clientid).audio) ?? {};
+    if (!(stream instanceof MediaStream) || paused) return undefined;
+    const context = new AudioContext();
+    const analyser = new AnalyserNode(context, { fftSize: 4096, smoothingTimeConstant: 0 });
+    context.createMediaStreamSource(stream).connect(analyser);
+    const bins = new Float32Array(analyser.frequencyBinCount);
+    let loudest = { level: -75, bin: 0 };
+    while (context.currentTime < 2) {
+      await new Promise((resolve) => setTimeout(resolve, 40));
+      analyser.getFloatFrequencyData(bins);
+      const level = Math.max(...bins);
+      if (level > loudest.level) loudest = { level, bin: bins.indexOf(level) };
+    }
+    await context.close();
+    return Math.round((loudest.bin * context.sampleRate) / 4096 / 50) * 50;
+  });
+
+const viewOf = (page: Page) =>
+  page.evaluate(() => {
+    const { x = 0, y = 0, width = 0, height = 0 } = qz_main.editorController?.areaAround(0) ?? {};
+    return { x: x + width / 2, y: y + height / 2, scale: qz_main.editorController?.SCALE };
+  });
+
+async function showsSame(one: Page, other: Page): Promise<boolean> {
+  const [first, second] = [await viewOf(one), await viewOf(other)];
+  return first.scale === second.scale && Math.hypot(first.x - second.x, first.y - second.y) < 3;
+}
+
+const move = (page: Page, scale: number, top: number) =>
+  page.evaluate(
+    ({ scale, top }) => {
+      qz_main.editorController?.zoomTo(scale);
+      qz_main.editorController?.canvas.holder.scrollTo({ left: 500, top, behavior: 'instant' });
+    },
+    { scale, top },
+  );
+
+test('three windows hear and see each other through the service, present, share a screen, and release all', {
+  timeout: 600_000,
+}, async () => {
+  const { ada, grace, second } = await openThree();
+  const all = [ada, grace, second];
+  await press(ada, 'Start Meeting');
+  await press(ada, 'Start');
+  await grace.getByText('Ada Byron started a meeting').waitFor();
+  await shoot(grace, '1-called');
+  await press(second, 'Decline');
+  await press(second, 'Join meeting');
+  // One user is called only until she has come in any window.
+  await press(grace, 'Start Meeting');
+  for (const page of all) await soon(() => page.locator('.qzMeetingTile').count()).toBe(3);
+  for (const page of [grace, second]) await soon(() => heard(page)).toBe(pitch);
+  await soon(() => grace.locator('.qzMeetingTileActive').textContent()).toContain('Ada Byron');
+  await shoot(grace, '2-pill');
+
+  await press(ada, 'Mute');
+  await grace.getByRole('img', { name: 'Muted' }).waitFor();
+  await soon(() => heard(grace)).toBe(0);
+
+  for (const page of all) await press(page, 'Camera');
+  for (const page of all) await soon(() => page.locator('.qzMeetingDocked .qzMeetingTileHasVideo').count()).toBe(3);
+  await shoot(grace, '3-strip');
+
+  // After a cut she is back as she was: seen, and not heard.
+  await ada.evaluate(() => qz_main.videoChatController?.meetingController?.rtc.signalling?.startAnew());
+  for (const page of [ada, grace]) await soon(() => page.locator('.qzMeetingTileHasVideo').count()).toBe(3);
+  await soon(() => heard(grace)).toBe(0);
+  await press(ada, 'Unmute');
+  await soon(() => heard(grace)).toBe(pitch);
+
+  for (const page of all) await press(page, 'Camera');
+  await grace.locator('.qzMeetingOverlay').waitFor();
+  await press(second, 'Leave meeting');
+
+  await move(ada, 1.5, 400);
+  await press(ada, 'More');
+  await ada.getByRole('menuitem', { name: 'Bring everyone here' }).click();
+  await soon(() => showsSame(ada, grace)).toBe(true);
+
+  await press(ada, 'Present');
+  await grace.locator('#qzFollowFrame').waitFor();
+  await move(ada, 2, 700);
+  await soon(() => showsSame(ada, grace)).toBe(true);
+  await soon(async () => {
+    await grace.evaluate(() => qz_main.editorController?.canvas.holder.scrollBy(20, 0));
+    return grace.getByText('You left the view.').isVisible();
+  }).toBe(true);
+  await move(ada, 1.5, 300);
+  await grace.emulateMedia({ colorScheme: 'dark' });
+  await shoot(grace, '4-left-the-view');
+  await press(grace, 'Back to Ada Byron');
+  await soon(() => showsSame(ada, grace)).toBe(true);
+  await press(ada, 'Present');
+  await grace.locator('#qzFollowFrame').waitFor({ state: 'detached' });
+
+  await press(ada, 'Share screen');
+  await grace.getByText('Ada Byron is sharing').waitFor();
+  await soon(() => grace.locator('#qzShareWidgetVideo').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(320);
+  await press(grace, 'Clip a region');
+  await grace
+    .locator('#qzShareWidgetCrop')
+    .dragTo(grace.locator('#qzShareWidgetCrop'), { sourcePosition: { x: 65, y: 65 }, targetPosition: { x: 325, y: 195 } });
+  const stills = () => qz_main.editorController?.page?.childComponents.data.slice(8).map(({ width, height }) => [width, height]);
+  await soon(() => ada.evaluate(stills)).toEqual([[160, 80]]);
+  await shoot(grace, '5-shared');
+
+  // A camera that comes again takes the place that it had.
+  await press(ada, 'Camera');
+  await grace.locator('.qzMeetingTileHasVideo').waitFor();
+  await shoot(grace, '6-shared-strip');
+  await press(ada, 'Leave meeting');
+  await grace.locator('#qzShareWidget').waitFor({ state: 'detached' });
+  await press(grace, 'Exit meeting');
+  for (const page of all) {
+    await page.getByRole('button', { name: 'Start Meeting', exact: true }).waitFor();
+    expect(await page.evaluate('liveTracks()')).toBe(0);
+  }
+});
