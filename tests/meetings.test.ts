@@ -135,7 +135,7 @@ test('three windows hear and see each other through the service, present, share 
   await press(second, 'Leave meeting');
 
   await move(ada, 1.5, 400);
-  await press(ada, 'More');
+  await press(ada, 'More in the meeting');
   await ada.getByRole('menuitem', { name: 'Bring everyone here' }).click();
   await soon(() => showsSame(ada, grace)).toBe(true);
 
@@ -165,6 +165,8 @@ test('three windows hear and see each other through the service, present, share 
   const stills = () => qz_main.editorController?.page?.childComponents.data.slice(8).map(({ width, height }) => [width, height]);
   await soon(() => ada.evaluate(stills)).toEqual([[160, 80]]);
   await shoot(grace, '5-shared');
+  await press(grace, 'Record a clip and place it on the board (up to 10 minutes)');
+  await soon(() => grace.locator('#qzShareWidgetRecTime').textContent()).not.toMatch(/^0:0[0-2]$/);
 
   // A camera that comes again takes the place that it had.
   await press(ada, 'Camera');
@@ -172,6 +174,8 @@ test('three windows hear and see each other through the service, present, share 
   await shoot(grace, '6-shared-strip');
   await press(ada, 'Leave meeting');
   await grace.locator('#qzShareWidget').waitFor({ state: 'detached' });
+  // The end of a share ends the clip, which is kept.
+  await soon(() => grace.evaluate(stills)).toHaveLength(2);
   await press(grace, 'Exit meeting');
   for (const page of all) {
     await page.getByRole('button', { name: 'Start Meeting', exact: true }).waitFor();

@@ -59,6 +59,7 @@ export class Meeting {
     this.participants.add(participant);
     participant.socket.data.participant = participant;
     this.tellRoster(participant);
+    participant.socket.emit('meeting:activeSpeaker', { clientid: this.speaker?.peer.clientid ?? null });
     this.changed(this);
   }
 

@@ -4,7 +4,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { io } from 'socket.io-client';
 import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import webPush from 'web-push';
+import { generateVAPIDKeys } from 'web-push';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { proofOf } from '../../contract/remote-call.ts';
@@ -61,7 +61,7 @@ test('a stranger cannot join, and a member who is removed is put out', async () 
   await host.ask('stats');
   const removed = once(member.socket as never, 'meeting:removed');
   const told = once(host.socket as never, 'meeting:roster');
-  await projects.deleteCollaborator(ada, project, grace.username);
+  await projects.removeCollaborator(ada, project, grace.username);
   service.inside.meetingSockets.checkRights();
   await removed;
   expect((await told)[0].peers).toHaveLength(1);
@@ -154,7 +154,7 @@ test('a call is pushed to members alone, and a subscription moves only with its 
   const receiver = createServer((request, response) => pushes.push(request) && response.writeHead(201).end()).listen(0, '127.0.0.1');
   onTestFinished(() => void receiver.close());
   await once(receiver, 'listening');
-  const { publicKey, privateKey } = webPush.generateVAPIDKeys();
+  const { publicKey, privateKey } = generateVAPIDKeys();
   const settings = {
     QZ_PUSH_KEY: publicKey,
     QZ_PUSH_PRIVATE_KEY: privateKey,

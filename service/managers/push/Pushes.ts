@@ -63,10 +63,10 @@ export class Pushes {
         sender.username,
       )
       .filter((user) => service.projects.find(user, projectId));
-    const { default: webPush } = await import('web-push');
+    const { generateRequestDetails } = await import('web-push');
     const send = async ({ username, endpoint, p256dh, auth }: (typeof rows)[number]) => {
       const options = { vapidDetails, TTL: lifetime, urgency: 'high' } as const;
-      const { headers, body } = webPush.generateRequestDetails({ endpoint, keys: { p256dh, auth } }, JSON.stringify(data), options);
+      const { headers, body } = generateRequestDetails({ endpoint, keys: { p256dh, auth } }, JSON.stringify(data), options);
       const status = await postOutside(endpoint, { headers, body });
       if (status === 404 || status === 410) this.unsubscribe(username, endpoint);
       else if (status >= 300) throw new Error(`It was answered with status ${status}.`);

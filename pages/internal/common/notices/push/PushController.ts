@@ -2,6 +2,7 @@ import { meetingTag, type ProbeAnswer, type PushData, type WorkerMessage } from 
 import { QZ_Global } from '../../QZ_Global.ts';
 import { QZ_UserSession } from '../../QZ_UserSession.ts';
 import { fetchFromService } from '../../remote.ts';
+import { readStored, writeStored } from '../../utils/storage.ts';
 import { desktopNotice } from '../desktop-notice.ts';
 import serviceWorkerFile from './push-worker.ts?worker&url';
 
@@ -38,7 +39,7 @@ export class PushController {
   }
 
   isEnabled(): boolean {
-    return localStorage.getItem(switchKey) !== 'off';
+    return readStored(switchKey) !== false;
   }
 
   /** Answers what has kept it from subscribing, in words for the user. */
@@ -64,7 +65,7 @@ export class PushController {
   }
 
   async setPushEnabled(enabled: boolean): Promise<string | undefined> {
-    localStorage.setItem(switchKey, enabled ? 'on' : 'off');
+    writeStored(switchKey, enabled);
     this.webPushStarted = false;
     if (enabled) return this.setupWebPush();
     await dropSubscription().catch(() => {});

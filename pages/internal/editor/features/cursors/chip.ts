@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { avatar } from '../../../common/widgets/avatar.ts';
+import { avatar, type Person } from '../../../common/widgets/avatar.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import type { CursorController } from './CursorController.ts';
 
@@ -7,6 +7,8 @@ import type { CursorController } from './CursorController.ts';
 export interface Chip {
   readonly image?: string;
   readonly name?: string;
+  /** Whose picture it is, when the text does not begin with the name. */
+  readonly person?: Person;
   readonly text: string;
   readonly action: string;
   run(): unknown;
@@ -43,14 +45,14 @@ export const chipOperations = {
 
   chip(): unknown {
     if (!this.shownChip) return nothing;
-    const { image, name, text, action, run, secondary, isSticky, isQuiet } = this.shownChip;
+    const { image, name, person, text, action, run, secondary, isSticky, isQuiet } = this.shownChip;
     const choose = (deed?: () => unknown) => (event: Event) => {
       event.stopPropagation();
       this.hideChip();
       deed?.();
     };
     return html`<div id="qzPresenceChip" class="qz-float cursor-chip" data-sticky=${isSticky ? '1' : ''} data-quiet=${isQuiet ? '1' : ''} @click=${choose(run)}>
-      ${image ? avatar({ id: name ?? '', name: name ?? '', picture: image }) : nothing}
+      ${image ? avatar({ id: name ?? '', name: name ?? '', ...person, picture: image }) : nothing}
       <span role="status">${name ? html`<b>${name}</b> ` : nothing}${text}</span>
       <button class="qz-btn ${isQuiet ? '' : 'is-main'}">${action}</button>
       ${secondary ? html`<button class="qz-btn" @click=${choose(secondary.run)}>${secondary.action}</button>` : toolButton('Dismiss', 'x', choose())}

@@ -1,3 +1,4 @@
+import '@infolektuell/noto-color-emoji/index.css';
 import { html, nothing } from 'lit';
 import type { Change } from '../../../../../contract/rooms/changes.ts';
 import type { Edit } from '../../../../../contract/rooms/edits.ts';
@@ -102,7 +103,14 @@ export class Follow {
     if (!this.followPaused || !this.presenter) return;
     const image = this.presenter.profileImage || avatarURL(this.presenter.userid, 64);
     const back = { action: `Back to ${this.name}`, run: () => this.resumeFollow() };
-    cursors?.showChip({ image, text: 'You left the view.', ...back, secondary: { action: 'Stop following', run: stop }, isSticky: true });
+    cursors?.showChip({
+      image,
+      person: { id: this.presenter.userid, name: this.name },
+      text: 'You left the view.',
+      ...back,
+      secondary: { action: 'Stop following', run: stop },
+      isSticky: true,
+    });
   }
 
   resumeFollow(): void {

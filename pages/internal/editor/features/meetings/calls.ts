@@ -27,7 +27,7 @@ export const callOperations = {
   receiveCallAction(waitsToJoin: boolean): void {
     const isLinked = !this.autoJoinConsumed && consumeUrlFlag('joinmeeting');
     this.autoJoinConsumed = true;
-    if (waitsToJoin) this.acceptCallHandler();
+    if (waitsToJoin || qz_main.workspaceSidebar?.consumeJoinIntent(this.editor.projectObj?.id ?? '')) this.acceptCallHandler();
     // Anybody can write an address: it opens no microphone.
     else if (isLinked) this.openVideoChat(false, { audio: false });
     else if (!this.isCalled && !this.dismissed) {
@@ -47,6 +47,7 @@ export const callOperations = {
 
   dismissMeeting(how: 'declined' | 'left'): void {
     this.dismissed = how;
+    if (this.meeting.meetingId) qz_main.workspaceSidebar?.dismissLiveMeeting(this.meeting.meetingId);
     this.endCall();
   },
 

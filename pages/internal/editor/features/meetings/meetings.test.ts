@@ -156,7 +156,7 @@ test('a bad connection is told at its second sample, and not again within a minu
   const told = samples.map(([packetLoss = 0, rtt = 0]) => {
     vi.advanceTimersByTime(5000);
     watch.take(qualityOf({ packetLoss, rtt }));
-    return document.body.innerText.includes('Your connection is unstable');
+    return browser.getByText('Your connection is unstable').query()?.checkVisibility() ?? false;
   });
   expect(told).toEqual([false, true, false, false, false, false]);
 });

@@ -8,7 +8,8 @@ export function startPush(editor: EditorController): void {
   qz_main.pushController ??= new PushController({
     lifetime: editor.lifetime,
     showsBoard: (projectId) => projectId === editor.projectObj?.id && qz_main.rtc?.socket?.connected === true,
-    raisesAlerts: () => false,
+    showsLiveMeeting: (projectId) => qz_main.workspaceSidebar?.showsLiveMeeting(projectId) ?? false,
+    raisesAlerts: () => Boolean(qz_main.workspaceSidebar?.toastsAlerts() && qz_main.editorNotices?.socket?.connected),
     async clicked(pushType, commentid) {
       if (pushType === 'meeting-start') (await editor.use('videoChatController'))?.focusMeetingFromNotification();
       else if (commentid) (await editor.use('commentController'))?.openCommentHandler();

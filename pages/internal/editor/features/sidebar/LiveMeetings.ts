@@ -1,18 +1,8 @@
 import { html, nothing } from 'lit';
+import type { LiveMeeting } from '../../../../../contract/rooms/meetings.ts';
 import { icon } from '../../../common/icons.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
-
-interface LiveMeeting {
-  meetingId: string;
-  state: string;
-  projectid: string;
-  startuser: string;
-  presentmode: boolean;
-  title: string;
-  stamp: string;
-  joined: boolean;
-}
 
 export type LiveNotice = ({ cmd: 'livemeeting' } & LiveMeeting) | { cmd: 'livemeetings'; meetings: LiveMeeting[] };
 

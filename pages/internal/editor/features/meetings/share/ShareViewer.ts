@@ -80,7 +80,7 @@ export class ShareViewer {
   private tools(): unknown {
     const { recorder } = this;
     const isFilled = this.mode === 'filled';
-    const record = recorder ? 'Stop recording' : 'Record a clip (up to 10 minutes)';
+    const record = recorder ? 'Stop recording' : 'Record a clip and place it on the board (up to 10 minutes)';
     return html`${recorder ? html`<span id="qzShareWidgetRecTime" class=${recorder.isEnding ? 'qzShareWidgetRecEnding' : ''}>${recorder.time}</span>` : nothing}
       <button id="qzShareCropBtn" class="qz-tool" aria-label="Clip a region" aria-pressed=${this.crop !== null} @click=${() => this.cropHandler()}>${icon('crop')}</button>
       <button id="qzShareRecordBtn" class="qz-tool ${recorder ? 'qzShareWidgetRecording' : ''}" aria-label=${record} @click=${() => this.recordHandler()}>
@@ -143,11 +143,20 @@ export class ShareViewer {
     if (placed) display_ActionIndicator('Added to the board');
   }
 
+  /** A clip cannot be taken again: one that does not get onto the page is saved as a file. */
+  private async placeVideo(clip: File): Promise<void> {
+    const images = this.editor.canAdd ? await this.editor.use('imageController') : undefined;
+    const stored = await images?.addFiles([clip], ['video'])[0];
+    const placed = stored && (await images?.placeEntry(stored.image, await this.spots.next(640, 360), stored));
+    if (placed) display_ActionIndicator('Clip added to the board');
+    else downloadWithNotice(clip, clip.name);
+  }
+
   private recordHandler(): void {
     const done = (clip: File | undefined) => {
       this.recorder = null;
       this.redraw();
-      if (clip) downloadWithNotice(clip, clip.name);
+      if (clip) void this.placeVideo(clip);
     };
     if (this.recorder) this.recorder.stop();
     else if (this.video.videoWidth === 0) display_ActionIndicator('Nothing to capture yet');

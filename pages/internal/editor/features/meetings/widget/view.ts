@@ -87,7 +87,7 @@ function controls(widget: MeetingWidget): unknown {
     ${toggle('qzMeetingShareScreen', 'Share screen', 'screen-share', isSharing, () => widget.shareScreenHandler())}
     ${toggle('qzVideoChatPresenterMode', 'Present', 'presentation', presents, () => widget.presenterModeHandler())}
     ${rtc.recordingAvailable ? toggle('qzMeetingRecord', 'Record', 'player-record', widget.isRecording, () => widget.recordHandler()) : nothing}
-    <button class="qz-tool" aria-label="More" aria-haspopup="menu" @click=${(event: Event) => moreHandler(widget, event)}>${icon('dots')}</button>
+    <button class="qz-tool" aria-label="More in the meeting" aria-haspopup="menu" @click=${(event: Event) => moreHandler(widget, event)}>${icon('dots')}</button>
     <button class="qz-tool meeting-leave" aria-label="Leave meeting" @click=${() => chatController.closeVideoChatMode()}>${icon('phone-off')}</button>`;
 }
 
