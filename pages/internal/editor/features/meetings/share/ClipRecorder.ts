@@ -5,7 +5,7 @@ const recordWarnSeconds = 30;
 /** In bytes: what a file on the board may have. */
 const largestClip = 50 * 2 ** 20;
 /** Left for what the recorder still holds when it is stopped. */
-const reserve = 2 * 2 ** 20;
+const reserve = 3 * 2 ** 20;
 
 /** One recording of a shared screen. Whatever ends it, what was taken is kept: it stops before it is too long or too large. */
 export class ClipRecorder {
