@@ -68,6 +68,10 @@ test('two people work on one Kanban board, and it shows in pictures, exports and
   await show(one, 'dialog');
   await one.keyboard.press('Escape');
   await show(one, 'wireframe');
+  await button(one, 'Focus mode').click();
+  await expect.poll(() => one.locator('#k').evaluate((board) => board.clientHeight)).toBeGreaterThan(600);
+  await show(one, 'wireframe-focus');
+  await one.getByRole('button', { name: 'Exit focus' }).click();
 
   await one.keyboard.press('Control+s');
   const pictureOf = () => one.evaluate(() => qz_main.editorController?.page?.thumbnailURL ?? '');

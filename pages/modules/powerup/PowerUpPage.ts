@@ -99,8 +99,11 @@ export abstract class PowerUpPage<P extends Protocol, Document> {
 
   /** For what goes on to use the elements. */
   drawNow(): void {
-    const { body } = window.document;
+    const { body, activeElement } = window.document;
+    const hadFocus = window.document.hasFocus();
     render(this.isReadable ? this.draw() : html`<p class="powerup-problem" role="alert">This content cannot be read.</p>`, body);
+    // An element that changes its place loses the focus.
+    if (hadFocus && window.document.activeElement === body) (activeElement as HTMLElement | null)?.focus({ preventScroll: true });
     this.reportSize();
   }
 

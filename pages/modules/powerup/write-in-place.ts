@@ -42,8 +42,12 @@ export function writeInPlace({ label, text, write, end, whenEmpty = '', repeats 
     if (!goesOn) field.blur();
   };
   const leave = ({ currentTarget }: Event) => {
-    commit(currentTarget as HTMLInputElement);
-    end();
+    // A drawing that only moves the field gives it the focus back.
+    queueMicrotask(() => {
+      if (document.hasFocus() && document.activeElement === currentTarget) return;
+      commit(currentTarget as HTMLInputElement);
+      end();
+    });
   };
   return html`<input class="powerup-writing" aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave} />`;
 }

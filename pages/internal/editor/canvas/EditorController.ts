@@ -7,6 +7,7 @@ import { drawingOperations } from './input/drawing.ts';
 import { keyboardOperations } from './input/keyboard.ts';
 import { pointerOperations } from './input/pointer.ts';
 import { shortcutOperations } from './input/shortcuts.ts';
+import { focusingOperations } from './modes/focusing.ts';
 import { modeOperations } from './modes/modes.ts';
 import { pickingOperations } from './modes/picking.ts';
 import { suggestingOperations } from './modes/suggesting.ts';
@@ -77,6 +78,7 @@ export class EditorController extends withOperations(
   contextMenuOperations,
   shortcutOperations,
   modeOperations,
+  focusingOperations,
   pickingOperations,
   suggestingOperations,
   featureOperations,

@@ -122,7 +122,7 @@ export class EditorState {
   // Modes that change what the pointer does
   /** One who may edit tries the page out as a viewer. */
   PLAYMODE = false;
-  /** On a board, the component that fills the window. */
+  /** The component that fills the window. */
   focusComp: QZ_Component | null = null;
   focusEnd: AbortController | null = null;
   SPECMODE = false;

@@ -8,6 +8,7 @@ import { connectors } from '../features/connectors/feature.ts';
 import { cursors } from '../features/cursors/feature.ts';
 import { documents } from '../features/documents/feature.ts';
 import { exporting } from '../features/export/feature.ts';
+import { focus } from '../features/focus/feature.ts';
 import { fonts } from '../features/fonts/feature.ts';
 import { grid } from '../features/grid/feature.ts';
 import { images } from '../features/images/feature.ts';
@@ -71,6 +72,7 @@ export const wireframing = defineEditor({
     chat,
     cursors,
     minimap,
+    focus,
     rename,
     connectors,
     tables,

@@ -19,6 +19,13 @@ test.each<[string, base: unknown, earlier: unknown, later: unknown, merged: unkn
   ['a cell, and its column moved', rows('ab cd'), rows('ab cd', { c: 'C' }), rows('ba dc'), rows('ba dc', { c: 'C' })],
   ['a cell, and a row above it', rows('ab cd'), rows('ab xy cd'), rows('ab cd', { c: 'C' }), rows('ab xy cd', { c: 'C' })],
   ['lists without ids', { at: [1, 2] }, { at: [3, 2] }, { at: [1, 4] }, { at: [1, 4] }],
+  [
+    'two first members of a set',
+    {},
+    { voters: [{ color: 'red' }] },
+    { voters: [{ color: 'sky' }] },
+    { voters: [{ color: 'sky' }, { color: 'red' }] },
+  ],
   ['votes', { voters: ['ada'] }, { voters: ['ada', 'bo'] }, { voters: ['cy'] }, { voters: ['cy', 'bo'] }],
 ])('merges %s', (_, ...values) => {
   const [base, earlier, later, merged] = values.map((value) => JSON.stringify(value)) as [string, string, string, string];
@@ -38,6 +45,9 @@ test.each<[string, earlier: unknown, later: unknown, merged: unknown]>([
   ['two moves of one item', board('b|c|a'), board('b|ac|'), board('b|ac|')],
   ['a deletion, then a move', board('b|c|'), board('b|c|a'), board('b|c|')],
   ['a move, then a deletion', board('b|c|a'), board('b|c|'), board('b|c|')],
+  ['the deletion of a list, then a move into it', board('ab|c'), board('b|c|a'), board('ab|c')],
+  ['a move into a list, then its deletion', board('b|c|a'), board('ab|c'), board('ba|c')],
+  ['a new item in a list, then its deletion with all that was seen', board('ab|cx|'), board('ab'), board('abx')],
 ])('in an encoded text whose items move between lists, merges %s', (_, ...values) => {
   const texts = [board('ab|c|'), ...values].map((value) => encodeURIComponent(JSON.stringify(value)));
   const [base, earlier, later, merged] = texts as [string, string, string, string];

@@ -100,7 +100,7 @@ function patchedText(text: unknown, patch: string | undefined, whole: string): s
   if (value === undefined || patch === undefined) return whole;
   try {
     const { moving, ...change } = JSON.parse(patch);
-    const next = moving ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving) : applyPatch(value, change);
+    const next = moving ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value) : applyPatch(value, change);
     const written = isEncoded(whole) ? writeJSON(next, encodeURIComponent(JSON.stringify(next))) : writeJSON(next);
     // Where nothing has crossed, all windows keep the very same text.
     return written === whole || isSame(next, readJSON(whole)) ? whole : written;

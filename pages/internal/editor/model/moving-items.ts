@@ -19,14 +19,30 @@ export function takeItemsOut(value: unknown, key: string): unknown {
   return { places, items: Object.fromEntries(items) };
 }
 
-export function putItemsBack(apart: unknown, key: string): unknown {
+/** An item whose list was deleted by one who did not know of it goes back to where it lay `before`, or else into the first list. */
+export function putItemsBack(apart: unknown, key: string, before: unknown): unknown {
   const { places, items } = apart as { places: unknown; items: object };
   const left = new Map<unknown, unknown>(Object.entries(items));
-  return withLists(places, key, (place) => {
+  const whole = withLists(places, key, (place) => {
     if (!isRecord(place) || !place.isPlace) return [place];
     const item = left.get(place.id);
     return left.delete(place.id) ? [item] : [];
   });
+  for (const [id, item] of left) {
+    const lists = listsIn(whole, key);
+    const isItem = (each: unknown) => isRecord(each) && each.id === id;
+    const home = listsIn(before, key).find(({ list }) => list.some(isItem));
+    const same = lists.find((each) => each.id === home?.id);
+    if (home && same) same.list.splice(home.list.findIndex(isItem), 0, item);
+    else lists[0]?.list.push(item);
+  }
+  return whole;
+}
+
+/** Each with the id of the record that holds it. */
+function listsIn(value: unknown, key: string): { readonly id: unknown; readonly list: unknown[] }[] {
+  if (isRecord(value) && Array.isArray(value[key])) return [{ id: value.id, list: value[key] }];
+  return isRecord(value) || Array.isArray(value) ? Object.values(value).flatMap((each) => listsIn(each, key)) : [];
 }
 
 function withLists(value: unknown, key: string, replace: (item: unknown) => unknown[]): unknown {

@@ -18,8 +18,8 @@ interface ListPatch {
 export type Patch = { readonly set: unknown } | { readonly keys: readonly (readonly [string, Patch | null])[] } | ListPatch;
 
 /**
- * Objects are compared by key and lists by the ids of their items; any other list is one value, but for lists of texts under one of
- * the keys `sets`, where a list may also be missing at first. Nothing when the two are the same.
+ * Objects are compared by key and lists by the ids of their items; any other list is one value, but under one of the keys
+ * `sets`: there an item without an id is known by all that it holds, and a list may be missing at first. Nothing when the two are the same.
  */
 export function patchBetween(before: unknown, after: unknown, sets: readonly string[] = [], key = ''): Patch | undefined {
   if (before === after) return undefined;
@@ -98,7 +98,8 @@ const isRecord = (value: unknown): value is object => typeof value === 'object' 
 
 function namesOf(item: unknown): Names {
   if (typeof item === 'string') return [item];
-  return Array.isArray(item) ? item.flatMap(idOf) : idOf(item);
+  if (Array.isArray(item)) return item.flatMap(idOf);
+  return isRecord(item) && !('id' in item) ? [JSON.stringify(item)] : idOf(item);
 }
 
 function idOf(item: unknown): string[] {
@@ -108,9 +109,7 @@ function idOf(item: unknown): string[] {
 
 /** Whether every item can be told from the others. */
 function hasNames(list: readonly unknown[], isSet: boolean): boolean {
-  const firsts = list.map((item) =>
-    typeof item === 'string' ? (isSet ? item : undefined) : idOf(Array.isArray(item) ? item[0] : item)[0],
-  );
+  const firsts = list.map((item) => (isSet && !Array.isArray(item) ? namesOf(item)[0] : idOf(Array.isArray(item) ? item[0] : item)[0]));
   return !firsts.includes(undefined) && new Set(firsts).size === list.length;
 }
 

@@ -3,7 +3,6 @@ import type { MenuItem } from '../../common/widgets/menu.ts';
 import { withOperations } from '../../common/with-operations.ts';
 import { EditorController } from '../../editor/canvas/EditorController.ts';
 import type { KeyTables } from '../../editor/canvas/input/keyboard.ts';
-import type { Gesture, ScreenPoint } from '../../editor/canvas/input/run-gesture.ts';
 import { contentBox } from '../../editor/canvas/view/canvas.ts';
 import type { Owner } from '../../editor/model/PropertyStore.ts';
 import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
@@ -103,31 +102,15 @@ export class BoardController extends withOperations(
     else this.loadNewComponent(component, place.x + component.width / 2, place.y + component.height / 2);
   }
 
-  get focusMode(): boolean {
-    return this.focusComp !== null;
-  }
-
   /** In play mode the board follows a drag on its background. */
   override isPanning(event: PointerEvent): boolean {
     const isOnBackground = !(event.target as Element).closest('.qzWFCompCls, .editor-sketch, button');
     return super.isPanning(event) || (this.isViewing && event.button === 0 && isOnBackground && !qz_main.drawController?.DRAWMODE);
   }
 
-  // In focus mode the view stands still, and so does what is in focus.
-  override startPanning(from: ScreenPoint): Gesture {
-    return this.focusMode ? still : super.startPanning(from);
-  }
-
-  override startMoving(from: ScreenPoint): Gesture {
-    return this.focusComp && this.selectedItems.includes(this.focusComp) ? still : super.startMoving(from);
-  }
-
-  override zoomTo(scale: number, at?: ScreenPoint): void {
-    if (!this.focusMode) super.zoomTo(scale, at);
-  }
-
-  override zoomFit(): void {
-    if (!this.focusMode) super.zoomFit();
+  override enterFocusMode(component: QZ_Component): Promise<void> {
+    this.viewportStateController.save();
+    return super.enterFocusMode(component);
   }
 
   /** No panel comes back by itself: the board has the whole window. */
@@ -144,7 +127,7 @@ export class BoardController extends withOperations(
   }
 
   override quickTools(items: readonly Owner[]): unknown {
-    return boardTools(this, items);
+    return [super.quickTools(items), boardTools(this, items)];
   }
 
   override get selectionMenu(): MenuItem[] {
@@ -161,5 +144,3 @@ export class BoardController extends withOperations(
     return { ...others, viewing: {}, always: { ...always, 'Ctrl+e': () => this.switchMode() } };
   }
 }
-
-const still: Gesture = { cursor: 'default', move: () => {}, end: () => {}, cancel: () => {} };

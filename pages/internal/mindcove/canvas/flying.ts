@@ -6,16 +6,6 @@ import type { BoardController } from './BoardController.ts';
 
 /** The view goes to something on the board. */
 export const flyingOperations = {
-  /** The place in the middle of the canvas, in board units. */
-  get viewCenter(): Point {
-    return middleOf(this.areaAround(0));
-  },
-
-  centerOn({ x, y }: Point, behavior: ScrollBehavior = 'instant'): void {
-    const now = this.viewCenter;
-    this.canvas.holder.scrollBy({ left: (x - now.x) * this.SCALE, top: (y - now.y) * this.SCALE, behavior });
-  },
-
   /** The box comes to the middle; the view zooms out as far as it must, and never in. */
   flyToBox(box: Box, behavior: ScrollBehavior = 'smooth'): void {
     const { width, height } = this.areaAround(-this.pageAreaPadding / 2);

@@ -1,12 +1,11 @@
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import { addressPart, writeAddress } from '../../editor/canvas/view/address.ts';
-import { isGroup, isPresent, type Owner } from '../../editor/model/PropertyStore.ts';
-import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import { isGroup, isPresent } from '../../editor/model/PropertyStore.ts';
 import type { BoardController } from './BoardController.ts';
 
 export type HeldId = { readonly group: string } | { readonly cid: string };
 
-/** The ways into play mode and focus mode, and out again. */
+/** The ways into play mode, and out again. */
 export const playingOperations = {
   enterPlayMode(): void {
     if (!this.isEditing || qz_main.SUGGESTMODE || this.EDITCOMPMODE) return;
@@ -45,21 +44,4 @@ export const playingOperations = {
   applyPlayModeFromURL(): void {
     if (addressPart('mode') === 'play' || new URLSearchParams(location.search).get('mode') === 'play') this.enterPlayMode();
   },
-
-  async enterFocusMode(component: QZ_Component): Promise<void> {
-    (await this.use('focusController'))?.enter(component);
-  },
-
-  /** The component in focus has changed. */
-  resizeFocusMode(): void {
-    qz_main.focusController?.layOut();
-  },
-
-  /** In pixels, while something is in focus. */
-  getFocusModeCompHeight(): number {
-    return qz_main.focusController?.room.height ?? 0;
-  },
 } satisfies ThisType<BoardController>;
-
-/** Whether focus mode is offered for it. */
-export const canFocus = (item: Owner): item is QZ_Component => !isGroup(item) && (item.SECTION === true || 'startFocusMode' in item);

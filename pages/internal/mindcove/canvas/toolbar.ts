@@ -3,7 +3,6 @@ import { toggleButton, toolButton } from '../../common/widgets/choices.ts';
 import type { MenuItem } from '../../common/widgets/menu.ts';
 import { isLocked, type Owner } from '../../editor/model/PropertyStore.ts';
 import type { BoardController } from './BoardController.ts';
-import { canFocus } from './playing.ts';
 
 /** On a board the quick toolbar does most of the work. It can be pinned as a band across the top, and opens the full panel on request. */
 export const toolbarOperations = {
@@ -26,10 +25,7 @@ export const wasPinned = (): boolean => getCookie('pinquicktoolbar') === 'true';
 export function boardTools(editor: BoardController, items: readonly Owner[]): unknown {
   const locked = items.filter(isLocked);
   const advanced = { value: editor.viewAdvancedSetting, write: () => editor.showAdvancedSettings() };
-  const [only, other] = items;
-  const focus = only && !other && canFocus(only) && !editor.focusMode && only;
   return [
-    focus ? toolButton('Focus mode', 'arrows-maximize', () => editor.enterFocusMode(focus)) : '',
     locked.length > 0 ? toolButton('Un-Lock', 'lock-open', () => editor.editManager.setLock(locked, false)) : '',
     toggleButton('Advanced settings', advanced, 'adjustments-horizontal'),
     editor.pinQuickToolBar ? toolButton('Unpin', 'pinned-off', () => editor.togglePinQuickToolBarSetting()) : '',

@@ -54,11 +54,6 @@ export const modeOperations = {
     this.clearSelection();
   },
 
-  /** Before the view goes elsewhere. Only a board has a focus mode. */
-  exitFocusMode(): void {
-    this.focusEnd?.abort();
-  },
-
   /** Another page shows, or the page shows in another way. Only while editing do the master pages let the pointer through. */
   tellView(): void {
     for (const [index, page] of this.loadedPages.entries()) {

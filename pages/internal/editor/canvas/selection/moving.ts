@@ -6,6 +6,7 @@ import { renderSoon } from '../../model/render-queue.ts';
 import { shareGroupMove } from '../../model/share-step.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
+import { still } from '../modes/focusing.ts';
 import type { Guides } from './Guides.ts';
 import { reach } from './guiding.ts';
 import { allParts } from './Snapping.ts';
@@ -20,6 +21,7 @@ let nudged: { components: readonly QZ_Component[]; dx: number; dy: number } | nu
 export const movingOperations = {
   /** Shift keeps to the direction in which the pointer is farther away. */
   startMoving(from: ScreenPoint): Gesture {
+    if (this.focusComp && this.selectedItems.includes(this.focusComp)) return still;
     const components = this.movableComponents;
     const box = boxAround(components.map(outerBox));
     const [only, other] = components;

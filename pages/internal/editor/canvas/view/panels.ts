@@ -7,6 +7,7 @@ import { QZ_GroupSettings } from '../../components/base/QZ_GroupSettings.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
+import { focusTool } from '../modes/focusing.ts';
 
 type Panel = PropertiesPanel | QuickToolbar;
 type PanelClass<Shown extends Panel> = new (editor: EditorController) => Shown;
@@ -30,8 +31,8 @@ export const panelOperations = {
   },
 
   /** What another editor adds to the end of every quick toolbar. */
-  quickTools(_items: readonly Owner[]): unknown {
-    return '';
+  quickTools(items: readonly Owner[]): unknown {
+    return focusTool(this, items);
   },
 
   closeAllSettings(): void {

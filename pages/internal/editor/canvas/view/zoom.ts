@@ -2,6 +2,7 @@ import { areOverlapping, type Box, type Point } from '../../../common/utils/geom
 import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '../input/run-gesture.ts';
+import { still } from '../modes/focusing.ts';
 
 const smallest = 0.1;
 const largest = 3;
@@ -33,7 +34,7 @@ export const zoomOperations = {
   /** What lies `at` a place stays there; when it is left out, what is in the middle of the canvas. */
   zoomTo(scale: number, at?: ScreenPoint): void {
     const next = allowedScale(scale);
-    if (next === this.SCALE) return;
+    if (next === this.SCALE || this.focusMode) return;
     const { holder } = this.canvas;
     const held = at ?? middleOf(holder);
     const { x, y } = heldPlace(held, this.canvas.toPage(held, this.SCALE), this.SCALE);
@@ -69,12 +70,24 @@ export const zoomOperations = {
     this.zoomTo(1);
   },
 
+  /** The place in the middle of the canvas, in page units. */
+  get viewCenter(): Point {
+    const { x, y, width, height } = this.areaAround(0);
+    return { x: x + width / 2, y: y + height / 2 };
+  },
+
+  centerOn({ x, y }: Point, behavior: ScrollBehavior = 'instant'): void {
+    const now = this.viewCenter;
+    this.canvas.holder.scrollBy({ left: (x - now.x) * this.SCALE, top: (y - now.y) * this.SCALE, behavior });
+  },
+
   /** What fitting shows, in page units: the whole page. */
   get boxToFit(): Box {
     return { x: 0, y: 0, ...this.pageSize };
   },
 
   zoomFit(): void {
+    if (this.focusMode) return;
     const { clientWidth, clientHeight } = this.canvas.holder;
     const box = this.boxToFit;
     const edge = this.pageAreaPadding;
@@ -152,6 +165,7 @@ export const zoomOperations = {
 
   /** Drags the page along with the pointer. */
   startPanning(from: ScreenPoint): Gesture {
+    if (this.focusMode) return still;
     const { holder } = this.canvas;
     const start = { left: holder.scrollLeft + from.clientX, top: holder.scrollTop + from.clientY };
     const move = ({ clientX, clientY }: ScreenPoint) =>

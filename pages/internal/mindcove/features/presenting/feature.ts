@@ -1,5 +1,3 @@
-import { nothing } from 'lit';
-import { addressPart, writeAddress } from '../../../editor/canvas/view/address.ts';
 import type { Feature } from '../../../editor/features/Feature.ts';
 import { Lazy } from '../../../editor/features/Lazy.ts';
 import { hasInteractions } from '../../../editor/model/interactions.ts';
@@ -53,21 +51,3 @@ export const links: Feature<BoardController> = {
     editor.canvas.holder.addEventListener('pointerover', wake, { signal: editor.lifetime });
   },
 };
-
-/** One component fills the window. */
-export const focus: Feature<BoardController> = {
-  controller: new Lazy('focusController', async () => (await import('./FocusController.ts')).FocusController),
-  isPublic: true,
-  parts: { overCanvas: () => qz_main.focusController?.bar() ?? nothing },
-  keys: { editing: { Escape: leaveFocus }, viewing: { Escape: leaveFocus } },
-  start(editor) {
-    const cid = addressPart('focus');
-    const component = cid && editor.getComponentByCId(cid);
-    if (component) void editor.enterFocusMode(component);
-    else if (cid) writeAddress({ focus: null });
-  },
-};
-
-function leaveFocus(editor: BoardController): unknown {
-  return editor.focusMode && editor.exitFocusMode();
-}

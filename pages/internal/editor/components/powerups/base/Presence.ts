@@ -3,7 +3,7 @@ import { icon } from '../../../../common/icons.ts';
 import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
 import type { PowerUp } from './PowerUp.ts';
 
-/** Where the user is: outside a power-up, which then moves like a shape, or inside it. In a board's focus mode they are inside. */
+/** Where the user is: outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
 export class Presence {
   private entered: AbortController | null = null;
 

@@ -19,7 +19,7 @@ import { projectMembers } from '../base/host-fields.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { colorTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
 import type { ItemDate, ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
-import { Planning } from '../planning/Planning.ts';
+import { itemLists, Planning } from '../planning/Planning.ts';
 import { generateCSV, generateJSON } from './exports.ts';
 import { formatTimeAgo } from './time-ago.ts';
 
@@ -37,7 +37,7 @@ export class QZ_GanttChart_ID extends withProperties(Planning<GanttProtocol, Cha
   readonly kindIcon = 'list-details';
   readonly frameNames = ganttNames;
   readonly mergedTexts = ['ganttData'] as const;
-  override readonly mergedSets = [movable('cards')];
+  override readonly mergedSets = [movable('cards'), ...itemLists];
   readonly generating = { noun: 'Gantt Chart', subject: 'gantt', aitype: 'gengantt', mainList: 'columns' };
   readonly exports = { CSV: () => this.exportGantt('csv'), JSON: () => this.exportGantt('json') };
   /** The group whose colour the panels offer. */

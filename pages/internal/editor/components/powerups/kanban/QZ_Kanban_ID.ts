@@ -22,7 +22,7 @@ import { choice, colorRow, toggleButton, withProperties } from '../../base/kind.
 import { powerUpFont } from '../base/PowerUp.ts';
 import { colorTool, downloadText, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
 import type { ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
-import { Planning } from '../planning/Planning.ts';
+import { itemLists, Planning } from '../planning/Planning.ts';
 import { type ExportFormat, exportFormats } from './exports.ts';
 
 const firstLists = Object.entries({ 'To Do': '#607d8b', 'In Progress': '#2196f3', Done: '#4caf50' });
@@ -44,7 +44,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board,
   readonly kindIcon = 'layout-kanban';
   readonly frameNames = kanbanNames;
   readonly mergedTexts = ['kanbanData'] as const;
-  override readonly mergedSets = [movable('cards')];
+  override readonly mergedSets = [movable('cards'), ...itemLists];
   readonly generating = { noun: 'Kanban Board', subject: 'kanban', aitype: 'genkanban', mainList: 'columns' };
   selectedColumnId = '';
   private cardDialog: ItemDialog<Card> | undefined;

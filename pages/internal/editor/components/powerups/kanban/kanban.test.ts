@@ -97,6 +97,10 @@ test('what arrives disturbs neither typing nor a drag, and is not lost', async (
   await userEvent.keyboard('Ha');
   fromPeer(({ columns }) => columns[0]?.cards.unshift(card('d')));
   await expect.poll(() => shown()[0]).toContain('Card d');
+  for (const place of [1, 0, 1, 0]) {
+    fromPeer(({ columns }) => columns.reverse());
+    await expect.poll(() => shown()[place]).toContain('Card d');
+  }
   await userEvent.keyboard('lf{Enter}{Escape}');
   await expect.poll(() => titles()?.[0]).toEqual(['Card d', 'Card a', 'Card b', 'Half']);
 

@@ -20,6 +20,9 @@ export interface Generating {
   readonly mainList: string;
 }
 
+/** For `mergedSets`: two people may add to these lists of an item at once. */
+export const itemLists = ['labels', 'assignees', 'comments'] as const;
+
 /** A power-up whose document holds cards, tasks or events: these may have covers, and the AI can write it. */
 export abstract class Planning<P extends Protocol, Document, Item extends PlannedItem = PlannedItem> extends PowerUp<P, Document> {
   abstract readonly generating: Generating;

@@ -1,4 +1,4 @@
-import './presenting.css';
+import './focus.css';
 import { html, nothing } from 'lit';
 import { projectShareURL } from '../../../common/utils/addresses.ts';
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
@@ -6,12 +6,12 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import { alert } from '../../../common/widgets/questions.ts';
-import { writeAddress } from '../../../editor/canvas/view/address.ts';
-import { allowedScale } from '../../../editor/canvas/view/zoom.ts';
-import { uprightBox } from '../../../editor/model/box-around.ts';
-import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
-import { followers, renderSoon } from '../../../editor/model/render-queue.ts';
-import type { BoardController } from '../../canvas/BoardController.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { writeAddress } from '../../canvas/view/address.ts';
+import { allowedScale } from '../../canvas/view/zoom.ts';
+import { uprightBox } from '../../model/box-around.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { followers, renderSoon } from '../../model/render-queue.ts';
 
 /** Kept free around the component, in pixels; its bar stands above it. */
 const [topBand, sideGutter, FOCUS_BOTTOM_GUTTER] = [60, 24, 24];
@@ -23,14 +23,13 @@ const [topBand, sideGutter, FOCUS_BOTTOM_GUTTER] = [60, 24, 24];
 export class FocusController {
   private shown: QZ_Component[] = [];
 
-  constructor(private readonly editor: BoardController) {}
+  constructor(private readonly editor: EditorController) {}
 
   enter(component: QZ_Component): void {
     const { editor } = this;
     editor.exitFocusMode();
     if (!component.onPage) return;
     const before = { scale: editor.SCALE, center: editor.viewCenter };
-    editor.viewportStateController.save();
     editor.stopEditingText();
     if (!component.startFocusMode) editor.clearSelection();
     Object.assign(editor, { focusComp: component, focusEnd: new AbortController() });
@@ -86,7 +85,7 @@ export class FocusController {
   bar(): unknown {
     const { editor } = this;
     if (!editor.focusMode) return nothing;
-    return html`<div class="qz-float board-focus-bar" role="toolbar" aria-label="Focus mode">
+    return html`<div class="qz-float focus-bar" role="toolbar" aria-label="Focus mode">
       ${toolButton('Copy link', 'link', () => this.shareFocusMode())}
       <button class="qz-btn" @click=${() => editor.exitFocusMode()}>Exit focus<span class="qz-key">Esc</span></button>
     </div>`;

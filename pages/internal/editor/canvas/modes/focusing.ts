@@ -1,0 +1,42 @@
+import { toolButton } from '../../../common/widgets/choices.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+import type { Gesture } from '../input/run-gesture.ts';
+
+/** The way into focus mode, in which one component fills the canvas, and out again. */
+export const focusingOperations = {
+  get focusMode(): boolean {
+    return this.focusComp !== null;
+  },
+
+  async enterFocusMode(component: QZ_Component): Promise<void> {
+    (await this.use('focusController'))?.enter(component);
+  },
+
+  /** The component in focus has changed. */
+  resizeFocusMode(): void {
+    qz_main.focusController?.layOut();
+  },
+
+  /** In pixels, while something is in focus. */
+  getFocusModeCompHeight(): number {
+    return qz_main.focusController?.room.height ?? 0;
+  },
+
+  /** Also before the view goes elsewhere. */
+  exitFocusMode(): void {
+    this.focusEnd?.abort();
+  },
+} satisfies ThisType<EditorController>;
+
+/** Whether focus mode is offered for it. */
+export const canFocus = (item: Owner): item is QZ_Component => !isGroup(item) && (item.SECTION === true || 'startFocusMode' in item);
+
+export function focusTool(editor: EditorController, [only, other]: readonly Owner[]): unknown {
+  if (!only || other || !canFocus(only) || editor.focusMode) return '';
+  return toolButton('Focus mode', 'arrows-maximize', () => editor.enterFocusMode(only));
+}
+
+/** In focus mode the view stands still, and so does what is in focus. */
+export const still: Gesture = { cursor: 'default', move: () => {}, end: () => {}, cancel: () => {} };
