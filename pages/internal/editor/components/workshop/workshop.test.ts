@@ -26,7 +26,7 @@ const { execUndo, execRedo } = QZ_ChangeManager;
 
 /** What arrives from somebody else's window; its whole text is worthless. */
 const arrives = ({ eid, cid }: QZ_Component, propName: string, act: object) =>
-  applyChange(shown, { type: 'propSingle', eid, cid, propName, propValue: 'forged', act: act as never });
+  applyChange(shown, { type: 'propSingle', eid, cid, propName, propValue: 'forged', isFollowed: true, act: act as never });
 const voteOf = (by: string, key: string) => ({ type: 'vote', by, key });
 
 beforeEach(async () => {

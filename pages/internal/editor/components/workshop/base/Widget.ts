@@ -123,7 +123,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     if (propValue === before) return;
     this.e2xml.setProperty(propName, propValue);
     const [{ eid, cid }, page] = [this, openPage()];
-    const change = { type: 'propSingle', eid, cid, propName, propValue, action: QZ_ChangeManager.getAction() } as const;
+    const change = { type: 'propSingle', eid, cid, propName, propValue, action: QZ_ChangeManager.getAction(), isFollowed: true } as const;
     if (page && !this.GENONLY) services().rtc?.changeSync(withAct(change, before, act), page);
   }
 
