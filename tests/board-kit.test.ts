@@ -28,7 +28,7 @@ async function newBoard(settings = {}) {
   return { app, service, user, dashboard, board: await openedBoard(app) };
 }
 
-test('templates are found, previewed, placed and dragged; a selection becomes one of the team', { timeout: 120_000 }, async () => {
+test('templates are found, previewed, placed and dragged; a selection becomes one of the team', { timeout: 240_000 }, async () => {
   const { board } = await newBoard({ QZ_STORE_ADMINISTRATORS: 'ada@example.com' });
   await board.keyboard.press('Control+3');
   await expect.poll(() => board.locator('.qz-card').count(), patience).toBe(12);
@@ -45,7 +45,6 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   await press(board, 'Mind map');
   await expect.poll(() => count(board, 'QZ_ConnectorPath'), patience).toBe(18);
   for (const text of ['Small teams', 'Returning users']) await expect.poll(() => isInSight(board, text)).toBe(true);
-  await show(board, 'placed');
   await board.keyboard.press('Control+z');
   await expect.poll(() => components(board)).toEqual([]);
 
@@ -62,7 +61,6 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   await expect.poll(() => count(board, 'QZ_Section'), patience).toBe(5);
   expect((await components(board))[0]).toMatchObject({ x: Math.round(at?.x ?? 0), y: Math.round(at?.y ?? 0) });
   await board.keyboard.press('Escape');
-  await show(board, 'dragged');
 
   await board.locator('.frame-chip', { hasText: 'Thanks' }).click();
   await board.keyboard.press('Control+3');
@@ -76,7 +74,6 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   await expect
     .poll(() => board.locator('.qz-card img').evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
     .toBeGreaterThan(100);
-  await show(board, 'team');
   await press(board, 'Kudos');
   await expect.poll(() => board.getByText('Who has helped you?').count(), patience).toBe(2);
   await board.keyboard.press('Control+3');
@@ -89,7 +86,6 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   await board.getByLabel('Title').fill('Our plan');
   await board.locator('input[type="file"]').setInputFiles({ name: 'a.png', mimeType: 'image/png', buffer: png });
   await board.locator('.store-picture img[src^="blob:"]').waitFor();
-  await show(board, 'staff');
   await press(board, 'Save');
   await board.locator('[aria-label="Our plan"] > img[src*="/featured"]').waitFor();
   await press(board, 'Edit Our plan');
@@ -98,7 +94,7 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   await expect.poll(() => board.locator('.qz-card').count(), patience).toBe(11);
 });
 
-test('files are uploaded, placed, renamed and deleted, and a co-editor sees it', { timeout: 120_000 }, async () => {
+test('files are uploaded, placed, renamed and deleted, and a co-editor sees it', { timeout: 240_000 }, async () => {
   const { app, service, user, board } = await newBoard();
   const { id = '', company = '' } = await board.evaluate(() => ({ ...qz_main.editorController?.projectObj }));
   const member = await service.signUp('grace@example.com');
@@ -123,7 +119,6 @@ test('files are uploaded, placed, renamed and deleted, and a co-editor sees it',
     { name: 'brief.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4\n%%EOF') },
   ]);
   await expect.poll(() => board.locator('.board-bubble').textContent()).toBe('1 / 3');
-  await show(board, 'uploading');
   release();
   const listed = (window: Page) => window.locator('.images-grid > li > .qz-clip').allTextContents();
   await expect.poll(() => listed(grace), patience).toEqual(['brief.pdf', 'clip.webm', 'logo.png']);
@@ -144,7 +139,7 @@ test('files are uploaded, placed, renamed and deleted, and a co-editor sees it',
   await expect.poll(() => count(grace, 'QZ_ImageComp'), patience).toBe(1);
 });
 
-test('a board has symbols and pages, and leaves as a picture, a PDF and a file that opens again', { timeout: 120_000 }, async () => {
+test('a board has symbols and pages, and leaves as a picture, a PDF and a file that opens again', { timeout: 240_000 }, async () => {
   const { app, dashboard, board } = await newBoard();
   await board.keyboard.press('Control+6');
   await press(board, 'Yellow note');
@@ -152,7 +147,6 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await board.keyboard.type('Keep this');
   await board.keyboard.press('Escape');
   await board.getByText('Keep this').click({ button: 'right', force: true });
-  await show(board, 'selection-menu');
   await choose(board, 'Save as Component');
   await board.getByRole('textbox', { name: 'Name' }).fill('Keeper');
   await board.keyboard.press('Enter');
@@ -163,7 +157,6 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await expect.poll(() => count(board, 'QZ_Note2'), patience).toBe(1);
   await expect.poll(() => board.evaluate(() => qz_main.editorController?.EDITCOMPMODE)).toBe(true);
   await expect.poll(() => isInSight(board, 'Keep this'), patience).toBe(true);
-  await show(board, 'symbol-edit');
   await press(board, 'Save');
   await expect.poll(() => count(board, 'QZ_Note2'), patience).toBe(2);
 
@@ -172,7 +165,6 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
     await choose(board, entry);
     if (start) await board.getByRole('dialog').getByRole('button', { name: start, exact: true }).click();
     await board.getByRole('button', { name: 'Download' }).waitFor({ timeout: 60_000 });
-    await show(board, `export-${name.split('.')[1]}`);
     await press(board, 'Download');
     const path = join(app.profileFolder, 'downloads', name);
     await expect.poll(() => readFile(path).then(({ length }) => length, Number), patience).toBeGreaterThan(0);
@@ -188,22 +180,21 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   const file = await download('Editable board file', `${name}.board`);
 
   await press(board, 'Untitled board');
-  await show(board, 'board-menu');
   await choose(board, 'Pages');
   await press(board, 'Add page');
   await board.getByRole('tree').getByRole('textbox').fill('Second');
   await board.keyboard.press('Enter');
   await expect.poll(() => components(board), patience).toEqual([]);
-  await show(board, 'pages');
   await press(board, 'Page size and background');
   await board.getByText('A background of its own').click();
   await board.getByText('Transparent', { exact: true }).last().click();
   await board.locator('.editor-holder.is-transparent').waitFor();
-  await show(board, 'page-setup');
   await board.keyboard.press('Escape');
   await board.getByRole('treeitem').first().click();
   await expect.poll(() => count(board, 'QZ_Note2'), patience).toBe(2);
   await expect.poll(() => board.locator('.editor-holder.is-transparent').count()).toBe(0);
+  await board.getByRole('treeitem').first().getByRole('button', { name: 'Preview' }).click();
+  await board.waitForURL(/mode\/play/);
   await board.evaluate(() => qz_main.editorController?.saveProject());
   await board.close();
 

@@ -102,6 +102,11 @@ export class BoardController extends withOperations(
     else this.loadNewComponent(component, place.x + component.width / 2, place.y + component.height / 2);
   }
 
+  /** A board is played where a wireframe is previewed. */
+  override playPage(): void {
+    this.enterPlayMode();
+  }
+
   /** In play mode the board follows a drag on its background. */
   override isPanning(event: PointerEvent): boolean {
     const isOnBackground = !(event.target as Element).closest('.qzWFCompCls, .editor-sketch, button');

@@ -44,6 +44,11 @@ export const modeOperations = {
     this.tellView();
   },
 
+  /** What the list of pages does for its play button. */
+  playPage(): void {
+    this.showPreview();
+  },
+
   /** Before a mode in which nothing is edited. */
   putToolsDown(): void {
     this.disableSelectMode();

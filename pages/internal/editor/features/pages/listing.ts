@@ -45,7 +45,7 @@ export const listingOperations = {
   async previewPage(item: PageItem): Promise<void> {
     await this.pageItemClick(item);
     await this.editor.switchMode();
-    this.editor.showPreview();
+    this.editor.playPage();
   },
 
   /** Marks the page with this item id as the chosen one. One that does not exist changes nothing. */

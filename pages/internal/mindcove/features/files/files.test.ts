@@ -49,6 +49,20 @@ test('a dropped file lands up and left of the pointer, an exported one beside it
   ]);
 });
 
+test('a dropped document is offered on the board by its name', async () => {
+  const { library, page } = await openFiles();
+  await library.handleEditorPageFileDrop([new File(['%PDF'], 'Brief.pdf', { type: 'application/pdf' })], { x: 550, y: 50 });
+  const fileID = library.imageCollection[0]?.id;
+  expect(page.childComponents.data[1]).toMatchObject({
+    NAME: 'QZ_DownloadFile_ID',
+    x: 500,
+    y: 0,
+    fileID,
+    fileName: 'Brief.pdf',
+    fileSize: 4,
+  });
+});
+
 test('a file whose page was left meanwhile is only kept', async () => {
   const { library, editor, page } = await openFiles({ add: async () => void vi.spyOn(editor, 'page', 'get').mockReturnValue(null) });
   await library.handleEditorPageFileDrop([new File(['sound'], 'a.mp3', { type: 'audio/mpeg' })], { x: 0, y: 0 });
