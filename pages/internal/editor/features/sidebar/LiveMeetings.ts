@@ -43,7 +43,8 @@ export class LiveMeetings {
     else QZ_WorkspaceSidebar.setJoinIntent('');
   }
 
-  dismissLive({ meetingId }: LiveMeeting): void {
+  dismissLive({ meetingId, projectid }: LiveMeeting): void {
+    void qz_main.pushController?.closeMeetingNotification(projectid);
     QZ_WorkspaceSidebar.dismissLiveMeeting(meetingId);
   }
 

@@ -203,6 +203,7 @@ export class DerezBarController {
         { signal: this.editor.lifetime },
       );
     }
+    qz_main.videoChatController?.closeVideoChatMode();
     qz_main.setSaveState?.();
     location.replace(address);
   }
