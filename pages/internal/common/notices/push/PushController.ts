@@ -23,6 +23,8 @@ const switchKey = 'qzWebPush';
 /** `qz_main.pushController`: notifications on the desktop, also those that come while no window is open. */
 export class PushController {
   readonly showNotification = desktopNotice;
+  /** The service knows this browser, and pushes to it. */
+  isSubscribed = false;
   private webPushStarted = false;
 
   constructor(private readonly host: PushHost) {
@@ -57,6 +59,7 @@ export class PushController {
         (await pushManager.getSubscription()) ?? (await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey }));
       const { endpoint, keys } = subscription.toJSON();
       if (endpoint && keys) await post('subscribe', { subscription: { endpoint, keys }, origin: location.origin });
+      this.isSubscribed = true;
       return undefined;
     } catch {
       this.webPushStarted = false;
@@ -66,7 +69,7 @@ export class PushController {
 
   async setPushEnabled(enabled: boolean): Promise<string | undefined> {
     writeStored(switchKey, enabled);
-    this.webPushStarted = false;
+    Object.assign(this, { webPushStarted: false, isSubscribed: false });
     if (enabled) return this.setupWebPush();
     await dropSubscription().catch(() => {});
     return undefined;

@@ -18,7 +18,7 @@ export function startPush(editor: EditorController): void {
 }
 
 export async function togglePush(): Promise<void> {
-  const isOn = !qz_main.pushController?.isEnabled();
+  const isOn = !qz_main.pushController?.isSubscribed;
   const problem = await qz_main.pushController?.setPushEnabled(isOn);
   display_ActionIndicator(problem ?? `Push notifications are ${isOn ? 'on' : 'off'}`);
 }
