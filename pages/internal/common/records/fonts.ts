@@ -1,3 +1,4 @@
+import { hvoEscapeXMLAttr } from '../utils/escaping.ts';
 import { Field, record, text } from './record.ts';
 
 /** Taken from the source only when it is an uploaded font. */
@@ -31,3 +32,15 @@ export class QZ_CustomFont extends record({
   creator: text,
   preview: false,
 }) {}
+
+/** Its entry in the font collection of a project's XML. */
+export function writeCustomFont({
+  filename,
+  id,
+  projectid,
+  clientid,
+}: Pick<QZ_CustomFont, 'filename' | 'id' | 'projectid' | 'clientid'>): string {
+  const attributes = { fontFamily: filename, isGoogleFont: false, iscustomfont: true, customfontid: id, projectid, clientid };
+  const written = Object.entries(attributes).map(([name, value]) => ` ${name}="${hvoEscapeXMLAttr(String(value ?? ''))}"`);
+  return `<qzfont${written.join('')}></qzfont>`;
+}

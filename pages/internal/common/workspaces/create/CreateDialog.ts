@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { longestTitle } from '../../../../../contract/records/ProjectRecord.ts';
+import { waysIn } from '../../designs/ways-in.ts';
 import type { FileKind } from '../../files/kinds.ts';
 import { type IconName, icon } from '../../icons.ts';
 import { problemText } from '../../problems.ts';
@@ -156,12 +157,23 @@ export class CreateDialog {
       html`<button class="qz-row" @click=${() => this.importFile(kind)}>
         ${kind === this.uploading ? html`<i class="qz-spinner"></i>Uploading...` : html`${icon('file-import')}Import .${kind}`}
       </button>`;
+    const space = this.isNarrowed ? null : host.openSpace();
+    const otherEntry = ({ label, hint, icon: picture, run }: ReturnType<typeof waysIn>[number]) => {
+      const take = () => {
+        this.close();
+        void run();
+      };
+      return html`<button class="qz-row" title=${hint} @click=${take}>${icon(picture)}<span class="qz-clip">${label}</span></button>`;
+    };
+    // A frame goes with its dialog, and would take theirs along.
+    const others = space && window === parent ? waysIn(space).map(otherEntry) : [];
     const hasBoards = !this.isNarrowed && listings.boards.seen.size > 0;
     const shown = (Object.keys(sections) as Section[]).filter((section) => section !== 'boards' || hasBoards);
     return html`<nav class="qz-list" aria-label="Ways to start">
       ${shown.map(entry)}
       <div class="qz-group-head is-label">From a file</div>
-      ${(host.openSpace() && !this.isNarrowed ? fileKinds : fileKinds.slice(0, 1)).map(importEntry)}
+      ${(space ? fileKinds : fileKinds.slice(0, 1)).map(importEntry)}
+      ${others.length > 0 ? html`<div class="qz-group-head is-label">Made elsewhere</div>${others}` : nothing}
     </nav>`;
   }
 

@@ -3,6 +3,7 @@ import { blankProject, drawingTypes } from '../../files/kinds.ts';
 import { QZ_PackManager, QZ_ProjectManager, QZ_WireframeStoreManager } from '../../managers.ts';
 import type { NamedSpace } from '../../notices/LogController.ts';
 import { QZ_UserSession } from '../../QZ_UserSession.ts';
+import { writeCustomFont } from '../../records/fonts.ts';
 import { QZ_Project } from '../../records/QZ_Project.ts';
 import { shell } from '../../shell.ts';
 import { hvoEscapeXMLAttr } from '../../utils/escaping.ts';
@@ -49,12 +50,15 @@ export async function makeProject(
   return project;
 }
 
-/** The components of the template become the first page. */
-async function fill({ id, company }: QZ_Project, eid: string, start: Start): Promise<void> {
+/** The components of the template become the first page, and its uploaded fonts those of the project. */
+async function fill({ id, company, data: tree }: QZ_Project, eid: string, start: Start): Promise<void> {
   const template = await QZ_WireframeStoreManager.loadDBComponent(start.id, { id }, false);
   if (!template) throw new Error('This template is no longer in the store.');
   const data = `<component type="Page" eid="${eid}"><settings></settings><children>${template.data}</children></component>`;
   await QZ_ProjectManager.savePage(QZ_UserSession.getUser(), { projectid: id, eid, name: start.name, data });
+  const fonts = template.customFonts?.map(writeCustomFont).join('');
+  const withFonts = (tree ?? '').replace('</qzproject>', (end) => `<qzfontcollection>${fonts}</qzfontcollection>${end}`);
+  if (fonts) await QZ_ProjectManager.saveNew(QZ_UserSession.getUser(), { id, data: withFonts });
   shell.requestPictures({ project: id, company, pages: [eid] }).catch(reportError);
 }
 

@@ -11,7 +11,7 @@ import { QZ_FontManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { assetURL } from '../../../common/records/asset-addresses.ts';
-import { QZ_CustomFont } from '../../../common/records/fonts.ts';
+import { QZ_CustomFont, writeCustomFont } from '../../../common/records/fonts.ts';
 import { fetchFromService, uploadFile } from '../../../common/remote.ts';
 import { shell } from '../../../common/shell.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
@@ -24,7 +24,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { services } from '../../model/services.ts';
-import { type FontTab, readFontXML, writeCustomFont, writeFontXML } from './collection.ts';
+import { type FontTab, readFontXML, writeFontXML } from './collection.ts';
 import { FontPanel, openFontMenu } from './FontPanel.ts';
 
 export type Font = Required<FontChoice>;

@@ -1,4 +1,4 @@
-import { QZ_CustomFont } from '../../../common/records/fonts.ts';
+import { QZ_CustomFont, writeCustomFont } from '../../../common/records/fonts.ts';
 import { attributesOf, parseMarkup, writeAttributes } from '../../model/markup.ts';
 
 export const fontTabs = { Used: 'Used', BuiltIn: 'Built-in', Google: 'Web' };
@@ -36,6 +36,3 @@ export function writeFontXML({ tab, customFonts, webFamilies }: Collection): str
   );
   return `<qzfontcollection selectedfonttab="${tab}">${[...customFonts.map(writeCustomFont), ...web].join('')}</qzfontcollection>`;
 }
-
-export const writeCustomFont = ({ filename, id, projectid, clientid }: QZ_CustomFont): string =>
-  `<qzfont${writeAttributes({ fontFamily: filename, isGoogleFont: false, iscustomfont: true, customfontid: id, projectid, clientid })}></qzfont>`;
