@@ -1,7 +1,8 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { type Application, startApplication } from './harness/start-application.ts';
+import { openNewFile } from './harness/open-file.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const components = (editor: Page) => editor.locator('.qzWFCompCls').count();
 const draw = (editor: Page) => editor.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40));
@@ -105,15 +106,3 @@ test('revisions and the trash of a file are there when it opens again; what is d
   await again.getByText('The trash is empty').waitFor();
   expect(await revisionText()).toBeFalsy();
 });
-
-async function openNewFile(app: Application, path: string): Promise<Page> {
-  const [first] = app.pages as [Page];
-  app.answer('showSaveDialog', path);
-  await app.ask(first, 'showSaveDialog', {});
-  const texts = { 'project.xml': '<qzproject></qzproject>', 'category.xml': '<category></category>' };
-  await app.ask(first, 'createProjectFile', path, 'local', texts);
-  await app.ask(first, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
-  const editor = await app.page('editor');
-  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
-  return editor;
-}

@@ -84,6 +84,10 @@ export class ProjectFolder {
     }
   }
 
+  async read(name: string): Promise<Uint8Array<ArrayBuffer>> {
+    return new Uint8Array(await readFile(await this.locate(name)));
+  }
+
   write(name: string, content: string | Uint8Array): Promise<void> {
     return this.put(name, (path) => writeFile(path, content));
   }

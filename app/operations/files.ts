@@ -1,10 +1,13 @@
 import { realpath, writeFile } from 'node:fs/promises';
-import type { FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
+import type { CopiedFile, FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
 import { createProjectFolder, projectFolderOf, withFile } from '../files/project-folders.ts';
 import { replaceFile } from '../files/replace-file.ts';
 import { dropUnpacked, unpack } from '../files/unpacked.ts';
 import type { Asker, Implementation } from './asker.ts';
+
+/** In memory only: they outlast their window, and those of a protected file are not left on the disk. */
+let copiedFiles: ReturnType<FileOperations['readCopiedFiles']> = Promise.resolve([]);
 
 export const fileOperations: Implementation<FileOperations> = {
   async openProjectFile(asker, path, password) {
@@ -46,6 +49,19 @@ export const fileOperations: Implementation<FileOperations> = {
     if (typeof content === 'string') await folder.copyIn(allowed(name, pictures), chosen(asker, content));
     else await folder.write(allowed(name, pictures), content);
   },
+  async keepCopiedFiles(asker, files) {
+    const { folder } = await folderOf(asker);
+    const read = async ({ id, name, type }: CopiedFile) => ({
+      id,
+      name,
+      type,
+      bytes: await folder.read(allowed(`images/${id}`, pictures)),
+    });
+    // What the project itself has lost stays missing.
+    copiedFiles = Promise.all(files.map((file) => read(file).catch(() => []))).then((all) => all.flat());
+    await copiedFiles;
+  },
+  readCopiedFiles: () => copiedFiles,
   async removeFromProject(asker, name) {
     const { folder } = await folderOf(asker);
     await folder.remove(allowed(name, texts, pictures, revisionsOfPage));

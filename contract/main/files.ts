@@ -29,6 +29,13 @@ export interface UnpackedProject {
   names: string[];
 }
 
+/** An entry of the image library, or with the type "font" an uploaded font. */
+export interface CopiedFile {
+  id: string;
+  name: string;
+  type: string;
+}
+
 /**
  * The project that the asking window has open, unpacked from a local project file. Paths are those that a dialog answered,
  * or that the system asked the application to open. A failure rejects with a sentence for the user.
@@ -52,6 +59,9 @@ export interface FileOperations {
   writeProjectText(name: ProjectText, text: string): Promise<void>;
   /** Takes the bytes, or the path of a file that the user chose. */
   storeProjectPicture(name: ProjectPicture, content: Uint8Array | string): Promise<void>;
+  /** Keeps these files of the open project for a paste in any window, until the next such copy. */
+  keepCopiedFiles(files: CopiedFile[]): Promise<void>;
+  readCopiedFiles(): Promise<(CopiedFile & { bytes: Uint8Array<ArrayBuffer> })[]>;
   /** A page's name removes all its revisions: `revisions/<page>`. What does not exist is no error. */
   removeFromProject(name: ProjectText | ProjectPicture | `revisions/${string}`): Promise<void>;
 }

@@ -17,6 +17,9 @@ export const copyingOperations = {
     this.copied = writeCopy(this.editor.withContents(this.selected), this.page, this.editor.copyRoot);
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     copyToClipBoard4(this.copied).catch(() => {});
+    const { copied } = this;
+    if (qz_main.FILEMODE && needsAssets(copied))
+      import('../project/copied-files.ts').then(({ keepCopiedFiles }) => keepCopiedFiles(copied)).catch(reportError);
   },
 
   /** The selection, ready for a library. */
@@ -31,9 +34,9 @@ export const copyingOperations = {
 
   /** Pastes what was copied last, or the text of a paste event. False when that holds no components. */
   async pasteComponent(inPlace = false, text?: string): Promise<boolean> {
-    const copy = await readCopy(text ?? this.copied);
+    let copy = await readCopy(text ?? this.copied);
     if (copy && text && text !== this.copied && needsAssets(text))
-      await (await import('../project/stored-components.ts')).fetchCopiedAssets(this.editor, text);
+      copy = await readCopy(await (await import('../project/stored-components.ts')).fetchCopiedAssets(this.editor, text));
     if (copy) this.addCopies(copy, [inPlace ? {} : (boardPasteOffset(this.editor, copy) ?? beside)]);
     return copy !== null;
   },

@@ -12,6 +12,7 @@ import { boxAround } from '../../model/box-around.ts';
 import { readCopy } from '../../model/copy-document.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
+import { takeCopiedFiles } from './copied-files.ts';
 
 // Components that come from the service: from the store, a pack or another project. Without a point they go where there is room.
 
@@ -38,18 +39,23 @@ export async function addDBComponent2Page(
   const copy = await readCopy(record.data);
   if (!copy) throw new Error('What is stored of it cannot be read.');
   const { x, y, width, height } = boxAround(copy.createComponents());
-  const place = at ?? (await findRoom(editor, width, height));
+  const isEmpty = !qz_main.IDEAMODE && page?.childComponents.data.length === 0;
+  // An empty page takes it with the margin that it was made with.
+  const place = at ?? (isEmpty ? { x: Math.max(0, x), y: Math.max(0, y) } : await findRoom(editor, width, height));
   return page === editor.page ? editor.editManager.addCopies(copy, [{ dx: place.x - x, dy: place.y - y }]) : [];
 }
 
-/** Before a paste. Without the service the components are pasted all the same. */
-export async function fetchCopiedAssets(editor: EditorController, data: string): Promise<void> {
-  if (!QZ_UserSession.isSignedIn() || qz_main.OFFLINE) return;
+/** Before a paste; answers the copy as this project needs it. Without its files the components are pasted all the same. */
+export async function fetchCopiedAssets(editor: EditorController, copy: string): Promise<string> {
+  let data = copy;
   try {
-    await takeAssets(editor, await QZ_WireframeStoreManager.loadCopiedComponents(QZ_UserSession.getUser(), data, targetOf(editor)));
+    data = await takeCopiedFiles(editor, copy);
+    if (QZ_UserSession.isSignedIn() && !qz_main.OFFLINE)
+      await takeAssets(editor, await QZ_WireframeStoreManager.loadCopiedComponents(QZ_UserSession.getUser(), copy, targetOf(editor)));
   } catch {
     display_ActionIndicator('The pictures and fonts of the copy could not be fetched');
   }
+  return data;
 }
 
 const targetOf = ({ projectObj }: EditorController) => (qz_main.FILEMODE ? null : { id: projectObj?.id ?? null });
@@ -76,8 +82,7 @@ async function fetchAndAdd(
 }
 
 async function findRoom(editor: EditorController, width: number, height: number): Promise<Point> {
-  const isEmpty = !qz_main.IDEAMODE && editor.page?.childComponents.data.length === 0;
-  const room = isEmpty ? undefined : (await editor.use('componentList'))?.getFinalOffsets(width, height);
+  const room = (await editor.use('componentList'))?.getFinalOffsets(width, height);
   return { x: room?.offsetXPos ?? 0, y: room?.offsetYPos ?? 0 };
 }
 

@@ -1,0 +1,57 @@
+import type { CopiedFile } from '../../../../../contract/main/files.ts';
+import { shell } from '../../../common/shell.ts';
+import type { EditorController } from '../EditorController.ts';
+
+// The service has no files of a local project: what is copied there takes them along through the main process.
+
+/** The id here of each file that has come so, which a second paste need not store again. */
+const pastedIds = new Map<string, string>();
+
+const mediaTypes: Record<string, string> = {
+  svg: 'image/svg+xml',
+  mp4: 'video/mp4',
+  webm: 'video/webm',
+  mov: 'video/quicktime',
+  mp3: 'audio/mpeg',
+  glb: 'model/gltf-binary',
+  pdf: 'application/pdf',
+};
+
+/** Hands over the pictures, other files and fonts of the open local project that a copy shows. */
+export async function keepCopiedFiles(copy: string): Promise<void> {
+  const images = (await qz_main.fileController?.loadImageListing()) ?? [];
+  const fonts = [...(qz_main.fontController?.customFonts.values() ?? [])];
+  const files = [
+    ...images.map(({ id, name, type }) => ({ id: id ?? '', name: name ?? '', type: type ?? '' })),
+    ...fonts.map(({ id, filename }) => ({ id: id ?? '', name: filename ?? '', type: 'font' })),
+  ];
+  await shell.keepCopiedFiles(files.filter((file) => isShown(file, copy)));
+}
+
+/** Makes those files part of the open project, and answers the copy with the ids that they have here. */
+export async function takeCopiedFiles(editor: EditorController, copy: string): Promise<string> {
+  const files = (await shell.readCopiedFiles()).filter((file) => isShown(file, copy));
+  const [library, fonts] = files.length > 0 ? await Promise.all([editor.use('imageController'), editor.use('fontController')]) : [];
+  const present = new Set((await library?.store.list())?.map(({ id }) => id));
+  let result = copy;
+  for (const { id, name, type, bytes } of files) {
+    if (type === 'font') {
+      if (!fonts?.customFonts.has(name)) await fonts?.upload(new File([bytes], name));
+      continue;
+    }
+    if (!present.has(pastedIds.get(id) ?? id)) {
+      // A picture is decoded by its content, whatever its type says.
+      const mediaType = mediaTypes[id.split('.').at(-1) ?? ''] ?? (type === 'image' ? 'image/png' : '');
+      const stored = await library?.addFiles([new File([bytes], name, { type: mediaType })], ['file'])[0];
+      if (stored?.image.id) pastedIds.set(id, stored.image.id);
+    }
+    for (const mention of mentions) result = result.replaceAll(mention(id), mention(pastedIds.get(id) ?? id));
+  }
+  return result;
+}
+
+/** As a property, and in the URI-encoded document of a power-up. */
+const mentions = [(id: string) => `>${id}<`, (id: string) => `%22${id}%22`];
+
+const isShown = ({ id, name, type }: CopiedFile, copy: string) =>
+  mentions.some((mention) => copy.includes(mention(type === 'font' ? name.replaceAll('&', '&amp;') : id)));

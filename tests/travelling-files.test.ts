@@ -1,0 +1,124 @@
+import { randomBytes } from 'node:crypto';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { QZ_WireframeStoreManager } from '../contract/managers/QZ_WireframeStoreManager.ts';
+import { openNewFile } from './harness/open-file.ts';
+import { openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const font = 'lora-latin-400-normal.woff2';
+const text = `<latticocopy><component type="QZ_Text" eid="t" cid="t" x="20" y="20" w="90" h="30"><settings><property name="fontType" type="String">${font}</property></settings></component></latticocopy>`;
+
+/** Puts a picture, and a text in an uploaded font, on the open page. */
+async function decorate(editor: Page): Promise<void> {
+  await editor.evaluate(() =>
+    document.body.append(Object.assign(document.createElement('input'), { type: 'file', multiple: true, id: 'given' })),
+  );
+  await editor
+    .locator('#given')
+    .setInputFiles(['service/managers/packs/content/pictures/invoice.webp', `node_modules/@fontsource/lora/files/${font}`]);
+  await editor.evaluate(async (text) => {
+    const [picture, face] = document.querySelector<HTMLInputElement>('#given')?.files ?? [];
+    const { editorController: editor } = qz_main;
+    await (await editor?.use('fontController'))?.upload(face as File);
+    const stored = await (await editor?.use('imageController'))?.addFiles([picture as File])[0];
+    const image = `<component type="QZ_ImageComp" eid="i" cid="i" x="20" y="80" w="320" h="200"><settings><property name="imageID" type="String">${stored?.image.id}</property></settings></component>`;
+    await editor?.addDBComponent(text.replace('</latticocopy>', `${image}$&`), 20, 20);
+    await editor?.saveProject();
+  }, text);
+}
+
+const copyAll = (editor: Page) =>
+  editor.evaluate(() => {
+    const { editorController: editor } = qz_main;
+    editor?.selectItems([...(editor.page?.childComponents.data ?? [])]);
+    editor?.editManager.copyComponent();
+    return editor?.editManager.copied ?? '';
+  });
+
+const paste = (editor: Page, copy: string) =>
+  editor.evaluate((copy) => qz_main.editorController?.editManager.pasteComponent(false, copy), copy);
+
+/** The widths of the pictures on the page, how many the library has, and whether the font is drawn. */
+const shown = (editor: Page) =>
+  editor.evaluate(async () => ({
+    widths: Array.from(document.querySelectorAll<HTMLImageElement>('.qzWFCompCls img'), ({ naturalWidth }) => naturalWidth),
+    stored: (await (await qz_main.editorController?.use('imageController'))?.store.list())?.length,
+    hasFont: [...document.fonts].some(({ family, status }) => family.includes('lora-latin') && status === 'loaded'),
+  }));
+
+test('a picture and a font are copied from a local file that is then closed into a project, and on into another file', async () => {
+  const app = await startApplication();
+  const { editor } = await openProject(app);
+  const source = await openNewFile(app, join(app.profileFolder, 'source.wire'));
+  await decorate(source);
+  const copy = await copyAll(source);
+  await expect.poll(() => app.ask(editor, 'readCopiedFiles')).toHaveLength(2);
+  await source.close();
+  await paste(editor, copy);
+  await paste(editor, copy);
+  await expect.poll(() => shown(editor)).toEqual({ widths: [1280, 1280], stored: 1, hasFont: true });
+
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
+  const target = await openNewFile(app, join(app.profileFolder, 'target.wire'));
+  await paste(target, await copyAll(editor));
+  await expect.poll(() => shown(target)).toEqual({ widths: [1280, 1280], stored: 1, hasFont: true });
+});
+
+test('a project that starts from a template has its picture and its font', async () => {
+  const app = await startApplication();
+  const { editor, user } = await openProject(app);
+  await decorate(editor);
+  const data = (await copyAll(editor)).replace('<latticocopy>', '<library version="1.0">').replace('</latticocopy>', '</library>');
+  const store = (await app.service()).manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', user);
+  const id = await store.addTemplate(user, { name: 'Letter', type: 'other', description: '', modeType: '' }, data);
+  const [dashboard] = app.pages as [Page];
+  await editor.close();
+  await dashboard.goto(new URL('dashboard.html', dashboard.url()).href);
+  await dashboard.getByRole('navigation', { name: 'Spaces' }).waitFor();
+  await dashboard.evaluate(async (id) => {
+    const creator = await qz_main.dashboardController?.projectController.creator();
+    await creator?.create({ id, name: 'Letter', kind: 'wire', type: [], detail: '', isTemplate: true }, '');
+  }, id);
+  const made = await app.page('editor');
+  await made.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await expect.poll(() => shown(made)).toEqual({ widths: [1280], stored: 1, hasFont: true });
+});
+
+test('an imported file brings its trash, its revisions, its font and a large file', async () => {
+  const app = await startApplication({ signedIn: true });
+  const dashboard = await app.page('dashboard');
+  const [path, large] = [join(app.profileFolder, 'plan.wire'), join(app.profileFolder, 'large')];
+  const file = await openNewFile(app, path);
+  await decorate(file);
+  await writeFile(large, randomBytes(60 * 2 ** 20));
+  app.answer('showOpenDialog', [large]);
+  await app.ask(file, 'showOpenDialog', {});
+  await app.ask(file, 'storeProjectPicture', 'images/large.bin', large);
+  await file.evaluate(async () => {
+    const { editorController: editor } = qz_main;
+    await (await editor?.use('revisionController'))?.addRevision('First & best');
+    const [first, pages] = [editor?.page, await editor?.use('pageController')];
+    await pages?.openAddPageDialog();
+    if (first) void pages?.deletePage(Object.assign(first, { pageName: 'Cart' }));
+  });
+  await file.getByRole('button', { name: 'Delete', exact: true }).click();
+  await file.getByText('is in the trash').waitFor();
+  await file.evaluate(() => qz_main.editorController?.saveProject());
+  await file.close();
+
+  await dashboard.evaluate(async () => void (await qz_main.dashboardController?.projectController.creator())?.openCreateDialog());
+  app.answer('showOpenDialog', [path]);
+  await dashboard.getByRole('button', { name: 'Import .wire' }).click();
+  await dashboard.getByRole('alertdialog', { name: 'Import completed.' }).getByRole('button').click({ timeout: 60_000 });
+  await dashboard.locator('.qz-card', { hasText: 'plan' }).first().click();
+  const editor = await app.page('editor');
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await editor.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavPagesBtn'));
+  for (const name of ['Trash', /^Cart/, 'Restore']) await editor.getByRole('button', { name }).first().click();
+  await expect.poll(() => shown(editor)).toEqual({ widths: [1280], stored: 1, hasFont: true });
+  await editor.getByRole('button', { name: 'Revisions' }).click();
+  await editor.getByRole('button', { name: 'First & best' }).first().waitFor();
+});
