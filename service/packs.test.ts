@@ -65,6 +65,16 @@ test('a teammate finds cloned symbols in another project, which gets their pictu
   await expect(packs(mate).deletePack(mate, id, ada.company)).rejects.toThrow('Only pack creator');
 });
 
+test('a picture leaves its pack with the last component that shows it', async () => {
+  const id = await clone('Tidy');
+  await packs(ada).saveComponent(ada, id, { id: 'footer', name: 'Footer', data });
+  const isKept = () => service.inside.files.find(`app/lattico/store/packs/${id}/images/logo`) !== undefined;
+  for (const [n, stays] of Object.entries({ header: true, footer: false })) {
+    await packs(ada).deleteComponent(ada, { n }, id, ada.company);
+    expect(isKept(), n).toBe(stays);
+  }
+});
+
 test('a paste brings pictures only from projects that the user may read', async () => {
   expect((await store(stranger).loadCopiedComponents(stranger, data, { id: 'foreign' })).images).toBeUndefined();
   await store(ada).loadCopiedComponents(ada, data, { id: 'third' });

@@ -7,6 +7,7 @@ import { startApplication } from './harness/start-application.ts';
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 const showPalette = (page: Page) => page.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavElementBtn'));
+const listPacks = (page: Page) => page.locator('.palette-pack').click();
 const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click();
 
 async function fillForm(page: Page, name: string, action: string): Promise<void> {
@@ -70,7 +71,7 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
   const listed = () => editor.locator('.palette .qz-element > .qz-clip').allTextContents();
   const act = (name: string) => press(editor, 'Pack actions').then(() => choose(editor, name));
   await showPalette(editor);
-  await press(editor, 'Category');
+  await listPacks(editor);
   await press(editor, 'New pack');
   await fillForm(editor, 'Brand', 'Create');
   await new Hand(editor).click([100, 80]);
@@ -109,7 +110,7 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
   await editor.getByRole('alertdialog', { name: /submitted to Tradeloft/ }).waitFor();
   await press(editor, 'OK');
 
-  await press(editor, 'Category');
+  await listPacks(editor);
   await press(editor, 'Merge packs');
   for (const name of ['Brand', 'Form elements']) await editor.getByRole('checkbox', { name }).check();
   await fillForm(editor, 'Both', 'Merge');
@@ -125,9 +126,10 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
   expect(await editor.getByRole('button', { name: 'Zoom out' }).last().isDisabled()).toBe(true);
   await press(editor, 'Add pack');
   await expect.poll(listed).toContain('Sign-in form');
-  await press(editor, 'Category');
+  await listPacks(editor);
   await press(editor, 'Get more packs');
   await expect.poll(() => editor.locator('.store-card:has-text("Added") b').allTextContents()).toEqual(['Webapp kit']);
+  expect(await editor.getByRole('group', { name: 'Category' }).innerText(), 'no kit is for watches').not.toContain('Watch');
   await press(editor, 'Close');
 
   await press(editor, 'Templates');

@@ -8,7 +8,7 @@ import type { UserRow } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
 import { giveAssets, readAssets } from './assets.ts';
 import { startingPacks, startingTemplates } from './content/index.ts';
-import { writePieces } from './content/pieces.ts';
+import { withMargin, writePieces } from './content/pieces.ts';
 
 export interface ItemRow extends Pick<StoreItemRecord, 'id' | 'name' | 'description' | 'type' | 'itemType' | 'modeType' | 'downloads'> {
   packId: string | null;
@@ -148,7 +148,7 @@ export class Store {
     if (item?.itemType !== 'template' || !this.maySee(caller.user, item)) return null;
     const starting = startingTemplates.find((template) => template.id === id);
     const kept = this.service.database.get<{ data: string; assets: string }>('SELECT data, assets FROM storeItems WHERE id = ?', id);
-    const data = starting ? writePieces(starting.pieces()) : kept?.data;
+    const data = starting ? writePieces(withMargin(starting.pieces())) : kept?.data;
     if (!data) throw new Refusal('This template is empty.');
     const assets = await giveAssets(caller, readAssets(kept?.assets ?? ''), projectId);
     this.countUse(id);

@@ -48,13 +48,15 @@ export function findAssets({ service: { database, projects }, user }: Caller, da
   return { images, fonts };
 }
 
+/** Each of their files, as its folder and its name in there. */
+export const filesIn = ({ images, fonts }: Assets): string[][] => [
+  ...images.flatMap(({ id, folder }) => filesOf(id).map((name) => [folder, name])),
+  ...fonts.map(({ id, folder }) => [folder, `fonts/${id}/font`]),
+];
+
 /** Answers them as they lie in the new folder. */
 export async function copyAssets({ files }: Service, { images, fonts }: Assets, folder: string): Promise<Assets> {
-  const names = [
-    ...images.flatMap(({ id, folder }) => filesOf(id).map((name) => [folder, name])),
-    ...fonts.map(({ id, folder }) => [folder, `fonts/${id}/font`]),
-  ];
-  for (const [from, name] of names) {
+  for (const [from, name] of filesIn({ images, fonts })) {
     const file = files.find(`${from}/${name}`);
     if (file && !files.find(`${folder}/${name}`)) await files.save(`${folder}/${name}`, file.type, await buffer(file.read()));
   }

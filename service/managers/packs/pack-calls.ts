@@ -4,7 +4,7 @@ import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manag
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reaches } from '../../store/members.ts';
-import { copyAssets, findAssets, giveAssets, readAssets } from './assets.ts';
+import { copyAssets, filesIn, findAssets, giveAssets, readAssets } from './assets.ts';
 import { iconPath, type Pack, Packs, packFolder, shelfOf, symbolsOf } from './Packs.ts';
 import { isStaff, Store } from './Store.ts';
 
@@ -100,9 +100,13 @@ export const packCalls = answer(QZ_PackManager, {
     if (thumbnail !== null) packs.set(pack, item.n, 'thumbnail', thumbnail);
   }),
 
-  deleteComponent: changing((_packs, pack, { item }, { database }) => {
+  deleteComponent: changing((packs, pack, { item }, { database, files }) => {
     const [table, key] = shelfOf(pack);
+    const needed = () => new Set(packs.rowsOf(pack).flatMap(({ assets }) => filesIn(readAssets(assets)).map(([, name]) => name)));
+    const before = needed();
     database.run(`DELETE FROM ${table} WHERE ${key} = ? AND id = ?`, pack.id, item.n);
+    const after = needed();
+    for (const name of before) if (!after.has(name)) files.delete(`${packFolder(pack.id)}/${name}`);
   }),
 
   sortComponents: changing((packs, pack, { items }) => {

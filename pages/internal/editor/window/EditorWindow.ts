@@ -41,6 +41,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
   protected well(tools?: unknown): unknown {
     const { editor } = this;
     const { holder, floats } = editor.canvas;
+    holder.classList.toggle('is-paper', editor.EDITCOMPMODE);
     return html`<main class="qz-well is-canvas">
       <h1 class="qz-unseen">${this.title}</h1>
       ${holder}${canvasMessage(editor)}${floats}${tools}${modeBar(editor)}${editor.partsAt('overCanvas')}${roomCovers(editor)}

@@ -44,7 +44,7 @@ export function area(title: string, question: string, box: Box, theme: Theme, no
 }
 
 /** A copy renews only the references that are as long as a real id. */
-const idOf = (name: string) => `piece-of-template-${name}`;
+const idOf = (name: string) => `piece-of-template-${name.replace(/\W+/g, '-')}`;
 
 /** Connectors know it by this name. */
 export const named = (name: string, piece: Piece): Piece => ({ ...piece, id: idOf(name) });
@@ -58,10 +58,10 @@ export const bubble = (name: string, text: string, box: Box, theme: Theme, fontS
 
 const opposite: Record<Side, Side> = { top: 'bottom', right: 'left', bottom: 'top', left: 'right' };
 
-/** From a side of one piece to the facing side of another. It finds its route itself, so its box says nothing. */
-export const connect = (from: string, side: Side, to: string, values: Piece['values'] = {}): Piece =>
+/** From a side of one piece to a side of another, the facing one unless `end` says otherwise. It finds its route itself, so its box says nothing. */
+export const connect = (from: string, side: Side, to: string, values: Piece['values'] = {}, end = opposite[side]): Piece =>
   piece('QZ_ConnectorPath', [0, 0, 0, 0], {
     startComp: { compid: idOf(from), GROUP: false, side },
-    endComp: { compid: idOf(to), GROUP: false, side: opposite[side] },
+    endComp: { compid: idOf(to), GROUP: false, side: end },
     ...{ arrowColor: '#8A94A3', ...values },
   });

@@ -35,6 +35,13 @@ export const across = <Item>(step: number, items: readonly Item[], draw: (item: 
 export const down = <Item>(step: number, items: readonly Item[], draw: (item: Item, index: number) => Pieces): Piece[] =>
   items.flatMap((item, index) => at(0, index * step, draw(item, index)));
 
+/** One screen, whose ground lies under all else, fills its page; anything else keeps away from the page's corner. */
+export function withMargin(pieces: Pieces): Pieces {
+  const [ground, ...others] = listPieces(pieces).map(({ box: [x, y, width, height] }) => ({ right: x + width, bottom: y + height }));
+  const isScreen = ground && others.every(({ right, bottom }) => right <= ground.right && bottom <= ground.bottom);
+  return isScreen ? pieces : at(40, 40, pieces);
+}
+
 /** The XML of a library. */
 export function writePieces(pieces: Pieces, { isGroup = false } = {}): string {
   const all = listPieces(pieces);

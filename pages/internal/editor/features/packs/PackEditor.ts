@@ -162,7 +162,11 @@ export class PackEditor {
     const rename = (id: string) => {
       this.renamed = id;
       this.redraw();
-      requestAnimationFrame(() => document.querySelector<HTMLInputElement>('#qzEditPackCategoryName')?.select());
+      requestAnimationFrame(() => {
+        const field = document.querySelector<HTMLInputElement>('#qzEditPackCategoryName');
+        field?.focus();
+        field?.setSelectionRange(field.value.length, field.value.length);
+      });
     };
     const finish = ({ currentTarget }: Event) => {
       if (this.renamed !== filter.id) return;

@@ -123,6 +123,9 @@ export const symbolOperations = {
     if (option === 'save') await this.followSymbol(id, data);
     await this.announce(projectId, option === 'save' ? id : undefined);
     await editor.saveProject();
+    // Their saved texts are as they were, so no save asks for their pictures.
+    const others = QZ_PagePool.getPages().data.flatMap(({ folder, loaded, eid }) => (folder || loaded ? [] : eid));
+    if (option === 'save' && others.length > 0) await editor.store?.requestPictures?.(others).catch(reportError);
   },
 
   /** The master of a symbol has changed: loaded pages follow now, the others when they are loaded. */

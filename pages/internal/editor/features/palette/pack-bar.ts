@@ -17,7 +17,7 @@ export function packChooser(list: ComponentList): unknown {
   };
   const actions = ({ currentTarget }: Event) => list.withPacks((packs) => openMenu(currentTarget as HTMLElement, packs.actions()));
   return html`<div class="qz-line">
-    <button class="qz-btn palette-pack" aria-label="Category" aria-description=${pack?.name ?? nothing} @click=${choose}>
+    <button class="qz-btn palette-pack" aria-description="Category" @click=${choose}>
       <span class="qz-clip qz-grow">${pack?.name ?? '…'}</span>${icon('chevron-down')}
     </button>
     ${pack?.modify && !qz_main.SUGGESTMODE ? toolButton('Pack actions', 'dots', actions) : nothing}

@@ -52,7 +52,8 @@ export class QZ_StoreController {
     if (item?.itemType === 'uipack') await this.addPack(item);
     if (item?.itemType !== 'template') return [];
     const added = await editor.loadDBComponent(item.id, x, y);
-    if (added.length > 0 && x === undefined) editor.zoomFit();
+    // What is added is selected, and its panel takes room from the canvas with the next frame.
+    if (added.length > 0 && x === undefined) requestAnimationFrame(() => editor.zoomFit());
     return added;
   }
 

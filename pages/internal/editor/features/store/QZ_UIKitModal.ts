@@ -1,5 +1,4 @@
 import { html } from 'lit';
-import { storeCategories } from '../../../../../contract/store.ts';
 import type { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
@@ -32,8 +31,8 @@ export const QZ_UIKitModal = {
         const kits = listing.items.filter(({ packId }) => packId);
         return html`<div class="qz-form">
           ${searchField('Search UI kits', { value: typed, write })}
-          <div class="qz-seg" role="group" aria-label="Category">${Object.entries({ all: 'All', ...storeCategories }).map(pill)}</div>
-          <div class="qz-scroll store-kits" @scroll=${listing.onScroll}>
+          <div class="qz-seg" role="group" aria-label="Category">${Object.entries(listing.categories).map(pill)}</div>
+          <div class="qz-scroll store-kits" @scroll=${listing.followScroll}>
             <div class="qz-cards">${kits.map((kit) => storeCard(kit, () => dialog.close(kit)))}</div>
             ${listing.status()}
           </div>

@@ -42,7 +42,7 @@ export class SidebarTemplates {
         ${dropDown<string>('Template category', category, categories)}
         ${searchField('Search templates', { value: this.search, write: (text) => this.type(text) })}
       </div>
-      <div class="qz-scroll store-templates" @scroll=${listing.onScroll}>${listing.items.map((item) => this.item(item))}${listing.status()}</div>
+      <div class="qz-scroll store-templates" @scroll=${listing.followScroll}>${listing.items.map((item) => this.item(item))}${listing.status()}</div>
       <div class="qz-packs"><button class="qz-btn qz-grow" @click=${openStore}>${icon('gift')}Open the store</button></div>
       ${previewed ? html`<div class="store-hover qz-card-picture">${pictureOf(previewed, previewed.imageURL)}</div>` : nothing}`;
   }

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { storeCategories, storeOrders } from '../../../../../contract/store.ts';
+import { storeOrders } from '../../../../../contract/store.ts';
 import { icon } from '../../../common/icons.ts';
 import { QZ_WireframeStoreManager } from '../../../common/managers.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
@@ -112,7 +112,7 @@ export class StoreView {
     this.dialog = dialog;
     const shown = Object.values(this.listings).filter((listing) => listing.itemType === itemType || (searchText && itemType === 'all'));
     const scroll = (event: Event) => {
-      for (const listing of shown) listing.onScroll(event);
+      for (const listing of shown) listing.followScroll(event);
     };
     const content = html`<div class="store-content qz-scroll" @scroll=${scroll}>${this.content()}</div>`;
     return html`<div class="store-pane" ?inert=${page !== undefined}>
@@ -130,7 +130,7 @@ export class StoreView {
       };
       return html`<button class="qz-row" aria-current=${category === this.categories[kind] ? 'page' : nothing} @click=${choose}>${name}</button>`;
     };
-    const names = { all: 'All', ...(kind === 'integration' ? integrationCategories : storeCategories) };
+    const names = kind === 'integration' ? { all: 'All', ...integrationCategories } : this.listings[kind].categories;
     return html`<nav class="store-side qz-scroll" aria-label="Categories">${Object.entries(names).map(entry)}</nav>`;
   }
 

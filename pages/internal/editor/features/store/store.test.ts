@@ -19,12 +19,12 @@ test('a listing goes on until a short page, and drops the answer to an earlier q
   onTestFinished(() => void vi.restoreAllMocks());
   const calls = fakeService({
     getTemplatesByOrder: (category: string, _order, _user, _approved, start: number, count: number) =>
-      Array.from({ length: start === 0 ? count : 2 }, () => ({ name: category })),
+      Array.from({ length: start === 0 ? count : 2 }, (_, index) => ({ id: `${start + index}`, name: category })),
   });
   const listing = new Listing('template', () => {});
   await Promise.all([listing.restart({ category: 'old' }), listing.restart({ category: 'new' })]);
-  await listing.fetchPage();
-  await listing.fetchPage();
+  await listing.listNext();
+  await listing.listNext();
   expect([listing.items.length, new Set(listing.items.map(({ name }) => name)), calls.length]).toEqual([50, new Set(['new']), 3]);
 });
 

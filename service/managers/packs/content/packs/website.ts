@@ -28,7 +28,7 @@ const plan = (name: string, price: string, isChosen: boolean) => [
 
 export default {
   id: 'website-kit',
-  name: 'Website kit',
+  name: 'Website blocks',
   description: 'The sections of a website: headers, heroes, prices, voices, questions and footers.',
   type: 'websites',
   isFeatured: true,

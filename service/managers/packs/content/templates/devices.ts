@@ -1,3 +1,4 @@
+import { connect, named } from '../board-kit.ts';
 import type { StartingTemplate } from '../index.ts';
 import { bold, centred, iconAndLabel, Kit, right } from '../kit.ts';
 import { across, at, down, type Pieces } from '../pieces.ts';
@@ -258,10 +259,11 @@ function signUp(): Pieces {
 function checkout(): Pieces {
   const kit = new Kit();
   const screen = (name: string, icon: string, action: string) => [
-    [kit.card([0, 0, 180, 220]), kit.badge(icon, [16, 16, 36, 36]), kit.text(name, [62, 23, 112], 16, bold)],
+    [named(name, kit.card([0, 0, 180, 220])), kit.badge(icon, [16, 16, 36, 36]), kit.text(name, [62, 23, 112], 16, bold)],
     [down(24, [148, 120, 136], (width) => kit.box([16, 76, width, 10], kit.look.line, 5)), kit.button(action, [16, 168, 148, 36])],
   ];
-  const question = (text: string) => kit.box([0, 80, 130, 60], '#FDF0D5', 30, '#E9B949', { text, fontSize: 15, ...bold });
+  const question = (text: string) => named(text, kit.box([0, 80, 130, 60], '#FDF0D5', 30, '#E9B949', { text, fontSize: 15, ...bold }));
+  const steps = ['Basket', 'Signed in?', 'Payment', 'Accepted?', 'Receipt'];
   const answer = (text: string, x: number, y: number) => kit.note(text, [x, y, 40], 14, bold);
   return [
     [kit.text('Checkout', [0, 0, 600], 30, bold), kit.note('From the basket to the receipt', [0, 44, 600], 16)],
@@ -274,10 +276,11 @@ function checkout(): Pieces {
       at(670, 0, question('Accepted?')),
       at(860, 0, screen('Receipt', 'circle-check', 'Follow order')),
     ),
-    [180, 370, 610, 800].map((x) => kit.arrow([x + 6, 220, 48, 0])),
-    [answer('Yes', 384, 192), answer('Yes', 814, 192), answer('No', 316, 320), answer('No', 746, 320)],
-    [kit.arrow([305, 258, 0, 154]), kit.arrow([735, 258, 0, 154]), kit.arrow([402, 470, 88, -132]), kit.arrow([638, 470, -88, -132])],
     [at(215, 420, screen('Guest details', 'user', 'Continue')), at(645, 420, screen('Declined', 'alert-triangle', 'Try again'))],
+    steps.slice(1).map((step, index) => connect(steps[index] as string, 'right', step)),
+    [connect('Signed in?', 'bottom', 'Guest details'), connect('Accepted?', 'bottom', 'Declined')],
+    [connect('Guest details', 'right', 'Payment', {}, 'bottom'), connect('Declined', 'left', 'Payment', {}, 'bottom')],
+    [answer('Yes', 384, 192), answer('Yes', 814, 192), answer('No', 316, 320), answer('No', 746, 320)],
   ];
 }
 
