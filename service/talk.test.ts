@@ -2,6 +2,7 @@ import { io } from 'socket.io-client';
 import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_FeedbackManager } from '../contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { resolutionId } from '../contract/records/PinEntry.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { proofOf } from '../contract/remote-call.ts';
 import type { ChatHistory } from '../contract/rooms/chat.ts';
@@ -25,7 +26,8 @@ async function newBoard(): Promise<string> {
     eid: 'board',
     name: 'Board',
     projectid: id,
-    data: '<component type="QZ_CommentComp" cid="pin"/><component type="QZ_Note2" cid="note"/>',
+    data: `<component type="QZ_CommentComp" eid="e" cid="pin"><property name="commentJson">{"comments":[{"id":"pasted"}]}</property></component>
+      <component type="QZ_ReactionComp" cid="thumb"/><component type="QZ_Note2" cid="note"/>`,
   });
   await projects.addCollaborator(ada, id, grace.username, 'Reviewer');
   return id;
@@ -133,9 +135,37 @@ test('the service vouches only for the comments of a pin that are as it made the
   ] as const)
     expect(await feedback.findForgedEntries(ada, id, [{ ...made, ...change }])).toEqual(forged);
   await expect(feedback.addPinEntry(ada, id, { id: 'real', message: 'Yes' })).rejects.toThrow('posted before');
-  const place = { pageid: 'board', eid: 'pin', cid: 'pin', list: 'comments', others: [] } as const;
+  const place = { pageid: 'board', cid: 'pin', list: 'comments' } as const;
   await expect(feedback.removePinEntry(ada, id, 'real', place)).rejects.toThrow('somebody else');
-  await expect(feedback.addPinEntry(grace, id, { id: 'stray' }, { ...place, cid: 'note' })).rejects.toThrow('not on the board');
+});
+
+test('a Reviewer adds words or one reaction to a pin, and changes nothing else', async () => {
+  const id = await newBoard();
+  const owner = await join(ada, id);
+  const add = (content: { id: string; message?: string; duration?: number }, cid = 'pin') =>
+    feedback.addPinEntry(grace, id, content, { pageid: 'board', cid, list: cid === 'thumb' ? 'reactions' : 'comments' });
+  const reply = await add({ id: 'reply', message: '<component type="QZ_CommentComp" cid="fancied"/>', duration: 3 });
+  expect(reply).not.toHaveProperty('duration');
+  const propValue = JSON.stringify({ cid: 'pin', comments: [{ id: 'pasted' }, reply] });
+  expect(await owner.news()).toMatchObject([{ changeobj: { eid: 'e', cid: 'pin', propName: 'commentJson', propValue } }]);
+  await add({ id: 'agreed' }, 'thumb');
+  for (const [entry, cid, refusal] of [
+    ['stray', 'note', 'not on the board'],
+    ['stray', 'fancied', 'not on the board'],
+    ['pasted', 'pin', 'posted before'],
+    ['second', 'thumb', 'reacted already'],
+  ] as const)
+    await expect(add({ id: entry, message: 'Mine' }, cid)).rejects.toThrow(refusal);
+});
+
+test('the service vouches for who has resolved a pin, until it is reopened', async () => {
+  const id = await newBoard();
+  const createDate = new Date(await feedback.resolvePin(ada, id, 'pin', true)).toISOString();
+  const claim = { id: resolutionId('pin'), username: ada.username, firstName: ada.firstName, createDate };
+  const isDoubted = async (change = {}) => (await feedback.findForgedEntries(grace, id, [{ ...claim, ...change }])).length > 0;
+  expect([await isDoubted(), await isDoubted({ username: grace.username })]).toEqual([false, true]);
+  await feedback.resolvePin(ada, id, 'pin', false);
+  expect(await isDoubted()).toBe(true);
 });
 
 test('the recording of a deleted pin goes after a month, unless a page has it again', async () => {

@@ -103,6 +103,17 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await (await second.page('editor')).getByRole('log').getByText('Is <b>this</b>').waitFor();
 }, 120_000);
 
+test('what is said during an outage raises the badge of a chat that was never opened', async () => {
+  const { ada, grace } = await openTogether('Reviewer', []);
+  await grace.waitForFunction(() => qz_main.rtc?.isInStep);
+  await grace.evaluate(() => void qz_main.rtc?.socket?.disconnect());
+  await press(ada, 'Team chat');
+  await ada.getByText('No messages yet').waitFor();
+  await ada.keyboard.type('Are you\nthere?\n');
+  await grace.evaluate(() => void qz_main.rtc?.socket?.connect());
+  await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('2');
+}, 120_000);
+
 test('a reviewer who comes late sees the timer, is mentioned, replies and reacts', async () => {
   const { ada, callGrace } = await shareBoard('Reviewer');
   await press(ada, 'Collaborate');
@@ -129,6 +140,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await press(ada, 'Resolve');
   await grace.getByText('Resolved by Ada · now').waitFor();
   await shoot(grace, 'thread');
+  expect(await grace.getByText('Unconfirmed').count()).toBe(0);
   await press(ada, 'Reopen');
   await press(grace, 'Delete comment');
   await ada.getByText('I like it').waitFor({ state: 'detached' });

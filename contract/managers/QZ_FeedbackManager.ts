@@ -25,14 +25,8 @@ export type NewFeedback = z.output<typeof newFeedback>;
 const filter = z.enum(['all', 'resolved', 'unresolved']);
 export type FeedbackFilter = z.output<typeof filter>;
 
-/** A list of a pin, with the `others` that it holds beside the entry in question: a window that cannot merge needs them. */
-const pinPlace = z.object({
-  pageid: id,
-  eid: id,
-  cid: id,
-  list: z.enum(['comments', 'reactions']),
-  others: z.array(z.unknown()).readonly(),
-});
+/** A list of a pin. */
+const pinPlace = z.object({ pageid: id, cid: id, list: z.enum(['comments', 'reactions']) });
 export type PinPlace = z.output<typeof pinPlace>;
 
 const pinContent = z.object({
@@ -68,7 +62,9 @@ export const QZ_FeedbackManager = {
   addPinEntry: call({ user }, { projectId }, { content: pinContent }, { place: pinPlace.optional() }).answers<PinEntry>(),
   /** For who may not edit, and only what is their own. */
   removePinEntry: call({ user }, { projectId }, { id }, { place: pinPlace }).answers(),
-  /** The ids of those that `addPinEntry` has not made as they are. */
+  /** Notes that the user has resolved or reopened a pin, and answers when, in milliseconds. */
+  resolvePin: call({ user }, { projectId }, { cid: id }, { resolved: flag }).answers<number>(),
+  /** The ids of those that `addPinEntry` or `resolvePin` has not made as they are. */
   findForgedEntries: call({ user }, { projectId }, { entries: z.array(z.looseObject({ id: longText })) }).answers<string[]>(),
   /** The pin of a recording was deleted. */
   deleteBoardFeedback: call({ user }, { projectId }, { company }, { pageid: id }, { cid: id }).answers(),

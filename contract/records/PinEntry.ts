@@ -14,6 +14,9 @@ export interface PinEntry {
   duration?: number;
 }
 
+/** Who has resolved a pin is vouched for like an entry with this id, which no real one can have. */
+export const resolutionId = (cid: string): string => `resolved:${cid}`;
+
 /** The property of a pin that holds each list. */
 export const pinProperties = { comments: 'commentJson', reactions: 'reactionJson' } as const;
 export type PinList = keyof typeof pinProperties;

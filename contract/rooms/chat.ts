@@ -26,6 +26,9 @@ export type TypingReport = z.output<typeof typingReport>;
 /** Without a cursor it asks for the newest messages. */
 export const historyRequest = z.object({ before: z.string().max(20).nullish() });
 
+/** `teamchatmissed` asks for the messages of so many last milliseconds, which come as `textmsg`. */
+export const missedRequest = z.object({ during: z.number().nonnegative() });
+
 /** Answers `teamchathistory`, to the asking window alone. */
 export interface ChatHistory {
   /** As it was asked. */

@@ -1,15 +1,5 @@
 import { Parser } from 'htmlparser2';
-
-const entities: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#x27;',
-  '`': '&#x60;',
-  '=': '&#x3D;',
-};
-const escaped = (text: string) => text.replace(/[&<>"'`=]/g, (character) => entities[character] ?? character);
+import { escaped } from '../../../contract/rooms/chat-markup.ts';
 
 /** Writes a message anew from its text, its line breaks and its links to the web: nothing else of its markup passes. */
 export function cleanMessage(markup: string): string {

@@ -1,5 +1,5 @@
 import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { type ChatMessage, historyRequest, newChatMessage, typingReport } from '../../../contract/rooms/chat.ts';
+import { type ChatMessage, historyRequest, missedRequest, newChatMessage, typingReport } from '../../../contract/rooms/chat.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, command, inProject, type Manager } from '../../base/manager.ts';
 import { Alerts } from '../../notices/Alerts.ts';
@@ -32,6 +32,13 @@ export default {
 
     teamchattyping: command('Reviewer', typingReport, (rooms, socket, report) => {
       rooms.relay(socket, { ...report, ...authorOf(socket.data.caller) });
+      return undefined;
+    }),
+
+    teamchatmissed: command('Reviewer', missedRequest, (rooms, socket, { during }) => {
+      const { messages } = rooms.service.use(Chats).history(socket.data.projectId);
+      for (const message of messages)
+        if (Date.parse(message.createDate) >= Date.now() - during) rooms.answer(socket, { ...message, cmd: 'textmsg' });
       return undefined;
     }),
 

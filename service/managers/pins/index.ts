@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { type PinPlace, QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManager.ts';
-import { type PinEntry, pinProperties } from '../../../contract/records/PinEntry.ts';
+import { QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManager.ts';
+import { type PinEntry, pinProperties, resolutionId } from '../../../contract/records/PinEntry.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { userColumn } from '../../store/Database.ts';
+import { type FoundPin, findPin } from './find-pin.ts';
 
 /**
  * The comments and reactions of a board lie in its pins, where whoever edits the board could write any name. So each is made here, and
@@ -25,24 +26,33 @@ export default {
   },
   calls: {
     QZ_FeedbackManager: answer(QZ_FeedbackManager, {
-      addPinEntry: inProject('Reviewer', (caller, project, { content: { id, ...content }, place }) => {
+      addPinEntry: inProject('Reviewer', (caller, project, { content: { id, ...given }, place }) => {
         const { service, user } = caller;
         const { firstName, lastName, company: clientid, username } = user;
-        if (place) checkWritable(service, project, place);
+        const pin = place && findPin(service, project, place);
+        const content = pin ? allowedOn(pin, { id, ...given }, clientid) : given;
         const entry: PinEntry = { id, createDate: new Date().toISOString(), firstName, lastName, ...content, clientid, username };
-        const sql = 'INSERT OR IGNORE INTO pinEntries (projectid, id, creator, entry) VALUES (?, ?, ?, ?)';
-        if (!service.database.run(sql, project.id, id, username, JSON.stringify(entry))) throw new Refusal('This was posted before.');
+        if (!keep(service, project, entry)) throw new Refusal('This was posted before.');
         const placed = [{ names: [id], after: [], index: Number.MAX_SAFE_INTEGER, value: entry }];
-        if (place) changePin(caller, project, place, { placed, isNew: true }, [entry]);
+        if (pin) changePin(caller, project, pin, { placed, isNew: true }, [...pin.entries, entry]);
         return entry;
       }),
 
+      /** Its record stays: a copy of the pin may hold it too. */
       removePinEntry: inProject('Reviewer', (caller, project, { id, place }) => {
         const { service, user } = caller;
-        checkWritable(service, project, place);
-        const sql = 'DELETE FROM pinEntries WHERE projectid = ? AND id = ? AND creator = ?';
-        if (!service.database.run(sql, project.id, id, user.username)) throw new Refusal('This belongs to somebody else.');
-        changePin(caller, project, place, { removed: [[id]] }, []);
+        const pin = findPin(service, project, place);
+        const sql = 'SELECT 1 FROM pinEntries WHERE projectid = ? AND id = ? AND creator = ?';
+        if (!service.database.get(sql, project.id, id, user.username)) throw new Refusal('This belongs to somebody else.');
+        const others = pin.entries.filter((entry) => entry.id !== id);
+        changePin(caller, project, pin, { removed: [[id]] }, others);
+      }),
+
+      resolvePin: inProject('Editor', ({ service, user: { username, firstName } }, project, { cid, resolved }) => {
+        const [id, now] = [resolutionId(cid), new Date()];
+        service.database.run('DELETE FROM pinEntries WHERE projectid = ? AND id = ?', project.id, id);
+        if (resolved) keep(service, project, { id, username, firstName, createDate: now.toISOString() });
+        return now.getTime();
       }),
 
       findForgedEntries: inProjectOrPublic(
@@ -56,7 +66,13 @@ export default {
   },
 } satisfies Manager;
 
-const vouchedFields = ['username', 'firstName', 'lastName', 'createDate', 'message'] as const;
+const vouchedFields = ['username', 'firstName', 'lastName', 'clientid', 'createDate', 'message', 'duration'] as const;
+
+/** False when there is one with its id. */
+function keep({ database }: Service, { id }: ProjectRecord, entry: Pick<PinEntry, 'id' | 'username'> & Partial<PinEntry>): boolean {
+  const sql = 'INSERT OR IGNORE INTO pinEntries (projectid, id, creator, entry) VALUES (?, ?, ?, ?)';
+  return database.run(sql, id, entry.id, entry.username, JSON.stringify(entry)) > 0;
+}
 
 function forgedOf({ database }: Service, projectId: string, entries: ({ id: string } & Record<string, unknown>)[]): string[] {
   const isTrue = (given: (typeof entries)[number]) => {
@@ -67,20 +83,22 @@ function forgedOf({ database }: Service, projectId: string, entries: ({ id: stri
   return entries.filter((entry) => !isTrue(entry)).map(({ id }) => id);
 }
 
-function checkWritable({ projects, pages, edits }: Service, project: ProjectRecord, { pageid, cid, list }: PinPlace): void {
-  if (project.readonly || projects.isInTrash(project)) throw new Refusal('This board can only be looked at.');
-  // The pin is in the saved text, or in that of an edit, where JSON has escaped its quotation marks.
-  const texts = `${pages.find(project, pageid)?.data}${JSON.stringify(edits.unsaved(project.id, pageid)).replaceAll('\\', '')}`;
-  const kinds = list === 'comments' ? '(?:Audio|Video)?Comment' : 'Reaction';
-  const tags = texts.match(new RegExp(`<component [^<>]*type="QZ_${kinds}Comp"[^<>]*>`, 'g'));
-  if (!tags?.some((tag) => tag.includes(` cid="${cid}"`))) throw new Refusal('This pin is not on the board.');
+/** Who may not edit adds words, or one reaction; never a recording, nor anything under the id of what is there already. */
+function allowedOn(pin: FoundPin, { id, message }: Pick<PinEntry, 'id' | 'message'>, account: string): Pick<PinEntry, 'message'> {
+  if (pin.isTaken(id)) throw new Refusal('This was posted before.');
+  if (pin.list === 'comments') {
+    if (!message?.trim()) throw new Refusal('The message is empty.');
+    return { message };
+  }
+  if (pin.entries.some(({ clientid }) => clientid === account)) throw new Refusal('You have reacted already.');
+  return {};
 }
 
 /** An edit of the service's own, for somebody who may not edit: it adds or removes one entry of one list, and can do nothing else. */
-function changePin({ service, user }: Caller, project: ProjectRecord, place: PinPlace, change: object, added: PinEntry[]): void {
-  const { pageid, eid, cid, list, others } = place;
+function changePin({ service, user }: Caller, project: ProjectRecord, pin: FoundPin, change: object, entries: readonly object[]): void {
+  const { pageid, eid, cid, list } = pin;
   const patch = JSON.stringify({ keys: [[list, { removed: [], changed: [], placed: [], ...change }]] });
-  const propValue = JSON.stringify({ cid, [list]: [...others, ...added] });
+  const propValue = JSON.stringify({ cid, [list]: entries });
   const changeobj = { type: 'propSingle', eid, cid, propName: pinProperties[list], propValue, action: null, patch } as const;
   const signature = { document: pageid, writer: `${user.username}/${randomUUID()}`, number: 1 };
   const edit = service.edits.append(project.id, { cmd: 'changesync', pageid, changeobj, ...signature });

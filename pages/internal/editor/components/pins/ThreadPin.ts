@@ -1,5 +1,5 @@
 import { nothing } from 'lit';
-import type { PinEntry } from '../../../../../contract/records/PinEntry.ts';
+import { type PinEntry, resolutionId } from '../../../../../contract/records/PinEntry.ts';
 import { type IconName, icon } from '../../../common/icons.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { html, look, withProperties } from '../base/kind.ts';
@@ -14,10 +14,22 @@ export abstract class ThreadPin extends withProperties(Pin, { commentJson: '{}',
     return this.e2xml.optionalText('resolved') === 'true';
   }
 
+  /** Who has resolved it last, and when; the date is empty when it is none. */
+  get resolution(): Pick<PinEntry, 'id' | 'username' | 'firstName' | 'createDate'> {
+    const { e2xml } = this;
+    const createDate = new Date(Number.parseInt(e2xml.optionalText('resolvedAt'), 10) || Number.NaN).toJSON() ?? '';
+    return {
+      id: resolutionId(this.cid),
+      username: e2xml.optionalText('resolvedBy'),
+      firstName: e2xml.optionalText('resolvedByName'),
+      createDate,
+    };
+  }
+
   /** Reopening keeps who has resolved it last. */
-  setResolved(resolved: boolean): void {
+  setResolved(resolved: boolean, resolvedAt = Date.now()): void {
     const { username, firstName } = QZ_UserSession.getUser();
-    this.tell({ ...(resolved && username && { resolvedBy: username, resolvedByName: firstName ?? '', resolvedAt: Date.now() }), resolved });
+    this.tell({ ...(resolved && username && { resolvedBy: username, resolvedByName: firstName ?? '', resolvedAt }), resolved });
   }
 
   /** Whether somebody else has written since the user last looked. */

@@ -11,6 +11,8 @@ const controller = new Lazy('textChatController', async () => (await import('./T
 
 const toggle = controller.run((chat) => chat.toggleTextChatHandler());
 
+let firstJoined: number | undefined;
+
 /** The team chat, and beside its button the menu of all that members do together. */
 export const chat: Feature = {
   controller,
@@ -31,7 +33,12 @@ export const chat: Feature = {
     teamchathistory: (history: ChatHistory) => qz_main.textChatController?.receiveHistory(history),
   },
   joined() {
-    qz_main.textChatController?.catchUp();
+    const { textChatController: chat, rtc } = qz_main;
+    chat?.catchUp();
+    // After an outage, a chat that was never opened has no history to catch up with.
+    if (firstJoined && rtc?.isNumbered && (chat?.history ?? 'unasked') === 'unasked')
+      rtc.send('teamchatmissed', { during: Date.now() - firstJoined });
+    firstJoined ??= Date.now();
     if (!addressPart('chat')) return;
     writeAddress({ chat: null });
     void controller.run((chat) => chat.openTextChatHandler())();

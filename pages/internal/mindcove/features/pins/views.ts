@@ -31,13 +31,13 @@ export const viewOperations = {
     const { entries, resolved } = pin;
     const { box, recorder } = dialog;
     const canResolve = this.editor.EDITOR && entries.length > 0;
-    const resolve = html`<button class="qz-btn is-plain" aria-pressed=${resolved} title=${resolved ? 'Reopen this comment' : 'Mark as resolved'} @click=${() => pin.setResolved(!resolved)}>
+    const resolve = html`<button class="qz-btn is-plain" aria-pressed=${resolved} title=${resolved ? 'Reopen this comment' : 'Mark as resolved'} @click=${() => this.resolve(pin, !resolved)}>
       ${icon('circle-check')}${resolved ? 'Resolved' : 'Resolve'}
     </button>`;
     if (recorder) return [this.head(pin), recorder.element];
     if (pin instanceof MediaPin && entries.length === 0)
       return [this.head(pin), html`<p class="qz-quiet pin-empty">Nothing is recorded here yet.</p>`];
-    const reopen = html`<button class="qz-btn is-plain" @click=${() => pin.setResolved(false)}>Reopen</button>`;
+    const reopen = html`<button class="qz-btn is-plain" @click=${() => this.resolve(pin, false)}>Reopen</button>`;
     box.hint = entries.length > 0 ? 'Reply, @ to mention' : 'Add a comment, @ to mention';
     const composer = html`<div class="qz-composer pin-composer">
       ${box.element}<button class="qz-btn is-main" aria-label="Send" ?disabled=${!box.text.trim()} @click=${() => this.postComment()}>${icon('arrow-up')}</button>
@@ -45,7 +45,7 @@ export const viewOperations = {
     return [
       this.head(pin, canResolve ? resolve : nothing),
       resolved
-        ? html`<p class="pin-resolved"><span class="qz-grow">${resolvedText(pin)}</span>${canResolve ? reopen : nothing}</p>`
+        ? html`<p class="pin-resolved"><span class="qz-grow">${resolvedText(pin)}</span>${doubt(dialog, pin.resolution)}${canResolve ? reopen : nothing}</p>`
         : nothing,
       this.entryList(pin, dialog, 'No comments yet.'),
       this.canWrite ? composer : nothing,
@@ -103,10 +103,9 @@ export const viewOperations = {
     const item = (entry: PinEntry) => {
       const canDelete = entry !== recording && this.canWrite && (isAdmin || QZ_UserSession.isUser(String(entry.username)));
       const label = pin.list === 'comments' ? 'Delete comment' : 'Remove reaction';
-      const doubt = 'The service has no record of who wrote this. It may come from another board, or have been changed.';
       return html`<li class="pin-entry" data-id=${entry.id}>
         ${byLine(entry, [
-          dialog.forged.includes(entry.id) ? html`<span class="qz-tag" title=${doubt}>Unconfirmed</span>` : nothing,
+          doubt(dialog, entry),
           canDelete
             ? html`<button class="qz-tool is-small" aria-label=${label} @click=${() => this.deleteEntries(pin, [entry])}>${icon('trash')}</button>`
             : nothing,
@@ -148,6 +147,11 @@ export const viewOperations = {
       </div>`;
   },
 } satisfies ThisType<PinController>;
+
+function doubt({ forged }: PinDialog, { id }: Pick<PinEntry, 'id'>): unknown {
+  const reason = 'The service has no record of who did this. It may come from another board, or have been changed.';
+  return forged.includes(id) ? html`<span class="qz-tag" title=${reason}>Unconfirmed</span>` : nothing;
+}
 
 function byLine(entry: PinEntry, end: unknown): unknown {
   const id = String(entry.username ?? '');

@@ -13,10 +13,9 @@ export function formatTimeAgo(value: Date | string): string {
   return minutes >= 1 ? `${minutes}m` : 'now';
 }
 
-export function resolvedText({ e2xml }: ThreadPin): string {
-  const who = QZ_UserSession.isUser(e2xml.optionalText('resolvedBy')) ? 'you' : e2xml.optionalText('resolvedByName') || 'someone';
-  const when = Number.parseInt(e2xml.optionalText('resolvedAt'), 10);
-  return `Resolved by ${who}${when ? ` · ${formatTimeAgo(new Date(when))}` : ''}`;
+export function resolvedText({ resolution: { username, firstName, createDate } }: ThreadPin): string {
+  const who = QZ_UserSession.isUser(username) ? 'you' : firstName || 'someone';
+  return `Resolved by ${who}${createDate ? ` · ${formatTimeAgo(createDate)}` : ''}`;
 }
 
 export const nameOf = ({ firstName, lastName, username }: PinEntry): string =>

@@ -12,6 +12,7 @@ import { confirm } from '../../../common/widgets/questions.ts';
 import type { MediaPin } from '../../../editor/components/pins/MediaPin.ts';
 import type { Pin } from '../../../editor/components/pins/Pin.ts';
 import type { QZ_ReactionComp } from '../../../editor/components/pins/QZ_ReactionComp.ts';
+import { ThreadPin } from '../../../editor/components/pins/ThreadPin.ts';
 import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
 import type { PinController } from './PinController.ts';
 import type { Take } from './Recorder.ts';
@@ -45,6 +46,14 @@ export const writingOperations = {
     await this.addEntry(pin, { id, message: '', duration });
   },
 
+  resolve({ cid }: ThreadPin, resolved: boolean): Promise<void> {
+    return this.whileBusy(async () => {
+      const time = this.hasWitness ? await QZ_FeedbackManager.resolvePin(user(), this.projectId, cid, resolved) : undefined;
+      const present = this.pinOf(cid);
+      if (present instanceof ThreadPin) present.setResolved(resolved, time);
+    });
+  },
+
   /** An account has one reaction: a second press takes it back. */
   addReactionHandler(pin: Pin): Promise<void> {
     const own = pin.entries.filter(({ clientid }) => clientid === user().company);
@@ -75,7 +84,7 @@ export const writingOperations = {
     return this.whileBusy(async () => {
       const others = pin.entries.filter(({ id }) => !entries.some((entry) => entry.id === id));
       if (this.editor.EDITOR) this.store(pin, others);
-      else for (const { id } of entries) await QZ_FeedbackManager.removePinEntry(user(), this.projectId, id, this.placeOf(pin, others));
+      else for (const { id } of entries) await QZ_FeedbackManager.removePinEntry(user(), this.projectId, id, this.placeOf(pin));
       if (pin.list === 'reactions') display_ActionIndicator('Removed Reaction');
     });
   },
@@ -103,8 +112,9 @@ export const writingOperations = {
   },
 
   /** Asks the service about the authors of what the dialog shows, once for each state of it. */
-  async checkAuthors({ entries }: Pin): Promise<void> {
+  async checkAuthors(pin: Pin): Promise<void> {
     const { dialog } = this;
+    const entries = pin instanceof ThreadPin && pin.resolved ? [...pin.entries, pin.resolution] : pin.entries;
     const checked = JSON.stringify(entries);
     if (!dialog || dialog.checked === checked || entries.length === 0 || !(this.hasWitness || qz_main.PUBLIC)) return;
     dialog.checked = checked;
@@ -117,7 +127,7 @@ export const writingOperations = {
     const { EDITOR } = this.editor;
     const { firstName, lastName, company: clientid, username } = user();
     const entry = this.hasWitness
-      ? await QZ_FeedbackManager.addPinEntry(user(), this.projectId, content, EDITOR ? undefined : this.placeOf(pin, pin.entries))
+      ? await QZ_FeedbackManager.addPinEntry(user(), this.projectId, content, EDITOR ? undefined : this.placeOf(pin))
       : ({ ...content, createDate: new Date().toISOString(), firstName, lastName, clientid, username } as PinEntry);
     const present = this.pinOf(pin.cid);
     if (!present) throw new Error('The pin was deleted meanwhile.');
@@ -130,8 +140,8 @@ export const writingOperations = {
     if (!qz_main.FILEMODE) void this.editor.saveProject();
   },
 
-  placeOf({ eid, cid, list }: Pin, others: readonly PinEntry[]): PinPlace {
-    return { pageid: this.editor.page?.eid ?? '', eid, cid, list, others };
+  placeOf({ cid, list }: Pin): PinPlace {
+    return { pageid: this.editor.page?.eid ?? '', cid, list };
   },
 
   /** The members are alerted, and their alert leads to the pin. */

@@ -1,0 +1,12 @@
+const entities: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#x27;',
+  '`': '&#x60;',
+  '=': '&#x3D;',
+};
+
+/** A text as it stands in the markup of a chat message. */
+export const escaped = (text: string): string => text.replace(/[&<>"'`=]/g, (character) => entities[character] ?? character);
