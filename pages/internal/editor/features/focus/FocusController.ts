@@ -131,6 +131,8 @@ export class FocusController {
     if (!isOn) this.show([]);
     writeAddress({ focus: isOn ? component.cid : null });
     editor.redraw();
+    editor.updateQuickSettings();
+    editor.updateFullSettings();
   }
 
   private show(components: QZ_Component[]): void {
