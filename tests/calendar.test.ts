@@ -75,8 +75,7 @@ test('a feed of another program comes in once and reaches another time zone, and
     await press(one, 'Sync');
   };
   for (const isFirst of [true, false]) {
-    await press(inside(one), 'Calendar options');
-    await inside(one).getByRole('menuitem', { name: 'Sync with iCal' }).click();
+    await press(inside(one), 'Sync with iCal');
     if (isFirst) await sync('missing.ics');
     if (isFirst) await press(one.getByRole('alertdialog', { name: 'Failed to sync with iCal.' }), 'OK');
     if (isFirst) await show(one, 'sync');

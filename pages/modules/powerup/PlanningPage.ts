@@ -6,8 +6,8 @@ import { isCursorInTextInput } from './forward-keys.ts';
 import { PowerUpPage } from './PowerUpPage.ts';
 import { type Writing, writeInPlace } from './write-in-place.ts';
 
-/** A page with titles that are written in place, and a search. */
-export abstract class PlanningPage<P extends Protocol, Document> extends PowerUpPage<P, Document> {
+/** A page whose document has settings, with titles that are written in place, and a search. */
+export abstract class PlanningPage<P extends Protocol, Document extends { settings: object }> extends PowerUpPage<P, Document> {
   /** What is searched for. */
   query = '';
   /** The text that the user writes now, by a name that its place knows. */
@@ -66,6 +66,23 @@ export abstract class PlanningPage<P extends Protocol, Document> extends PowerUp
     };
     const text = html`<h2 class="powerup-title qz-clip" tabindex=${this.readonly ? nothing : 0} @click=${start} @keydown=${start}>${shown}</h2>`;
     return this.field(name, writing) ?? text;
+  }
+
+  /** The title of the whole, which a double click changes. */
+  protected boardTitle(label: string, whenEmpty: string): unknown {
+    const text = String(Reflect.get(this.document.settings, 'boardTitle') || whenEmpty);
+    const write = (boardTitle: string) => this.change(({ settings }) => Object.assign(settings, { boardTitle }));
+    return this.title('board', { label, text, whenEmpty, write }, text, 2);
+  }
+
+  protected set(fields: Partial<Document['settings']>): void {
+    this.change(({ settings }) => Object.assign(settings, fields));
+  }
+
+  /** Setting it anew would have every element styled again. */
+  protected setTheme(theme: string): void {
+    const { dataset } = document.documentElement;
+    if (dataset.theme !== theme) dataset.theme = theme;
   }
 
   private get searchBox(): HTMLElement | null {

@@ -1,6 +1,6 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
-import { readDay, showDay, storedDay } from './days.ts';
+import { formatTimeAgo, readDay, showDay, storedDay } from './days.ts';
 import { coverCaption, formatDate, readEventDate, sortByDate, writeEventDate } from './event-dates.ts';
 import { pickedDayFields } from './task-days.ts';
 
@@ -70,3 +70,18 @@ test.each([
   [{ date: '2024-01' }, '2024-01'],
   [{ labelValue: 'Launch' }, 'Launch'],
 ])('the caption of %j', (event, caption) => expect(coverCaption(event)).toBe(caption));
+
+test.each([
+  [-5, 'Just now'],
+  [59, 'Just now'],
+  [60, '1 minute ago'],
+  [7200, '2 hours ago'],
+  [36 * 3600, '1 day ago'],
+  [167 * 3600, '6 days ago'],
+  [168 * 3600, 'Mar 5, 26'],
+])('what was written %i seconds ago', (seconds, age) => {
+  const written = new Date(2026, 2, 5, 12);
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(written.getTime() + seconds * 1000);
+  onTestFinished(() => clock.mockRestore());
+  expect(formatTimeAgo(written.toISOString(), 'MMM d, yy')).toBe(age);
+});

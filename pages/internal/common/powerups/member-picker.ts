@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit';
 import type { Member } from '../../../../contract/powerups/frame.ts';
 import type { Assignee } from '../../../../contract/powerups/planning.ts';
 import { icon } from '../icons.ts';
-import { closePopover, openPopover } from '../widgets/popover.ts';
+import { closePopover, openPopover, popoverElement } from '../widgets/popover.ts';
 import { searchField } from '../widgets/text-fields.ts';
 import { assigneeAvatar, keyOf } from './item-parts.ts';
 
@@ -15,11 +15,7 @@ export interface Assigning {
 
 /** It stays open for several choices. What is returned draws it again. */
 export function openMemberPicker(anchor: HTMLElement, { members, assignees, write }: Assigning): () => void {
-  const element = Object.assign(document.createElement('div'), {
-    className: 'qz-popover item-members',
-    role: 'dialog',
-    ariaLabel: 'Members',
-  });
+  const element = popoverElement('Members', 'item-members');
   const known: Assignee[] = members.map(({ name, email }) => ({ id: email, name: name || email, email }));
   let query = '';
   const search = (text: string) => {

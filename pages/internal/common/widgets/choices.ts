@@ -3,6 +3,7 @@ import { Directive, directive, type ElementPart } from 'lit/directive.js';
 import { live } from 'lit/directives/live.js';
 import { type IconName, icon } from '../icons.ts';
 import { keepKeys, leaveControl } from './canvas-focus.ts';
+import type { MenuAction } from './menu.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
 
 /** The values to choose from, in this order, with their texts; an icon stands instead of its text. Best kept in a constant. */
@@ -10,6 +11,10 @@ export type Options<Value extends string> = Readonly<Record<Value, string | { re
 
 const textOf = (option: unknown) => (typeof option === 'string' ? option : (option as { label: string }).label);
 const iconOf = (option: unknown) => (typeof option === 'string' ? undefined : (option as { icon: IconName }).icon);
+
+/** The same as the entries of a menu, with a tick at the chosen one. */
+export const choiceItems = <Value extends string>({ value, write }: Property<Value>, options: Options<Value>): MenuAction[] =>
+  (Object.keys(options) as Value[]).map((each) => ({ label: textOf(options[each]), checked: each === value, run: () => write(each) }));
 
 /** A drop-down list. */
 export function dropDown<Value extends string>(

@@ -62,6 +62,10 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSig
   return signal;
 }
 
+/** An empty popover with a name, for `openPopover`. */
+export const popoverElement = (ariaLabel: string, className = ''): HTMLElement =>
+  Object.assign(document.createElement('div'), { className: `qz-popover ${className}`, role: 'dialog', ariaLabel });
+
 /** Closes what is open beside this anchor. */
 export const closePopover = (anchor: HTMLElement): void => open.get(anchor)?.close();
 

@@ -4,7 +4,6 @@ import { keyed } from 'lit/directives/keyed.js';
 import {
   type Calendar,
   type CalendarProtocol,
-  type CalendarSettings,
   type CalendarView,
   calendarNames,
   calendarViews,
@@ -15,9 +14,8 @@ import { calendarColors } from '../../../internal/common/powerups/calendar/color
 import { type Dated, datedEvents, formatTime } from '../../../internal/common/powerups/calendar/events.ts';
 import { keyName } from '../../../internal/common/utils/key-name.ts';
 import { choice, toolButton } from '../../../internal/common/widgets/choices.ts';
-import { openMenu } from '../../../internal/common/widgets/menu.ts';
 import { closePopovers } from '../../../internal/common/widgets/popover.ts';
-import { PowerUpPage } from '../../powerup/PowerUpPage.ts';
+import { PlanningPage } from '../../powerup/PlanningPage.ts';
 import { EventStore } from './EventStore.ts';
 import { renderHours, scrollToMorning } from './hours-view.ts';
 import { renderAgendaView, renderYearView } from './list-views.ts';
@@ -25,7 +23,7 @@ import { eventsPerCell, renderMonthView } from './month-view.ts';
 import { showEventPopup } from './quick-add.ts';
 
 /** The page of a calendar: a head that leads through the periods, over one of five views. */
-export class CalendarBoard extends PowerUpPage<CalendarProtocol, Calendar> {
+export class CalendarBoard extends PlanningPage<CalendarProtocol, Calendar> {
   readonly eventManager = new EventStore(this);
   /** The events that are drawn, by their start. */
   dated: Dated[] = [];
@@ -186,25 +184,7 @@ export class CalendarBoard extends PowerUpPage<CalendarProtocol, Calendar> {
         ${toolButton('Next', 'chevron-right', () => this.navigate(1))}
       </nav>
       ${choice('View', { value: this.currentView, write: (view) => this.setView(view) }, calendarViews)}
-      ${this.readonly ? nothing : [toolButton('Add event', 'plus', add), toolButton('Calendar options', 'dots', (event) => this.showOptions(event))]}`;
-  }
-
-  private showOptions({ currentTarget }: Event): void {
-    const { timeFormat, startFrom } = this.document.settings;
-    const days = this.weekOf(new Date()).toSorted((one, other) => one.getDay() - other.getDay());
-    const firstDay = (date: Date) => ({
-      label: format(date, 'EEEE'),
-      checked: date.getDay() === this.weekStartsOn,
-      run: () => this.set({ weekStartsOn: date.getDay() }),
-    });
-    const [is12h, isFromFirst] = [timeFormat === '12h', startFrom === 'firstEvent'];
-    openMenu(currentTarget as HTMLElement, [
-      { label: 'Sync with iCal', icon: 'refresh', run: () => this.post('icalsyncrequested', {}) },
-      'line',
-      { label: 'Week starts on', items: days.map(firstDay) },
-      { label: '24-hour time', checked: !is12h, run: () => this.set({ timeFormat: is12h ? '24h' : '12h' }) },
-      { label: 'Open at the first event', checked: isFromFirst, run: () => this.set({ startFrom: isFromFirst ? 'today' : 'firstEvent' }) },
-    ]);
+      ${this.readonly ? nothing : [toolButton('Add event', 'plus', add), toolButton('Sync with iCal', 'refresh', () => this.post('icalsyncrequested', {}))]}`;
   }
 
   private showView(calendarView: CalendarView): void {
@@ -213,17 +193,12 @@ export class CalendarBoard extends PowerUpPage<CalendarProtocol, Calendar> {
     this.redraw();
   }
 
-  private set(settings: CalendarSettings): void {
-    this.change((calendar) => Object.assign(calendar.settings, settings));
-  }
-
   /** Paints the body, where popups have it too, and answers the theme's class. */
   private applyTheme(): string {
     const { calendarTheme } = this.host;
     const { bgColor, fontColor, isDark } = calendarColors(calendarTheme, this.document.settings);
-    const { body, documentElement } = document;
-    const scheme = isDark ? 'dark' : 'light';
-    if (documentElement.dataset.theme !== scheme) documentElement.dataset.theme = scheme;
+    const { body } = document;
+    this.setTheme(isDark ? 'dark' : 'light');
     body.style.setProperty('--bgColor', bgColor);
     body.style.setProperty('--fontColor', fontColor);
     body.className = calendarTheme === 'default' ? '' : `theme-${calendarTheme}`;

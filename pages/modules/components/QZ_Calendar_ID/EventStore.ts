@@ -1,6 +1,8 @@
 import type { Calendar, CalendarEvent } from '../../../../contract/powerups/calendar.ts';
-import { datedEvents, neighbours, newEvent, spanOf } from '../../../internal/common/powerups/calendar/events.ts';
+import { adjacent, neighbours } from '../../../../contract/powerups/planning.ts';
+import { datedEvents, newEvent, spanOf } from '../../../internal/common/powerups/calendar/events.ts';
 import { guidGenerator } from '../../../internal/common/utils/ids.ts';
+import { takeOut } from '../../powerup/list-changes.ts';
 import type { CalendarBoard } from './CalendarBoard.ts';
 
 /** What can be done with the events of a calendar; each change is one step. */
@@ -30,8 +32,7 @@ export class EventStore {
   }
 
   deleteEvent(eventId: string): void {
-    const event = this.getEventById(eventId);
-    if (event) this.board.change(({ events }) => events.splice(events.indexOf(event), 1));
+    if (this.getEventById(eventId)) this.board.change(({ events }) => takeOut(events, eventId));
   }
 
   /** An event that came with an earlier sync takes what the feed says now, and keeps the rest. */
@@ -64,14 +65,18 @@ export class EventStore {
   }
 
   openAdjacentEvent(eventId: string, dir: number): void {
-    const { previous, next } = neighbours(this.board.document.events, eventId);
-    this.openEvent((dir < 0 ? previous : next) ?? '');
+    this.openEvent(adjacent(this.eventOrder(), eventId, dir) ?? '');
   }
 
   openEventDialog(event: CalendarEvent, isNew = false): void {
-    const { host, document, readonly } = this.board;
-    const { previous, next } = neighbours(document.events, event.id);
+    const { host, readonly } = this.board;
+    const order = this.eventOrder();
+    const steps = neighbours(order, order.indexOf(event.id));
     const user = { fullname: host.fullname, useremail: host.currentUserId };
-    this.board.post('openeventmodal', { hasPrev: !!previous, hasNext: !!next, eventId: event.id, event, ...user, readonly, isNew });
+    this.board.post('openeventmodal', { ...steps, eventId: event.id, event, ...user, readonly, isNew });
+  }
+
+  private eventOrder(): string[] {
+    return datedEvents(this.board.document.events).map(({ event }) => event.id);
   }
 }

@@ -1,4 +1,4 @@
-import { addDays, differenceInCalendarDays, format, parseISO, setHours } from 'date-fns';
+import { addDays, differenceInCalendarDays, parseISO, setHours } from 'date-fns';
 import { html } from 'lit';
 import { untitledEvent } from '../../../../contract/powerups/calendar.ts';
 import { eventColor } from '../../../internal/common/powerups/calendar/event-fields.ts';
@@ -6,9 +6,6 @@ import { type Dated, type Span, spanOf, storedSpan } from '../../../internal/com
 import { closePopovers } from '../../../internal/common/widgets/popover.ts';
 import { followPointer } from '../../powerup/follow-pointer.ts';
 import type { CalendarBoard } from './CalendarBoard.ts';
-
-/** What a place that takes clicks and drops carries as `data-date`; an hour of it has `data-hour`. */
-export const formatDate = (day: Date): string => format(day, 'yyyy-MM-dd');
 
 /** An event in any view. A click opens it; where it stands in a day, it can be dragged to another. */
 export function eventButton(
@@ -83,6 +80,7 @@ export function droppedSpan({ start, end, allDay }: Span, from: Date, to: Date, 
   return { start: begin, end: new Date(+begin + (+end - +start)), allDay };
 }
 
+/** A place that takes clicks and drops carries its day as `data-date`; an hour of it has `data-hour`. */
 function dayOf(element: Element | undefined): Date | undefined {
   const text = element?.closest<HTMLElement>('[data-date]')?.dataset.date;
   return text ? parseISO(text) : undefined;

@@ -3,8 +3,9 @@ import { html } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { untitledEvent } from '../../../../contract/powerups/calendar.ts';
 import { type Dated, getEventsForDate } from '../../../internal/common/powerups/calendar/events.ts';
+import { dayText } from '../../../internal/common/widgets/calendar.ts';
 import type { CalendarBoard } from './CalendarBoard.ts';
-import { eventButton, formatDate } from './event-button.ts';
+import { eventButton } from './event-button.ts';
 import { showEventPopup } from './quick-add.ts';
 
 const hourHeight = 48;
@@ -61,7 +62,7 @@ export function placeEvents(events: readonly Dated[], day: Date): Placed[] {
 function head(board: CalendarBoard, day: Date): unknown {
   const add = ({ currentTarget }: Event) => showEventPopup(board, currentTarget as HTMLElement, setHours(day, 9), true);
   const events = getEventsForDate(board.dated, day).filter(({ allDay }) => allDay);
-  return html`<div class=${classMap({ today: isToday(day) })} data-date=${formatDate(day)} @click=${add}>
+  return html`<div class=${classMap({ today: isToday(day) })} data-date=${dayText(day)} @click=${add}>
     <p>${format(day, 'EEE')}<span class="day-number">${day.getDate()}</span></p>
     <div class="qz-scroll">${events.map((each) => eventButton(board, each))}</div>
   </div>`;
@@ -75,7 +76,7 @@ function column(board: CalendarBoard, day: Date): unknown {
       content: html`<span>${dated.event.title || untitledEvent}</span><time>${board.time(dated.start)} – ${board.time(dated.end)}</time>`,
       style: `top: ${top}px; height: ${height}px; --lane: ${lane}; --lanes: ${lanes}`,
     });
-  return html`<div class="hours-day ${classMap({ weekend: isWeekend(day) })}" role="group" aria-label=${format(day, 'MMMM d, yyyy')} data-date=${formatDate(day)}>
+  return html`<div class="hours-day ${classMap({ weekend: isWeekend(day) })}" role="group" aria-label=${format(day, 'MMMM d, yyyy')} data-date=${dayText(day)}>
     ${hours.map(slot)}${placeEvents(board.dated, day).map(block)}
   </div>`;
 }

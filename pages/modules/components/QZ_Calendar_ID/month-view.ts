@@ -2,9 +2,10 @@ import { format, isSameMonth, isToday, isWeekend, setHours } from 'date-fns';
 import { html, nothing, render } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { type Dated, getEventsForDate } from '../../../internal/common/powerups/calendar/events.ts';
-import { openPopover } from '../../../internal/common/widgets/popover.ts';
+import { dayText } from '../../../internal/common/widgets/calendar.ts';
+import { openPopover, popoverElement } from '../../../internal/common/widgets/popover.ts';
 import type { CalendarBoard } from './CalendarBoard.ts';
-import { eventButton, formatDate } from './event-button.ts';
+import { eventButton } from './event-button.ts';
 import { showEventPopup } from './quick-add.ts';
 
 export function renderMonthView(board: CalendarBoard): unknown {
@@ -30,7 +31,7 @@ function cell(board: CalendarBoard, day: Date): unknown {
   };
   const more = html`<button class="month-more qz-clip" aria-haspopup="dialog" @click=${showAll}>+${events.length - shown.length} more</button>`;
   const classes = { 'other-month': !isSameMonth(day, board.currentDate), today: isToday(day), weekend: isWeekend(day) };
-  return html`<div class="month-day ${classMap(classes)}" role="group" aria-label=${format(day, 'MMMM d, yyyy')} data-date=${formatDate(day)} @click=${add}>
+  return html`<div class="month-day ${classMap(classes)}" role="group" aria-label=${format(day, 'MMMM d, yyyy')} data-date=${dayText(day)} @click=${add}>
     <span class="day-number">${day.getDate()}</span>
     <div class="month-events">${shown.map((each) => eventButton(board, each))}${shown.length < events.length ? more : nothing}</div>
   </div>`;
@@ -39,8 +40,8 @@ function cell(board: CalendarBoard, day: Date): unknown {
 /** All events of a crowded day. */
 function showDay(board: CalendarBoard, anchor: HTMLElement, day: Date, events: readonly Dated[]): void {
   const ariaLabel = format(day, 'EEEE, MMMM d');
-  const element = Object.assign(document.createElement('div'), { className: 'qz-popover crowded-day', role: 'dialog', ariaLabel });
-  const list = html`<div class="qz-scroll" data-date=${formatDate(day)}>${events.map((each) => eventButton(board, each))}</div>`;
+  const element = popoverElement(ariaLabel, 'crowded-day');
+  const list = html`<div class="qz-scroll" data-date=${dayText(day)}>${events.map((each) => eventButton(board, each))}</div>`;
   render(html`<b>${ariaLabel}</b>${list}`, element);
   openPopover(anchor, element);
 }

@@ -4,17 +4,13 @@ import { defaultEventColor } from '../../../../contract/powerups/calendar.ts';
 import { colorChoices, spanFields, spanProblem } from '../../../internal/common/powerups/calendar/event-fields.ts';
 import { newEvent, type Span, storedSpan } from '../../../internal/common/powerups/calendar/events.ts';
 import { guidGenerator } from '../../../internal/common/utils/ids.ts';
-import { closePopovers, openPopover } from '../../../internal/common/widgets/popover.ts';
+import { closePopovers, openPopover, popoverElement } from '../../../internal/common/widgets/popover.ts';
 import type { CalendarBoard } from './CalendarBoard.ts';
 
 /** The popup that adds an event, beside the day or hour that was clicked. */
 export function showEventPopup(board: CalendarBoard, anchor: HTMLElement, start: Date, allDay = false): void {
   if (board.readonly) return;
-  const element = Object.assign(document.createElement('div'), {
-    className: 'qz-popover quick-add',
-    role: 'dialog',
-    ariaLabel: 'New event',
-  });
+  const element = popoverElement('New event', 'quick-add');
   const draft = { span: { start, end: addHours(start, 1), allDay } as Span, color: defaultEventColor };
   const change = (fields: Partial<typeof draft>) => {
     Object.assign(draft, fields);

@@ -14,6 +14,9 @@ interface Pull {
   readonly days: number;
 }
 
+/** In pixels. */
+const edge = 24;
+
 /** The bars on the scale, which are moved and stretched by whole days. */
 export class GanttBars {
   /** It is kept apart from the document, which co-editors may replace meanwhile. */
@@ -77,14 +80,29 @@ export class GanttBars {
     // The scale may scroll or change under the pointer.
     const dayAt = (x: number) => board.timeline.startDate + (x - scaleLeft()) / board.timeline.dayWidth;
     const first = dayAt(press.clientX);
+    let x = press.clientX;
+    let frame = 0;
+    const follow = () => {
+      const days = Math.round(dayAt(x) - first);
+      if (days !== this.pull?.days) board.redraw();
+      this.pull = { id, grip, days };
+    };
+    // Held at an edge of the scale, it scrolls that.
+    const scroll = () => {
+      const beyond = x - Math.max(board.listWidth + edge, Math.min(x, innerWidth - edge));
+      if (beyond * (x - press.clientX) > 0) board.scroller?.scrollBy(Math.sign(beyond) * Math.min(Math.abs(beyond) / 2 + 1, edge), 0);
+      follow();
+      frame = requestAnimationFrame(scroll);
+    };
     if (board.readonly) return;
     followPointer(press, {
       move: (dx) => {
-        const days = Math.round(dayAt(press.clientX + dx) - first);
-        if (days !== this.pull?.days) board.redraw();
-        this.pull = { id, grip, days };
+        x = press.clientX + dx;
+        follow();
+        frame ||= requestAnimationFrame(scroll);
       },
       end: (isKept) => {
+        cancelAnimationFrame(frame);
         const task = board.taskManager.find(id);
         const span = isKept && this.pull?.days && task && this.shownSpan(task);
         this.pull = undefined;

@@ -16,6 +16,7 @@ import { choice } from '../../../internal/common/widgets/choices.ts';
 import { dragging } from '../../powerup/dragging.ts';
 import { followPointer } from '../../powerup/follow-pointer.ts';
 import { isCursorInTextInput } from '../../powerup/forward-keys.ts';
+import { type Band, bandInSight, followSight } from '../../powerup/in-sight.ts';
 import { PlanningPage } from '../../powerup/PlanningPage.ts';
 import { GanttBars } from './GanttBars.ts';
 import { GanttRow } from './GanttRow.ts';
@@ -39,6 +40,7 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
   private draggedWidth: number | undefined;
   /** Where the view lay at the last drawing. */
   private scrolled = { left: 0, top: 0 };
+  private inSight: Band = { top: 0, bottom: 0 };
 
   constructor() {
     super(ganttNames);
@@ -64,6 +66,7 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
       if ((key === 'Delete' || key === 'Backspace') && !isElsewhere) this.taskManager.deleteTask(this.taskManager.selectedTaskId);
     };
     addEventListener('keydown', remove, { signal });
+    followSight(reach / 2, () => this.followSight(), signal);
   }
 
   override escape(): boolean {
@@ -75,7 +78,7 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
   /** Whether the row with this number may come into view before the next drawing. */
   isNear(row: number): boolean {
     const below = row * this.rowHeight - this.scrolled.top;
-    return below > -reach && below < innerHeight + reach;
+    return below > this.inSight.top - reach && below < this.inSight.bottom + reach;
   }
 
   /** The days in view stay there when the scale grows to the left or is another one. */
@@ -99,6 +102,7 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
     const spans = columns.flatMap(({ cards }) => cards.flatMap((task) => spanOf(task) ?? []));
     const timeline = new GanttTimeline((readonly && this.ownView) || settings.viewMode, spans);
     this.timeline = timeline;
+    this.inSight = this.host.renderMode ? { top: 0, bottom: innerHeight } : bandInSight();
     this.paint(settings);
     const groups = rowManager.layOut();
     const [left, right] = [this.scrolled.left - reach, this.scrolled.left + innerWidth + reach];
@@ -132,7 +136,7 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
     };
   }
 
-  private get scroller(): HTMLElement | null {
+  get scroller(): HTMLElement | null {
     return document.querySelector('.gantt-scroll');
   }
 
@@ -141,13 +145,11 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
   }
 
   private renderHead(): TemplateResult {
-    const shown = String(this.document.settings.boardTitle || 'Gantt Chart');
-    const name = { label: 'Chart title', text: shown, whenEmpty: 'Gantt Chart', write: (boardTitle: string) => this.set({ boardTitle }) };
     const view = { value: this.timeline.viewMode, write: (viewMode: ViewMode) => this.setViewMode(viewMode) };
     const add = html`<button class="qz-btn" @click=${() => this.rowManager.addGroup()}>${icon('plus')}Group</button>`;
     const controls = html`<button class="qz-btn is-plain" @click=${() => this.scrollToDay(this.timeline.today)}>Today</button>
       ${choice('Scale', view, viewNames)}${this.search('Search tasks')}${this.readonly ? nothing : add}`;
-    return html`<header class="powerup-head">${this.title('chart', name, shown, 2)}${this.host.renderMode ? nothing : controls}</header>`;
+    return html`<header class="powerup-head">${this.boardTitle('Chart title', 'Gantt Chart')}${this.host.renderMode ? nothing : controls}</header>`;
   }
 
   private renderResizeHandle(): unknown {
@@ -165,10 +167,6 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
     this.scroller?.scrollTo({ left: this.timeline.dateToX(day) - (innerWidth - this.listWidth) / 3 });
   }
 
-  private set(settings: ChartSettings): void {
-    this.change((chart) => Object.assign(chart.settings, settings));
-  }
-
   private deselectAll(): void {
     this.taskManager.selectTask('');
     this.rowManager.selectGroup('');
@@ -176,9 +174,8 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
 
   /** On the body, where a dragged row has them too. */
   private paint({ theme, backgroundColor, fontColor }: ChartSettings): void {
-    const { documentElement, body } = document;
-    const name = theme === 'dark' ? 'dark' : 'light';
-    if (documentElement.dataset.theme !== name) documentElement.dataset.theme = name;
+    const { body } = document;
+    this.setTheme(theme === 'dark' ? 'dark' : 'light');
     body.style.setProperty('--paper', colorOr(!theme && backgroundColor, 'var(--qz-sheet)'));
     body.style.color = colorOr(!theme && fontColor, '');
   }
@@ -195,6 +192,11 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
     this.scrolled = { left, top };
     this.redraw();
   };
+
+  private followSight(): void {
+    const { top, bottom } = bandInSight();
+    if (Math.max(this.inSight.top - top, bottom - this.inSight.bottom) > reach / 4) this.redraw();
+  }
 
   private readonly resize = (press: PointerEvent): void => {
     const first = this.listWidth;

@@ -1,15 +1,7 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import type { CommonDown, Handlers } from '../../../../contract/powerups/frame.ts';
-import {
-  type Board,
-  type BoardSettings,
-  boardWidth,
-  type KanbanProtocol,
-  kanbanNames,
-  readBoard,
-  themeColors,
-} from '../../../../contract/powerups/kanban.ts';
+import { type Board, boardWidth, type KanbanProtocol, kanbanNames, readBoard, themeColors } from '../../../../contract/powerups/kanban.ts';
 import { icon } from '../../../internal/common/icons.ts';
 import { colorOr } from '../../../internal/common/powerups/item-parts.ts';
 import { dragging } from '../../powerup/dragging.ts';
@@ -88,14 +80,10 @@ export class KanbanBoard extends PlanningPage<KanbanProtocol, Board> {
     return Math.max(200, Math.max(0, ...heights('.kanban > header')) + Math.max(0, ...heights('.kanban .kanban-list')) + 40);
   }
 
-  private set(settings: BoardSettings): void {
-    this.change((board) => Object.assign(board.settings, settings));
-  }
-
   /** On the body, where a dragged card has them too. */
   private paint(): void {
     const theme = this.host.kanbanTheme === 'dark' ? 'dark' : 'light';
-    if (document.documentElement.dataset.theme !== theme) document.documentElement.dataset.theme = theme;
+    this.setTheme(theme);
     for (const [name, color] of Object.entries(themeColors[theme]))
       document.body.style.setProperty(`--${name}`, colorOr(Reflect.get(this.document.settings, name), color));
   }

@@ -17,9 +17,10 @@ import { colorOr } from '../../../internal/common/powerups/item-parts.ts';
 import { guidGenerator } from '../../../internal/common/utils/ids.ts';
 import { keyName } from '../../../internal/common/utils/key-name.ts';
 import { toolButton } from '../../../internal/common/widgets/choices.ts';
-import { type Drop, dragging, insertAt, wasDragged } from '../../powerup/dragging.ts';
+import { type Drop, dragging, wasDragged } from '../../powerup/dragging.ts';
 import { followPointer } from '../../powerup/follow-pointer.ts';
 import { isCursorInTextInput } from '../../powerup/forward-keys.ts';
+import { moveWithin } from '../../powerup/list-changes.ts';
 import { PlanningPage } from '../../powerup/PlanningPage.ts';
 
 const lowestLane = 40;
@@ -41,8 +42,8 @@ export class SwimlanePage extends PlanningPage<SwimlaneProtocol, Lanes> {
     deleterow: ({ rowId }) => this.removeRow(rowId || this.selectedRowId),
     setrowcolor: ({ color }) => this.change(({ rows }) => rows.map((row) => Object.assign(row, { color }))),
     setselectedrowcolor: ({ color, rowId }) => this.updateRow(rowId || this.selectedRowId, { color }),
-    setbordercolor: ({ color }) => this.change(({ settings }) => Object.assign(settings, { borderColor: color })),
-    setfontcolor: ({ color }) => this.change(({ settings }) => Object.assign(settings, { fontColor: color })),
+    setbordercolor: ({ color }) => this.set({ borderColor: color }),
+    setfontcolor: ({ color }) => this.set({ fontColor: color }),
     clearedit: () => this.selectRow(''),
   };
 
@@ -174,8 +175,7 @@ export class SwimlanePage extends PlanningPage<SwimlaneProtocol, Lanes> {
   }
 
   private moveRow(drop: Pick<Drop, 'id' | 'before'>): void {
-    const index = this.getRowIndex(drop.id);
-    if (index >= 0) this.change(({ rows }) => insertAt(rows, rows.splice(index, 1)[0] as Lane, drop));
+    this.change(({ rows }) => moveWithin(rows, drop));
   }
 
   /** An empty id selects none. */

@@ -52,15 +52,13 @@ export class TimelineBoard extends PlanningPage<TimelineProtocol, Timeline> {
   protected draw(): unknown {
     const { events, settings } = this.document;
     this.paint(settings);
-    const shown = String(settings.boardTitle || 'Timeline');
-    const name = { label: 'Timeline title', text: shown, whenEmpty: 'Timeline', write: (boardTitle: string) => this.set({ boardTitle }) };
     const add = html`<button class="qz-btn" @click=${() => this.eventManager.openAddModal()}>${icon('plus')}Add event</button>`;
     const list = html`<ol class="timeline-events ${this.isVertical ? 'is-vertical' : 'is-horizontal'}">
       ${repeat(sortByDate(events), ({ id }) => id, this.renderEvent)}
     </ol>`;
     return html`<main class="timeline">
       <header class="powerup-head">
-        ${this.title('timeline', name, shown, 2)}${this.search('Search events')}${this.isEntered && !this.readonly ? add : nothing}
+        ${this.boardTitle('Timeline title', 'Timeline')}${this.search('Search events')}${this.isEntered && !this.readonly ? add : nothing}
       </header>
       <div class="timeline-canvas qz-scroll">
         ${events.length > 0 ? list : html`<p class="timeline-empty">${icon('timeline-event', 'large')}No events yet</p>`}
@@ -108,14 +106,10 @@ export class TimelineBoard extends PlanningPage<TimelineProtocol, Timeline> {
     </li>`;
   };
 
-  private set(settings: TimelineSettings): void {
-    this.change((timeline) => Object.assign(timeline.settings, settings));
-  }
-
   /** A transparent page has the colour scheme of what lies behind it; with another one the browser would fill it. */
   private paint({ theme, accentColor }: TimelineSettings): void {
     const root = document.documentElement;
-    root.dataset.theme = theme === 'dark' || theme === 'transparent' ? theme : 'light';
+    this.setTheme(theme === 'dark' || theme === 'transparent' ? theme : 'light');
     root.style.colorScheme = theme === 'transparent' && frameElement ? parent.getComputedStyle(frameElement).colorScheme : '';
     document.body.style.setProperty('--accent', colorOr(accentColor, defaultAccentColor));
   }

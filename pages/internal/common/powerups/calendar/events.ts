@@ -25,7 +25,7 @@ export function spanOf(event: Partial<CalendarEvent>): Span {
   return { start, end: isValid(end) && end > start ? end : start, allDay };
 }
 
-export function readMoment(text: unknown): Date {
+function readMoment(text: unknown): Date {
   const moment = parseISO(String(text));
   return isValid(moment) ? moment : new Date(typeof text === 'string' || typeof text === 'number' ? text : Number.NaN);
 }
@@ -61,27 +61,9 @@ export function getEventsForDate(events: readonly Dated[], day: Date): Dated[] {
   return getEventsInRange(events, startOfDay(day), endOfDay(day)).sort((one, other) => Number(other.allDay) - Number(one.allDay));
 }
 
-/** The ids before and after an event, as the dialog steps through them. */
-export function neighbours(events: readonly CalendarEvent[], id: string): { previous?: string; next?: string } {
-  const order = datedEvents(events).map(({ event }) => event.id);
-  const index = order.indexOf(id);
-  return index < 0 ? {} : { previous: order[index - 1], next: order[index + 1] };
-}
-
 export const formatTime = (date: Date, timeFormat?: string): string => format(date, timeFormat === '12h' ? 'h:mm a' : 'HH:mm');
 
 export const formatDateDisplay = (date: Date): string => (isValid(date) ? format(date, 'MMM dd, yy') : '');
 
 export const formatDateTimeDisplay = (date: Date, timeFormat = '12h'): string =>
   isValid(date) ? `${formatDateDisplay(date)} ${formatTime(date, timeFormat)}` : '';
-
-export function formatTimeAgo(text: string | undefined, now = Date.now()): string {
-  const date = readMoment(text);
-  if (!isValid(date)) return '';
-  const minutes = Math.floor((now - +date) / 60_000);
-  const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'} ago`;
-  if (minutes < 1) return 'Just now';
-  if (minutes < 60) return ago(minutes, 'minute');
-  if (minutes < 24 * 60) return ago(Math.floor(minutes / 60), 'hour');
-  return minutes < 7 * 24 * 60 ? ago(Math.floor(minutes / (24 * 60)), 'day') : format(date, 'MMM d');
-}

@@ -4,8 +4,9 @@ import { type IconName, icon } from '../../../../common/icons.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import { openColorPicker } from '../../../../common/widgets/color-picker.ts';
 import { type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { type Generated, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
+import { colorRow } from '../../base/kind.ts';
 import { PropertiesPanel } from '../../base/PropertiesPanel.ts';
 import type { PowerUp } from './PowerUp.ts';
 
@@ -63,6 +64,16 @@ function showExports({ currentTarget }: Event, { exports = {} }: Controlled): vo
     Object.entries(exports).map(([label, run]) => ({ label, run })),
   );
 }
+
+export const menuTool = (label: string, name: IconName, items: MenuItem[]): TemplateResult =>
+  toolButton(label, name, ({ currentTarget }) => openMenu(currentTarget as HTMLElement, items));
+
+/** The colours that a kind offers in both of its panels. */
+export type Colors = readonly (readonly [label: string, icon: IconName, property: Property<string>])[];
+
+export const colorRows = (colors: Colors): unknown[] => colors.map(([label, , property]) => colorRow(label, property));
+
+export const colorTools = (colors: Colors): unknown[] => colors.map((color) => colorTool(...color));
 
 /** One of several colours in a toolbar, which its icon tells apart. */
 export function colorTool(label: string, name: IconName, property: Property<string>): TemplateResult {

@@ -5,19 +5,12 @@ import { type CalendarEvent, untitledEvent } from '../../../../../../contract/po
 import type { Member } from '../../../../../../contract/powerups/frame.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { colorChoices, eventColor, spanFields, spanProblem } from '../../../../common/powerups/calendar/event-fields.ts';
-import {
-  formatDateDisplay,
-  formatDateTimeDisplay,
-  formatTimeAgo,
-  neighbours,
-  type Span,
-  spanOf,
-  storedSpan,
-} from '../../../../common/powerups/calendar/events.ts';
+import { formatDateDisplay, formatDateTimeDisplay, type Span, spanOf, storedSpan } from '../../../../common/powerups/calendar/events.ts';
+import { formatTimeAgo } from '../../../../common/powerups/days.ts';
 import { assigneeAvatar, keyOf } from '../../../../common/powerups/item-parts.ts';
 import { parseMarkdown } from '../../../../common/powerups/markdown.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
-import { closePopovers, openPopover } from '../../../../common/widgets/popover.ts';
+import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import { projectMembers } from '../base/host-fields.ts';
 import { LiveDialog } from '../planning/LiveDialog.ts';
@@ -56,12 +49,8 @@ export class EventDialog extends LiveDialog {
     return !this.calendar.isOnCanvas || !this.event;
   }
 
-  private get events(): readonly CalendarEvent[] {
-    return this.calendar.document?.events ?? [];
-  }
-
   private get stored(): CalendarEvent | undefined {
-    return this.events.find(({ id }) => id === this.eventId);
+    return this.calendar.findItem(this.eventId)?.item;
   }
 
   private get event(): CalendarEvent | undefined {
@@ -75,11 +64,11 @@ export class EventDialog extends LiveDialog {
   protected body(): unknown {
     const { event, draft } = this;
     if (!event) return nothing;
-    const { previous, next } = neighbours(this.events, this.eventId);
+    const shown = this.calendar.findItem(this.eventId);
     const saveByKey = (key: KeyboardEvent) => draft && keyName(key) === 'Ctrl+Enter' && this.save(draft);
     return html`<div class="item-dialog event-dialog" tabindex="-1" ?autofocus=${!draft} @keydown=${draft ? saveByKey : this.press}>
       <div class="item-main">${draft ? this.form(draft, event) : this.view(event)}</div>
-      ${draft ? nothing : this.steps({ hasPrev: !!previous, hasNext: !!next })}
+      ${shown && !draft ? this.steps(shown) : nothing}
     </div>`;
   }
 
@@ -87,7 +76,7 @@ export class EventDialog extends LiveDialog {
     const { title, location, description, createdAt } = event;
     const { start, end, allDay } = this.span;
     const moments = [start, end].map((date) => (allDay ? formatDateDisplay(date) : formatDateTimeDisplay(date)));
-    const created = formatTimeAgo(createdAt);
+    const created = formatTimeAgo(createdAt, 'MMM d');
     return html`<header class="event-row">
         <i class="event-swatch" style="--color: ${eventColor(event)}"></i><h3 class="item-title">${title || untitledEvent}</h3>
       </header>
@@ -144,11 +133,7 @@ export class EventDialog extends LiveDialog {
       };
       return html`<button class="qz-row" aria-label=${name || email} @click=${add}>${assigneeAvatar(member, members)}<span class="qz-clip">${name || email}</span></button>`;
     };
-    const element = Object.assign(document.createElement('div'), {
-      className: 'qz-popover item-members',
-      role: 'dialog',
-      ariaLabel: 'Members',
-    });
+    const element = popoverElement('Members', 'item-members');
     render(
       members.length > 0 ? html`<div class="qz-scroll">${members.map(entry)}</div>` : html`<p class="qz-quiet">No more members to add</p>`,
       element,

@@ -1,5 +1,6 @@
 import {
   type Calendar,
+  type CalendarEvent,
   type CalendarProtocol,
   type CalendarTheme,
   type CalendarView,
@@ -9,22 +10,24 @@ import {
   readCalendar,
 } from '../../../../../../contract/powerups/calendar.ts';
 import { encodeDocument, type Handlers } from '../../../../../../contract/powerups/frame.ts';
-import type { IconName } from '../../../../common/icons.ts';
 import { calendarColors } from '../../../../common/powerups/calendar/colors.ts';
+import { datedEvents } from '../../../../common/powerups/calendar/events.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { dropDown, toolButton } from '../../../../common/widgets/controls.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { weekStartsOn } from '../../../../common/widgets/calendar.ts';
+import { choiceItems, dropDown } from '../../../../common/widgets/choices.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { colorRow, type Property, withProperties } from '../../base/kind.ts';
+import { withProperties } from '../../base/kind.ts';
 import { signedInMember } from '../base/host-fields.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
-import { colorTool, downloadText, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
+import { colorRows, colorTools, menuTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
 import { Planning } from '../planning/Planning.ts';
 import type { EventDialog } from './EventDialog.ts';
 
+const timeFormat = new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 ? '12h' : '24h';
+
+/** A new calendar has the week and the clock of its maker's region. */
 const calendar = {
-  calendarData: encodeDocument({ events: [], settings: { weekStartsOn: 0, timeFormat: '12h', startFrom: 'today' } }),
+  calendarData: encodeDocument({ events: [], settings: { weekStartsOn, timeFormat, startFrom: 'today' } }),
   calendarTheme: 'default' as CalendarTheme,
   calendarView: 'month' as CalendarView,
   autoSize: false,
@@ -32,11 +35,12 @@ const calendar = {
 };
 
 /** Events by month, week, day and year, or as an agenda. */
-export class QZ_Calendar_ID extends withProperties(Planning<CalendarProtocol, Calendar>, calendar, powerUpFont()) {
+export class QZ_Calendar_ID extends withProperties(Planning<CalendarProtocol, Calendar, CalendarEvent>, calendar, powerUpFont()) {
   override readonly kindTitle = 'Calendar';
   readonly kindIcon = 'calendar';
   readonly frameNames = calendarNames;
   readonly mergedTexts = ['calendarData'] as const;
+  override readonly mergedSets = ['attendees'];
   readonly generating = { noun: 'Calendar', subject: 'calendar', aitype: 'gencalendar', mainList: 'events' };
   private eventDialog: EventDialog | undefined;
 
@@ -62,7 +66,7 @@ export class QZ_Calendar_ID extends withProperties(Planning<CalendarProtocol, Ca
   }
 
   protected itemsOf({ events }: Calendar) {
-    return events.map((item) => ({ item }));
+    return datedEvents(events).map(({ event }) => ({ item: event }));
   }
 
   /** The AI's answer leaves the address of the feed as it is. */
@@ -87,14 +91,21 @@ export class QZ_Calendar_ID extends withProperties(Planning<CalendarProtocol, Ca
     return Object.fromEntries(formats.map(([label, format]) => [label, () => this.exportCalendar(format)]));
   }
 
-  async exportCalendar(format: string): Promise<void> {
-    const events = this.document?.events;
-    if (!events) return console.warn('Error parsing calendar data for export');
-    if (events.length === 0) return alert('No events to export');
-    const save = (text: string) => downloadText(text, `calendar_export.${format}`);
-    if (format === 'ics') save((await import('./write-ics.ts')).generateICS(events, new URL(QZ_Global.getAppDomain()).hostname));
-    else if (format === 'csv') save((await import('./write-csv.ts')).generateCSV(events));
-    else if (format === 'json') save(JSON.stringify(events, null, 2));
+  exportCalendar(format: string): Promise<void> {
+    const writers = {
+      ics: async ({ events }: Calendar) => (await import('./write-ics.ts')).generateICS(events, new URL(QZ_Global.getAppDomain()).hostname),
+      csv: async ({ events }: Calendar) => (await import('./write-csv.ts')).generateCSV(events),
+      json: ({ events }: Calendar) => JSON.stringify(events, null, 2),
+    };
+    return this.exportAs(format, writers, 'No events to export');
+  }
+
+  /** Inside an edit. Colours that were picked before would hide the theme. */
+  chooseTheme(theme: CalendarTheme): void {
+    const { document } = this;
+    const { bgColor, fontColor, ...settings } = document?.settings ?? {};
+    this.calendarTheme = theme;
+    if (bgColor || fontColor) this.calendarData = encodeDocument({ ...document, settings });
   }
 }
 
@@ -109,29 +120,22 @@ function colorsOf(calendar: QZ_Calendar_ID | undefined) {
 
 export class QZ_Calendar_IDSettings extends PowerUpPanel<QZ_Calendar_ID> {
   override controls() {
+    const chooseTheme = (theme: CalendarTheme) => this.edit((calendar) => calendar.chooseTheme(theme));
     return [
       dropDown('View', this.property('calendarView'), calendarViews),
-      dropDown('Theme', this.property('calendarTheme'), calendarThemes),
-      colorsOf(this.components[0]).map(([label, , property]) => colorRow(label, property)),
+      dropDown('Theme', { ...this.property('calendarTheme'), write: chooseTheme }, calendarThemes),
+      colorRows(colorsOf(this.components[0])),
     ];
   }
 }
 
 export class QZ_Calendar_IDQuickSettings extends PowerUpToolbar<QZ_Calendar_ID> {
   override controls() {
+    const chooseTheme = (theme: CalendarTheme) => this.edit((calendar) => calendar.chooseTheme(theme));
     return [
-      menuTool('View', 'calendar', this.property('calendarView'), calendarViews),
-      menuTool('Theme', 'palette', this.property('calendarTheme'), calendarThemes),
-      colorsOf(this.components[0]).map(([label, icon, property]) => colorTool(label, icon, property)),
+      menuTool('View', 'calendar', choiceItems(this.property('calendarView'), calendarViews)),
+      menuTool('Theme', 'palette', choiceItems({ ...this.property('calendarTheme'), write: chooseTheme }, calendarThemes)),
+      colorTools(colorsOf(this.components[0])),
     ];
   }
-}
-
-function menuTool<Value extends string>(label: string, name: IconName, { value, write }: Property<Value>, options: Record<Value, string>) {
-  const items = (Object.keys(options) as Value[]).map((each) => ({
-    label: options[each],
-    checked: each === value,
-    run: () => write(each),
-  }));
-  return toolButton(label, name, ({ currentTarget }) => openMenu(currentTarget as HTMLElement, items));
 }

@@ -167,3 +167,13 @@ test('a Reviewer looks through views and events, and changes nothing', async () 
   await expect.poll(() => document.querySelector('.qz-dialog-footer')?.textContent?.trim()).toBe('Close');
   expect([calendar.calendarData, calendar.calendarView]).toEqual([calendarData, 'month']);
 });
+
+test('a theme takes the place of picked colours, in one step', async () => {
+  const { calendar, all } = await open(sample, { bgColor: '#ffff00' });
+  const background = () => getComputedStyle(all('body')[0] as Element).backgroundColor;
+  await page.getByRole('toolbar').getByRole('button', { name: 'Theme' }).click();
+  await page.getByRole('menu').getByText('Dark').click();
+  await expect.poll(background).toBe('rgb(30, 30, 30)');
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => [background(), calendar.calendarTheme]).toEqual(['rgb(255, 255, 0)', 'default']);
+});

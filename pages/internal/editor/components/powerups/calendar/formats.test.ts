@@ -1,7 +1,7 @@
 import { format } from 'date-fns';
 import { expect, test } from 'vitest';
 import { withStart } from '../../../../common/powerups/calendar/event-fields.ts';
-import { formatTimeAgo, spanOf } from '../../../../common/powerups/calendar/events.ts';
+import { spanOf } from '../../../../common/powerups/calendar/events.ts';
 import { parseICal } from './parse-ical.ts';
 import { generateCSV } from './write-csv.ts';
 import { generateICS } from './write-ics.ts';
@@ -91,15 +91,4 @@ test.each([
   [true, '2026-03-10T09:00'],
 ])('a start beyond the end pushes it on (all day: %s)', (allDay, end) => {
   expect(withStart({ ...spanOf(trip), allDay }, new Date('2026-03-09T09:00')).end).toEqual(new Date(end));
-});
-
-test.each([
-  [-5, 'Just now'],
-  [59, 'Just now'],
-  [60, '1 minute ago'],
-  [7200, '2 hours ago'],
-  [167 * 3600, '6 days ago'],
-  [168 * 3600, 'Mar 5'],
-])('%i seconds ago', (seconds, text) => {
-  expect(formatTimeAgo(trip.start, Date.parse(trip.start) + seconds * 1000)).toBe(text);
 });

@@ -9,7 +9,7 @@ import {
   type TaskPlace,
 } from '../../../../../../contract/powerups/gantt.ts';
 import { cardOrder, findCard } from '../../../../../../contract/powerups/lists.ts';
-import { readDay, showDay } from '../../../../common/powerups/days.ts';
+import { formatTimeAgo, readDay, showDay } from '../../../../common/powerups/days.ts';
 import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { pickedDayFields, type TaskDate } from '../../../../common/powerups/task-days.ts';
 import { openColorPicker } from '../../../../common/widgets/color-picker.ts';
@@ -21,7 +21,6 @@ import { colorTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/Powe
 import type { ItemDate, ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
 import { generateCSV, generateJSON } from './exports.ts';
-import { formatTimeAgo } from './time-ago.ts';
 
 const firstGroups = Object.entries({ Planning: defaultGroupColor, Delivery: '#2e9e6b' });
 const firstChart: Chart = {
@@ -66,10 +65,6 @@ export class QZ_GanttChart_ID extends withProperties(Planning<GanttProtocol, Cha
     return cardOrder(chart).map(({ card, column }) => ({ item: card, place: column.title }));
   }
 
-  override getLayerLabel(): string {
-    return String(this.document?.settings.boardTitle || this.kindTitle);
-  }
-
   /** Nothing while no group is selected. It lies in the document, so the page applies it. */
   get groupColor(): Property<string> | undefined {
     const group = this.document?.columns.find(({ id }) => id === this.selectedGroupId);
@@ -85,14 +80,13 @@ export class QZ_GanttChart_ID extends withProperties(Planning<GanttProtocol, Cha
     this.post('setgroupcolor', { groupId, color });
   }
 
-  exportGantt(format: string): void {
-    this.exportAs(format, { csv: generateCSV, json: generateJSON });
+  exportGantt(format: string): Promise<void> {
+    return this.exportAs(format, { csv: generateCSV, json: generateJSON });
   }
 
   private showGroupSettings(groupId: string): void {
     this.selectedGroupId = groupId;
-    this.editor.updateQuickSettings();
-    this.editor.updateFullSettings();
+    this.updatePanels();
   }
 
   private openGroupColorPicker(groupId: string, currentColor: string): void {
@@ -125,7 +119,7 @@ export class QZ_GanttChart_ID extends withProperties(Planning<GanttProtocol, Cha
       noun: 'task',
       actions: ['Priority', 'Members', 'Dates'],
       prompts: { title: 'Task name', description: 'Add a description...' },
-      comments: !qz_main.FILEMODE && { newId: () => `comment_${Date.now()}`, when: formatTimeAgo },
+      comments: !qz_main.FILEMODE && { newId: () => `comment_${Date.now()}`, when: (createdAt) => formatTimeAgo(createdAt, 'MMM d, yy') },
       dates: (task) => [this.dateOf(task, 'startDate', 'Start'), this.dateOf(task, 'endDate', 'End')],
       find: (id) => this.findItem(id),
       update: (id, task) => this.updateTask(id, task),

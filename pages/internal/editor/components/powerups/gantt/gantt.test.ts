@@ -9,7 +9,6 @@ import { spanFields, spanOf } from '../../../../common/powerups/task-days.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
-import { formatTimeAgo } from './time-ago.ts';
 
 const today = dayNumber(new Date());
 const task = (id: string, start = 0, end = 4): Task => ({
@@ -210,13 +209,22 @@ test('the AI’s answer replaces the groups and keeps the settings that it does 
   expect([all('html')[0]?.dataset.theme, gantt.getLayerLabel(), gantt.tempTitle]).toEqual(['dark', 'Mine', '']);
 });
 
-test.each([
-  [-5, 'Just now'],
-  [90, '1 minute ago'],
-  [7200, '2 hours ago'],
-  [36 * 3600, '1 day ago'],
-  [8 * 86_400, 'Mar 5, 26'],
-])('a comment of %i seconds ago', (seconds, age) => {
-  const written = new Date(2026, 2, 5, 12);
-  expect(formatTimeAgo(written.toISOString(), written.getTime() + seconds * 1000)).toBe(age);
+test('a chart as high as all its rows draws those that the window shows, and others when the canvas goes there', async () => {
+  const { editor, gantt, ids } = await open({
+    columns: [{ id: 'all', cards: Array.from({ length: 300 }, (_, index) => task(String(index))) }],
+    settings: {},
+  });
+  gantt.autoSize = true;
+  await expect.poll(() => gantt.frame.element?.contentWindow?.innerHeight).toBe(80 + 303 * 36);
+  editor.showBox({ x: 0, y: gantt.height - 400, width: 900, height: 400 });
+  await expect.poll(() => ids('.gantt-bar')).toContain('299');
+  expect(ids('.gantt-bar').length).toBeLessThan(150);
+});
+
+test('a bar that is held at the edge scrolls the scale, and goes along', async () => {
+  const { all, days, hold } = await open({ columns: [{ id: 'all', cards: [task('a'), task('far', 200, 201)] }], settings: {} });
+  const release = hold('.gantt-bar[data-id=a]', 399);
+  await expect.poll(() => all('.gantt-scroll')[0]?.scrollLeft).toBeGreaterThan(20 * 14);
+  release();
+  await expect.poll(() => days('a')[0]).toBeGreaterThan(28 + 15);
 });

@@ -18,9 +18,9 @@ import type { CoverType } from '../../../../../../contract/powerups/planning.ts'
 import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { movable } from '../../../model/moving-items.ts';
-import { choice, colorRow, toggleButton, withProperties } from '../../base/kind.ts';
+import { choice, toggleButton, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
-import { colorTool, downloadText, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
+import { colorRows, colorTools, downloadText, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
 import type { ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
 import { type ExportFormat, exportFormats } from './exports.ts';
@@ -75,10 +75,6 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board,
     return cardOrder(board).map(({ card, column }) => ({ item: card, place: column.title }));
   }
 
-  override getLayerLabel(): string {
-    return String(this.document?.settings.boardTitle || this.kindTitle);
-  }
-
   get selectedColumn(): Column | undefined {
     return this.document?.columns.find(({ id }) => id === this.selectedColumnId);
   }
@@ -109,8 +105,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board,
 
   private showColumnSettings(columnId: string): void {
     this.selectedColumnId = columnId;
-    this.editor.updateQuickSettings();
-    this.editor.updateFullSettings();
+    this.updatePanels();
   }
 
   private placeOf(cardId: string): CardPlace {
@@ -162,14 +157,14 @@ export class QZ_Kanban_IDSettings extends PowerUpPanel<QZ_Kanban_ID> {
   override controls() {
     return [
       choice('Theme', this.property('kanbanTheme'), { light: 'Light', dark: 'Dark' }, { width: 'wide' }),
-      colorsOf(this.components[0]).map(([label, , property]) => colorRow(label, property)),
+      colorRows(colorsOf(this.components[0])),
     ];
   }
 }
 
 export class QZ_Kanban_IDQuickSettings extends PowerUpToolbar<QZ_Kanban_ID> {
   private get colors(): unknown[] {
-    return colorsOf(this.components[0]).map(([label, icon, property]) => colorTool(label, icon, property));
+    return colorTools(colorsOf(this.components[0]));
   }
 
   protected override get takeover(): unknown {

@@ -12,7 +12,7 @@ import { keyName } from '../../../../common/utils/key-name.ts';
 import { openDatePicker } from '../../../../common/widgets/date-picker.ts';
 import { edits, settled } from '../../../../common/widgets/edit.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
-import { closePopovers, openPopover } from '../../../../common/widgets/popover.ts';
+import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import type { Drawn } from '../../../model/render-queue.ts';
 import { projectFolders, projectMembers } from '../base/host-fields.ts';
@@ -241,7 +241,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
 
   /** It stays open for several choices, and follows the item. */
   private openPicker(anchor: HTMLElement, ariaLabel: string, draw: (item: Item) => unknown): void {
-    const element = Object.assign(document.createElement('div'), { className: 'qz-popover', role: 'dialog', ariaLabel });
+    const element = popoverElement(ariaLabel);
     this.picker = () => (this.item ? render(draw(this.item), element) : closePopovers());
     this.picker();
     openPopover(anchor, element);

@@ -23,6 +23,8 @@ export interface Generating {
 /** For `mergedSets`: two people may add to these lists of an item at once. */
 export const itemLists = ['labels', 'assignees', 'comments'] as const;
 
+type Writers<Document> = Readonly<Record<string, (document: Document) => string | Promise<string>>>;
+
 /** A power-up whose document holds cards, tasks or events: these may have covers, and the AI can write it. */
 export abstract class Planning<P extends Protocol, Document, Item extends PlannedItem = PlannedItem> extends PowerUp<P, Document> {
   abstract readonly generating: Generating;
@@ -38,6 +40,10 @@ export abstract class Planning<P extends Protocol, Document, Item extends Planne
     const index = items.findIndex(({ item }) => item.id === id);
     const found = items[index];
     return found && { ...found, ...neighbours(items, index) };
+  }
+
+  override getLayerLabel(): string {
+    return String(Object(this.document).settings?.boardTitle || this.kindTitle);
   }
 
   getCoverMediaUrl(_coverType: string, fileID: string): string {
@@ -113,12 +119,18 @@ export abstract class Planning<P extends Protocol, Document, Item extends Planne
   }
 
   /** Downloads the document as the writer of that format puts it; the format is the ending of the file's name. */
-  protected exportAs(format: string, writers: Readonly<Record<string, (document: Document) => string>>): void {
+  protected async exportAs(format: string, writers: Writers<Document>, whenEmpty = 'No data to export'): Promise<void> {
     const { document, generating } = this;
     const write = Object.hasOwn(writers, format) ? writers[format] : undefined;
     if (!document) console.warn(`Error parsing ${generating.subject} data for export`);
-    else if (!Object(document)[generating.mainList]?.length) void alert('No data to export');
-    else if (write) downloadText(write(document), `${generating.subject}_export.${format}`);
+    else if (!Object(document)[generating.mainList]?.length) await alert(whenEmpty);
+    else if (write) downloadText(await write(document), `${generating.subject}_export.${format}`);
+  }
+
+  /** What is selected in the page decides what they offer. */
+  protected updatePanels(): void {
+    this.editor.updateQuickSettings();
+    this.editor.updateFullSettings();
   }
 
   private get items() {

@@ -13,9 +13,9 @@ import {
 import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { colorRow, withProperties } from '../../base/kind.ts';
+import { withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
-import { colorTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
+import { colorRows, colorTools, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
 import { Planning } from '../planning/Planning.ts';
 
 const firstLanes: Lanes = { rows: [1, 2, 3].map((number) => ({ id: `row_${number}`, ...newLane, flex: 1 })), settings: laneSettings };
@@ -76,8 +76,7 @@ export class QZ_Swimlane_ID extends withProperties(Planning<SwimlaneProtocol, La
 
   showRowSettings({ rowId }: { rowId: string }): void {
     this.selectedRowId = rowId;
-    this.editor.updateQuickSettings();
-    this.editor.updateFullSettings();
+    this.updatePanels();
   }
 
   hideRowSettings(): void {
@@ -102,13 +101,13 @@ function colorsOf(swimlane: QZ_Swimlane_ID | undefined) {
 
 export class QZ_Swimlane_IDSettings extends PowerUpPanel<QZ_Swimlane_ID> {
   override controls() {
-    return colorsOf(this.components[0]).map(([label, , property]) => colorRow(label, property));
+    return colorRows(colorsOf(this.components[0]));
   }
 }
 
 export class QZ_Swimlane_IDQuickSettings extends PowerUpToolbar<QZ_Swimlane_ID> {
   private get colors(): unknown[] {
-    return colorsOf(this.components[0]).map(([label, icon, property]) => colorTool(label, icon, property));
+    return colorTools(colorsOf(this.components[0]));
   }
 
   protected override get takeover(): unknown {

@@ -51,7 +51,7 @@ export class EventDialog extends LiveDialog {
     const { event } = this;
     const stored = this.timeline.findItem(this.eventId);
     if (!event) return nothing;
-    return html`<div class="event-dialog" tabindex="-1" ?autofocus=${!this.showsForm} @keydown=${this.press}>
+    return html`<div class="timeline-dialog" tabindex="-1" ?autofocus=${!this.showsForm} @keydown=${this.press}>
       ${keyed(this.eventId, this.showsForm ? this.renderEditMode(event) : this.renderViewMode(event))}${stored ? this.steps(stored) : nothing}
     </div>`;
   }
@@ -69,7 +69,7 @@ export class EventDialog extends LiveDialog {
   }
 
   private get titleField(): HTMLElement | null {
-    return document.querySelector('.event-dialog input');
+    return document.querySelector('.timeline-dialog input');
   }
 
   private reopen(): Promise<void> {
@@ -87,7 +87,9 @@ export class EventDialog extends LiveDialog {
     };
     const finish = () => (this.event?.title || !this.draft ? this.close() : this.titleField?.focus());
     if (!this.showsForm) return timeline.isReadonly ? button('Done', 'is-main', finish) : button('Edit', 'is-main', edit);
-    const removal = this.draft ? nothing : button('Delete event', 'is-plain event-delete', () => timeline.post('deleteevent', { eventId }));
+    const removal = this.draft
+      ? nothing
+      : button('Delete event', 'is-plain timeline-delete', () => timeline.post('deleteevent', { eventId }));
     return html`${removal}${button('Done', 'is-main', finish)}`;
   }
 
@@ -104,18 +106,18 @@ export class EventDialog extends LiveDialog {
       write: (text: string) => this.update({ [name]: text }),
     });
     const line = (label: string, name: 'title' | 'labelValue') =>
-      html`<label class="event-field"><span>${label}</span><span class="qz-field"
+      html`<label class="timeline-field"><span>${label}</span><span class="qz-field"
         ><input ?autofocus=${name === 'title'} .value=${settled(text(name), trimmed)} @focus=${edits(text(name), trimmed)} /></span></label>`;
     const coverButton = (label: string, name: 'photo' | 'video' | 'photo-off', press: () => void) =>
       html`<button class="qz-btn" @click=${press}>${icon(name)}${label}</button>`;
     return html`${line('Title', 'title')}${this.hasLabels ? line('Label', 'labelValue') : this.renderDate(event)}
-      <label class="event-field"><span>Description</span>
+      <label class="timeline-field"><span>Description</span>
         <textarea class="qz-field qz-scroll" .value=${settled(text('description'), trimmed)} @focus=${edits(text('description'), trimmed)}></textarea>
       </label>
-      <div class="event-field" role="group" aria-label="Cover"><span>Cover</span>${this.renderCover(event)}
+      <div class="timeline-field" role="group" aria-label="Cover"><span>Cover</span>${this.renderCover(event)}
         <div class="qz-line">
           ${coverButton('Image', 'photo', () => this.pickCover('image'))}
-          ${qz_main.FILEMODE ? nothing : coverButton('Video', 'video', () => this.pickCover('video'))}
+          ${coverButton('Video', 'video', () => this.pickCover('video'))}
           ${hasCover(event) ? coverButton('Remove cover', 'photo-off', () => this.removeCover()) : nothing}
         </div>
       </div>`;
@@ -130,8 +132,8 @@ export class EventDialog extends LiveDialog {
       write: (text: string) => this.update({ date: writeEventDate({ ...dateOf(this.event), [name]: Number(text) }) }),
     });
     const wholeYear = { toText: String, toValue: (text: string) => String(Number.parseInt(text, 10) || thisYear) };
-    return html`<div class="event-field" role="group" aria-label="Date"><span>Date</span>
-      <div class="event-date">
+    return html`<div class="timeline-field" role="group" aria-label="Date"><span>Date</span>
+      <div class="timeline-date">
         ${dropDown('Month', part('month'), months)}${dropDown('Day', part('day'), dayLists[daysIn(date.year, date.month)] ?? {})}
         <span class="qz-field"><input aria-label="Year" inputmode="numeric" maxlength="6" .value=${settled(part('year'), wholeYear)} @focus=${edits(part('year'), wholeYear)} /></span>
       </div>
@@ -148,9 +150,10 @@ export class EventDialog extends LiveDialog {
     return wholeCover(folders, event, event.coverType === 'video' ? play : (url) => this.timeline.viewCovers(this.eventId, url));
   }
 
-  /** An edit among dates empties the label. */
+  /** An edit among dates empties the label, and an event without a date takes the year that the form shows. */
   private update(changed: EventFields): void {
-    const fields = this.hasLabels ? changed : { ...changed, labelValue: '' };
+    const date = readEventDate(this.event?.date) ? {} : { date: String(new Date().getFullYear()) };
+    const fields = this.hasLabels ? changed : { ...date, ...changed, labelValue: '' };
     if (this.draft) this.draft = { ...this.draft, ...fields };
     this.timeline.applyEventUpdate(this.draft ? null : this.eventId, this.draft !== undefined, this.draft ?? fields);
     this.renderNow();
@@ -171,7 +174,7 @@ export class EventDialog extends LiveDialog {
   }
 }
 
-const player = (url: string) => html`<video class="event-video" src=${url} controls autoplay></video>`;
+const player = (url: string) => html`<video class="timeline-video" src=${url} controls autoplay></video>`;
 
 export function playVideo(url: string, title: string): void {
   void openDialog({ title: title || 'Video', width: 880, closesOutside: true, body: () => player(url) });

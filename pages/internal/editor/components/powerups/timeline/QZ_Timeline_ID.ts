@@ -13,11 +13,11 @@ import {
 import { coverFiles } from '../../../../common/powerups/covers.ts';
 import { coverCaption, sortByDate } from '../../../../common/powerups/event-dates.ts';
 import { colorOr } from '../../../../common/powerups/item-parts.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { choiceItems } from '../../../../common/widgets/choices.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { choice, colorRow, type Property, toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
-import { colorTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
+import { colorTool, menuTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
 import { Planning } from '../planning/Planning.ts';
 import type { EventDialog } from './EventDialog.ts';
 import { generateCSV, generateJSON } from './exports.ts';
@@ -64,10 +64,6 @@ export class QZ_Timeline_ID extends withProperties(Planning<TimelineProtocol, Ti
     return this.document?.settings ?? {};
   }
 
-  override getLayerLabel(): string {
-    return String(this.settings.boardTitle || this.kindTitle);
-  }
-
   /** A size that the user has given stands, and a page that is not laid out yet reports next to none. */
   override setSize({ width = 0, height = 0 }: { width?: number; height?: number }): void {
     if (this.autoSize) super.setSize({ width: width > 50 ? width : undefined, height: height > 50 ? height : undefined });
@@ -79,7 +75,7 @@ export class QZ_Timeline_ID extends withProperties(Planning<TimelineProtocol, Ti
 
   /** After a file of the wrong type the library is there again. */
   override async pickCover(mediaType: CoverType): Promise<string | undefined> {
-    const file = await (await this.editor.use('imageController'))?.pick('Choose a cover');
+    const file = await (await this.editor.use('imageController'))?.pick('Choose a cover', mediaType);
     if (!file?.type || file.type === mediaType) return file?.id;
     await alert(`Select only ${mediaType} files`);
     return this.pickCover(mediaType);
@@ -89,8 +85,8 @@ export class QZ_Timeline_ID extends withProperties(Planning<TimelineProtocol, Ti
     this.post('updateevent', { eventId, isNew, event });
   }
 
-  exportTimeline(format: string): void {
-    this.exportAs(format, { csv: generateCSV, json: generateJSON });
+  exportTimeline(format: string): Promise<void> {
+    return this.exportAs(format, { csv: generateCSV, json: generateJSON });
   }
 }
 
@@ -136,19 +132,11 @@ export class QZ_Timeline_IDQuickSettings extends PowerUpToolbar<QZ_Timeline_ID> 
     const [timeline] = this.components;
     if (!timeline) return [];
     const { theme, layout, labelType, accentColor } = settingsOf(timeline);
-    const ticks = <Value extends string>({ value, write }: Property<Value>, names: Record<Value, string | { label: string }>) =>
-      (Object.keys(names) as Value[]).map((name) => ({
-        label: Object(names[name]).label ?? names[name],
-        checked: name === value,
-        run: () => write(name),
-      }));
     const { label, icon } = themes[theme.value];
     return [
       toolButton('Add event', 'plus', () => timeline.post('addevent', {})),
-      toolButton('Layout', 'layout', ({ currentTarget }) =>
-        openMenu(currentTarget as HTMLElement, [...ticks(layout, layouts), 'line', ...ticks(labelType, labelTypes)]),
-      ),
-      toolButton(`Theme: ${label}`, icon, ({ currentTarget }) => openMenu(currentTarget as HTMLElement, ticks(theme, themes))),
+      menuTool('Layout', 'layout', [...choiceItems(layout, layouts), 'line', ...choiceItems(labelType, labelTypes)]),
+      menuTool(`Theme: ${label}`, icon, choiceItems(theme, themes)),
       colorTool('Accent colour', 'paint', accentColor),
     ];
   }

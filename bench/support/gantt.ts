@@ -1,0 +1,72 @@
+import { encodeDocument } from '../../contract/powerups/frame.ts';
+import type { QZ_GanttChart_ID } from '../../pages/internal/editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
+import { type Benchmark, elapsed } from '../benchmark.ts';
+import { openEditor, painted } from './editor.ts';
+
+const dayOf = (index: number) => new Date(2027, 0, 1 + (index % 90)).toISOString();
+const tasks = Array.from({ length: 500 }, (_, index) => ({
+  ...{ id: `task${index}`, title: `Task ${index}`, startDate: dayOf(index), endDate: dayOf(index + 7) },
+  ...{ priority: 'medium', assignees: [{ name: 'Grace Okafor' }] },
+}));
+const columns = Array.from({ length: 10 }, (_, at) => ({
+  id: `group${at}`,
+  title: `Group ${at}`,
+  cards: tasks.slice(at * 50, at * 50 + 50),
+}));
+const full = encodeDocument({ columns, settings: {} });
+
+const editor = await openEditor();
+await editor.show(`<component type="Page" w="0" h="0"><settings></settings><children>
+  <component type="QZ_GanttChart_ID" eid="k" cid="k" x="0" y="0" w="1200" h="600"><settings></settings></component></children></component>`);
+editor.showBox({ x: 0, y: 0, width: 1200, height: 600 });
+await editor.whenLoaded(60_000);
+const gantt = editor.page?.getComponentByCID('k') as QZ_GanttChart_ID;
+const framed = gantt.frame.element?.contentDocument as Document;
+
+async function show(data: string, rows: number): Promise<void> {
+  const drawn = new Promise((resolve) => {
+    const observer = new MutationObserver(() => framed.querySelectorAll('.gantt-task').length === rows && resolve(observer.disconnect()));
+    observer.observe(framed.body, { childList: true, subtree: true });
+  });
+  gantt.ganttData = data;
+  gantt.follow();
+  await drawn;
+  await painted();
+  // The frame then takes the size that the page has asked for.
+  while (gantt.autoSize && framed.body.offsetHeight > 1000 !== rows > 0) await painted();
+  if (gantt.autoSize) await painted();
+}
+
+const bare = document.createElement('div');
+bare.style.cssText = 'position: fixed; top: 0; width: 1200px; height: 600px; overflow: auto; background: white';
+
+function drawBare(): void {
+  const box = (style: string, textContent = '') => Object.assign(document.createElement('div'), { style, textContent });
+  for (const [index, { title, startDate, endDate }] of tasks.entries()) {
+    const row = bare.appendChild(box('position: relative; display: flex; height: 36px'));
+    const bar = box(`position: absolute; left: ${400 + (index % 90) * 14}px; width: 112px; height: 24px; background: #1c7ce2`, title);
+    row.append(box('width: 200px', title), box('width: 66px', startDate.slice(5, 10)), box('width: 66px', endDate.slice(5, 10)), bar);
+  }
+  document.body.append(bare);
+}
+
+/** From the stored text of 500 tasks to their painted chart, against as many bare rows and bars. */
+export const ganttBenchmark = (autoSize: boolean): Benchmark => ({
+  limit: 3,
+  ours: async () => {
+    gantt.autoSize = autoSize;
+    const time = await elapsed(() => show(full, tasks.length));
+    await show(encodeDocument({ columns: [] }), 0);
+    return time;
+  },
+  bare: async () => {
+    const time = await elapsed(async () => {
+      drawBare();
+      await painted();
+    });
+    bare.replaceChildren();
+    bare.remove();
+    await painted();
+    return time;
+  },
+});
