@@ -13,7 +13,7 @@ export default {
       ),
       kind(
         'QZ_Calendar_ID',
-        'Calendar',
+        'Event calendar',
         'power-up events month week day year agenda schedule ical',
         'M20.5 8.5h56v39h-56zM20.5 17.5h56M20.5 27.5h56M20.5 37.5h56M34.5 17.5v30M48.5 17.5v30M62.5 17.5v30',
         'M23 21h9v4h-9zM51 31h9v4h-9zM37 41h9v4h-9z',
