@@ -90,9 +90,10 @@ export class GanttBars {
     // Held at an edge of the scale, it scrolls that.
     const scroll = () => {
       const beyond = x - Math.max(board.listWidth + edge, Math.min(x, innerWidth - edge));
-      if (beyond * (x - press.clientX) > 0) board.scroller?.scrollBy(Math.sign(beyond) * Math.min(Math.abs(beyond) / 2 + 1, edge), 0);
-      follow();
       frame = requestAnimationFrame(scroll);
+      if (beyond * (x - press.clientX) <= 0) return;
+      board.scroller?.scrollBy(Math.sign(beyond) * Math.min(Math.abs(beyond) / 2 + 1, edge), 0);
+      follow();
     };
     if (board.readonly) return;
     followPointer(press, {
