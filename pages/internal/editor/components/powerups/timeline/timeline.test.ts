@@ -99,9 +99,9 @@ test('a cover of the wrong type is refused and asked for again; covers open in t
     { id: 'v.mp4', type: 'video' },
     { id: 'p.png', type: 'image' },
   ];
-  const view = vi.fn();
+  const [view, pick] = [vi.fn(), vi.fn(async () => files.shift())];
   Object.assign(qz_main, {
-    imageController: { pick: async () => files.shift() },
+    imageController: { pick },
     loadPictureViewer: async () => ({ QZ_PictureViewer: { open: view } }),
   });
   await inside.getByRole('button', { name: 'Edit Idea' }).click();
@@ -111,6 +111,8 @@ test('a cover of the wrong type is refused and asked for again; covers open in t
   await expect.poll(() => view.mock.lastCall).toMatchObject([[{ name: 'Idea', sub: 'Jan 31, 2023 · First' }], 0]);
   timeline.post('setcoverimage', { eventId: 'late', coverType: 'video', coverFileID: 'v.mp4' });
   await expect.poll(() => timeline.getFileAssets()).toEqual(['v.mp4', 'p.png']);
+  await press('Video');
+  await expect.poll(() => pick.mock.lastCall).toEqual(['Choose a cover', 'video']);
   await press('Remove cover');
   await press('Done');
   await inside.getByRole('button', { name: 'Play video' }).click();
