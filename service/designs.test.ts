@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs';
+import { get, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import sharp from 'sharp';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
@@ -62,6 +64,7 @@ test('versions are ordered and named, and the card shows the master, which canno
   await expect(files.deleteVersion(editor, 's', second)).rejects.toThrow('master');
   await files.deleteVersion(editor, 's', first);
   expect((await fetch(first.previewURL, { headers: proofOf(ada) })).status).toBe(404);
+  await expect(projects.duplicateSharedProject(ada, ada.company, { id }, ada.username)).rejects.toThrow('cannot be copied');
   await expect(files.updateNotes(ada, 's', { ...second, designfileid: (await newFile()).id })).rejects.toThrow('gone');
 });
 
@@ -103,19 +106,34 @@ test('comments belong to their authors, and visitors see the file without them',
   expect(service.inside.database.all('SELECT path FROM files WHERE instr(path, ?)', id)).toEqual([]);
 });
 
+/** As a browser asks, for which every name under "localhost" is this machine. */
+const askAs = (host: string, path: string) =>
+  new Promise<IncomingMessage>((resolve) => get(new URL(path, service.inside.url), { headers: { host } }, resolve));
+
 test.each([
-  ['<iframe style="color: red"></iframe>', /allow-same-origin; script-src 'none'/, /style="position: absolute;.* color: red"/],
-  ['<p>x</p><script>go()</script>', /^sandbox(?!.*same-origin)/, /<\/style><p>x<\/p><script>go\(\)<\/script>$/],
-])('the embed %s has either scripts or an origin, and a status of its own', async (embedCode, policy, document) => {
+  ['<iframe style="color: red"></iframe>', /style="position: absolute;.* color: red"/],
+  ['<p>x</p><script>go()</script>', /<\/style><p>x<\/p><script>go\(\)<\/script>$/],
+])('the embed %s has a status of its own, and a host that serves nothing else', async (embedCode, document) => {
   const { id } = await embeds.create(ada, 's', { title: 'Demo', embedCode, embedType: 'other', icon: '', origurl: '' });
   await embeds.updateStatus(editor, 's', { id, status: 'Approved' });
   const { embedURL, status } = await embeds.getDesignEmbed(reviewer, id);
-  const response = await fetch(embedURL, { headers: proofOf(reviewer) });
-  expect([status, response.headers.get('content-security-policy'), await response.text()]).toEqual([
-    'Approved',
-    expect.stringMatching(policy),
-    expect.stringMatching(document),
-  ]);
+  expect(status).toBe('Approved');
+  expect((await fetch(embedURL, { redirect: 'manual' })).headers.has('location')).toBe(false);
+  const { headers } = await fetch(embedURL, { headers: proofOf(reviewer), redirect: 'manual' });
+  const { host, pathname } = new URL(headers.get('location') ?? '');
+  const refusals = [askAs('localhost', pathname), askAs('embed-another.localhost', pathname), askAs(host, `/files/embeds/${id}`)];
+  expect((await Promise.all(refusals)).map(({ statusCode }) => statusCode)).toEqual([404, 404, 403]);
+  expect(await text(await askAs(host, pathname))).toMatch(document);
+  expect((await askAs(host, pathname)).statusCode, 'a ticket holds once').toBe(404);
+});
+
+test.each([
+  ['cmaps/UniJIS-UCS2-H.bcmap', 200],
+  ['wasm/openjpeg.wasm', 200],
+  ['wasm/none.wasm', 404],
+  ['wasm/..%2Fpackage.json', 404],
+])('a PDF that needs %s gets %i', async (file, status) => {
+  expect((await fetch(`${service.inside.url}pdf/${file}`)).status).toBe(status);
 });
 
 const token = 'secret-token';
@@ -124,7 +142,7 @@ const all = (items: OutsideItem[]): OutsideItem[] => items.flatMap((item) => [it
 describe.each([
   { tool: 'figma', data: { authToken: token, value: [{ id: '11' }] }, source: '11', count: 3, name: 'Dashboard', kept: { projectId: '1' } },
   { tool: 'notion', data: [{ token, name: 'Team' }], source: undefined, count: 3, name: 'Handbook', kept: { type: 'page' } },
-  { tool: 'zeplin', data: { token }, source: '', count: 102, name: 'Screen0', kept: { importedType: 'project', qzParentId: 'Shop' } },
+  { tool: 'zeplin', data: { token }, source: '', count: 302, name: 'Screen0', kept: { importedType: 'project', qzParentId: 'Shop' } },
 ] as const)('$tool', ({ tool, data, source, count, name, kept }) => {
   const put = async (json: string, user = ada) => JSON.parse(await tools.putConfigurationData('c', tool, 's', json, user));
   const get = async (user = ada) => JSON.parse(await tools.getConfigurationData(tool, 's', user, '{}'));

@@ -1,5 +1,6 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
+import { embedRoute, isEmbedHost } from './base/embed-hosts.ts';
 import { addPaths } from './base/paths.ts';
 import { registry } from './base/Registry.ts';
 import { addRemoteCalls } from './base/remote-calls.ts';
@@ -81,6 +82,7 @@ export async function startService({ data, port, pages, report }: ServiceOptions
 function guardOrigin(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
     const { headers } = request;
+    if (isEmbedHost(request.hostname) && request.routeOptions.url === embedRoute) return;
     if (!isKnownHost(headers)) return reply.code(403).send('This address is not known here.');
     if (!isKnownOrigin(headers)) return reply.code(403).send('This page may not use the service.');
     // What an `img` has fetched without an origin must not come from the cache for a script.

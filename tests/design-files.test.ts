@@ -26,7 +26,8 @@ async function start(settings?: Record<string, string>) {
   const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com')];
   const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
   await spaces.create(ada.company, { id: 's', title: 'Research' }, ada);
-  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(ada, 's', grace.username, 'Reviewer');
+  const members = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
+  await members.addCollaborator(ada, 's', grace.username, 'Reviewer');
   const enter = async (page: Page) => {
     await page.getByRole('navigation', { name: 'Spaces' }).getByRole('button', { name: 'Research' }).first().click();
     return page;
@@ -38,6 +39,14 @@ async function start(settings?: Record<string, string>) {
   return {
     ...{ ada, projects, page: await enter(await openDashboard(app, ada)) },
     joinAsReviewer: async () => enter(await openDashboard(await startApplication({ serviceUrl: await app.serviceUrl() }), grace)),
+    async makeGraceEditor(page: Page) {
+      await members.updateCollaborator(ada, 's', grace.username, 'Editor');
+      const tell = (userid: string) =>
+        qz_main.logController?.announceSpace('atelion_modifycollaborator', { id: 's', title: 'Research' }, [userid], {
+          userObj: { userid },
+        });
+      await page.evaluate(tell, grace.username);
+    },
     read: async (title: string) => service.manager<QZ_DesignFileManager>('QZ_DesignFileManager').getDesignFile(ada, await idOf(title)),
     async visit(kind: string, title: string) {
       const id = await idOf(title);
@@ -84,7 +93,7 @@ function recording(name: string, mimeType: string, source: string): Upload {
 }
 
 test('a picture is dropped, given versions and compared, while a reviewer comments on it', async () => {
-  const { page, joinAsReviewer, read, projects, ada } = await start();
+  const { page, joinAsReviewer, makeGraceEditor, read, projects, ada } = await start();
   const grace = await joinAsReviewer();
   const dataTransfer = await page.evaluateHandle(
     (bytes) => {
@@ -146,6 +155,14 @@ test('a picture is dropped, given versions and compared, while a reviewer commen
   await pick(page, 'Options of Version 1', 'Delete…');
   await press(page, 'Delete');
   await grace.getByRole('button', { name: 'Final Master', pressed: true }).waitFor();
+
+  // Her new role holds at once, and her cursor in the notes does not bring the old ones back.
+  await makeGraceEditor(page);
+  await button(grace, 'Add version').waitFor();
+  await field(grace, 'Notes').click();
+  await field(page, 'Notes').fill('Off centre');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => field(grace, 'Notes').inputValue()).toBe('Off centre');
 });
 
 test('a video takes a comment at its second, a sound plays, and a visitor reads a PDF', async () => {
@@ -176,7 +193,8 @@ test('a video takes a comment at its second, a sound plays, and a visitor reads 
   await expect.poll(() => page.locator('#qzAudioTimer').innerText()).toMatch(/^0\.(0[6-9]|1)/);
 
   const visitor = await visit('file', 'Brief');
-  await visitor.getByRole('img', { name: 'Page 1' }).locator('canvas').waitFor();
+  await visitor.getByRole('group', { name: 'Page 1' }).getByText('One').dblclick();
+  expect(await visitor.evaluate(() => String(getSelection()))).toBe('One');
   expect(await visitor.getByRole('button', { name: /Add version|Comments|status|Share/ }).count()).toBe(0);
 });
 
@@ -190,10 +208,14 @@ test('an embed runs apart from the page, and only what is ticked in the listing 
   await write(
     page,
     'Embed code',
-    '<p></p><script>try { parent.document.title } catch { document.body.append("Apart: " + origin) }</script>',
+    '<p></p><script>try { parent.document.title } catch { document.body.append("Apart: " + location.hostname) }</script>',
   );
   await press(grace, 'Probe');
-  for (const each of [grace, await visit('embed', 'Probe')]) await each.frameLocator('iframe').getByText('Apart: null').waitFor();
+  for (const each of [grace, await visit('embed', 'Probe')])
+    await each
+      .frameLocator('iframe')
+      .getByText(/Apart: embed-\w+\.localhost/)
+      .waitFor();
   await press(page, 'Probe');
   await pick(page, 'Select approval status', 'On hold');
   await button(grace, 'On hold').waitFor();
@@ -233,7 +255,7 @@ test('an embed runs apart from the page, and only what is ticked in the listing 
     await page.getByText(refusal).waitFor();
   }
   await write(page, 'Access token', tools.state.token);
-  await page.getByRole('checkbox', { name: 'Screen100' }).check();
+  for (const name of ['Screen190', 'Screen300']) await page.getByRole('checkbox', { name }).check();
   await press(page, 'Styleguides');
   await page.getByRole('checkbox', { name: 'Colours' }).waitFor();
   expect(await page.getByRole('button', { name: /^Import \d/ }).count()).toBe(0);
@@ -245,7 +267,7 @@ test('an embed runs apart from the page, and only what is ticked in the listing 
   await button(grace, 'Logo 2').waitFor();
 });
 
-test('a player in an embedded frame keeps its own origin, and its card takes the picture that it offers', async () => {
+test('a player in an embed keeps its own origin, an embed gets no window, and its card takes the picture that it offers', async () => {
   const { buffer } = await picture(500);
   const player =
     '<meta property="og:image" content="/card.png"><body><script>document.body.append("Stored: " + localStorage.length)</script>';
@@ -255,7 +277,15 @@ test('a player in an embedded frame keeps its own origin, and its card takes the
   const { page } = await start({ QZ_FETCH_PRIVATE: 'true' });
   await pick(page, 'Add files', 'Add an embed…');
   await field(page, 'Title').fill('Player');
-  await write(page, 'Embed code', `<iframe src="http://127.0.0.1:${(site.address() as AddressInfo).port}/"></iframe>`);
+  await write(page, 'Embed code', `<iframe src="http://127.0.0.1:${(site.address() as AddressInfo).port}/"></iframe><script></script>`);
   await page.locator('.qz-card img').click({ force: true });
   await page.frameLocator('iframe').frameLocator('iframe').getByText('Stored: 0').waitFor();
+
+  const opening = page.context().waitForEvent('page');
+  await page
+    .frameLocator('iframe')
+    .locator('body')
+    .evaluate(() => void open()?.document.write('Your password, please'));
+  const blank = await opening;
+  await expect.poll(() => blank.isClosed()).toBe(true);
 });

@@ -54,7 +54,7 @@ export function handOverWindow({ program, profileFolder }: BrowserSettings, addr
 function flags({ profileFolder, isHeadless, isOnline, debuggingPort }: BrowserSettings, port: number): string[] {
   // The second rule keeps the name from ever meaning another port, whose program could read the cookie.
   const names = [`MAP ${pageHost}:80 127.0.0.1:${port}`, `MAP ${pageHost} ^NOTFOUND`];
-  if (!isOnline) names.push('MAP * ^NOTFOUND', 'EXCLUDE localhost', 'EXCLUDE 127.0.0.1');
+  if (!isOnline) names.push('MAP * ^NOTFOUND', 'EXCLUDE localhost', 'EXCLUDE embed-*.localhost', 'EXCLUDE 127.0.0.1');
   return [
     `--user-data-dir=${profileFolder}`,
     `--host-resolver-rules=${names.join(', ')}`,

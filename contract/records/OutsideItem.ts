@@ -14,6 +14,8 @@ export interface OutsideItem {
 export interface OutsideListing {
   isTokenValid: boolean;
   items: OutsideItem[];
+  /** The tool has more than is asked of it at once. */
+  isCut?: boolean;
   /** What only the tool knows that a listing can be narrowed to: names by their ids. */
   sources?: Record<string, string>;
 }

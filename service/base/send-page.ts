@@ -18,9 +18,10 @@ const types: Record<string, string> = {
 export async function sendPage({ pagesFolder }: Service, reply: FastifyReply, file: string): Promise<Buffer> {
   const content = pagesFolder && (await readFile(join(pagesFolder, file)).catch(() => undefined));
   if (!content) throw new Refusal('There is no such page.', 404);
+  // A worker is under the policy of its script, and the one for PDFs compiles its decoders.
   reply.header(
     'Content-Security-Policy',
-    "default-src 'self'; img-src 'self' data:; font-src 'self' data:; style-src 'self' 'unsafe-inline'; frame-ancestors 'none'",
+    "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; img-src 'self' data:; font-src 'self' data:; style-src 'self' 'unsafe-inline'; frame-ancestors 'none'",
   );
   // The address of a page can hold the key of a mailed link.
   reply.header('Referrer-Policy', 'no-referrer').type(types[extname(file)] ?? 'application/octet-stream');

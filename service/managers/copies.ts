@@ -5,6 +5,7 @@ import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
 import { longestTitle, type ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import { answer, inProject, type Manager } from '../base/manager.ts';
 import { Alerts } from '../notices/Alerts.ts';
+import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { projectFolder } from '../store/Files.ts';
@@ -45,6 +46,7 @@ async function copy(
   { id = randomUUID(), title = `Copy of ${original.title}`, space }: { id?: string; title?: string; space?: AtelionRecord } = {},
 ): Promise<ProjectRecord> {
   const { projects, files, database, registry } = service;
+  if (/^design(file|embed)$/.test(original.projectType)) throw new Refusal('Design files and embeds cannot be copied.');
   // The records come first: an id that is taken must not lead into the folder of another project.
   const created = database.transaction(() => {
     const opened = projects.open(original);

@@ -1,16 +1,17 @@
 import { randomUUID } from 'node:crypto';
-import type { FastifyReply } from 'fastify';
 import { QZ_DesignEmbedManager } from '../../../contract/managers/QZ_DesignEmbedManager.ts';
 import { type DesignEmbedRecord, largestDesignFile } from '../../../contract/records/DesignFileRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
-import { projectId } from '../../../contract/shapes.ts';
+import { projectId, text } from '../../../contract/shapes.ts';
+import { embedRoute } from '../../base/embed-hosts.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
-import { answer, form, inProject, inProjectOrPublic, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, signedIn, upload } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { deleteForGood } from '../trash.ts';
+import { EmbedDocuments } from './EmbedDocuments.ts';
 import { type SmallPicture, smallPicture, smallType } from './pictures.ts';
 
 export const embedCalls = answer(QZ_DesignEmbedManager, {
@@ -52,9 +53,13 @@ export const embedPaths: Manager['paths'] = {
   'GET /files/embeds/:projectId': form(
     { projectId },
     inProjectOrPublic(
-      ({ service }, project, { reply }) => sendEmbed(reply, read(service, project)),
-      (service, project, { reply }) => sendEmbed(reply, read(service, project)),
+      ({ service }, project, { reply }) => service.use(EmbedDocuments).leadTo(reply, read(service, project)),
+      (service, project, { reply }) => service.use(EmbedDocuments).leadTo(reply, read(service, project)),
     ),
+  ),
+  [`GET ${embedRoute}`]: form(
+    { ticket: text },
+    anybody((service, { ticket, reply }) => service.use(EmbedDocuments).send(reply, ticket)),
   ),
 
   'POST /designembedthumbupload': upload(
@@ -72,22 +77,6 @@ function read({ database, url }: Service, { id, title }: ProjectRecord): DesignE
   const row = database.get<Omit<DesignEmbedRecord, 'id' | 'title' | 'embedURL'>>(sql, id);
   if (!row) throw new Refusal('This is no embed.');
   return { ...row, id, title, embedURL: `${url}files/embeds/${id}` };
-}
-
-const corners = 'border-radius: 9px 9px 0 0';
-
-/**
- * Code with scripts runs in an origin that is nobody's. Frames inherit that, and players do not work without their own origin:
- * so code that brings no script keeps its origin, and in return cannot run any, whatever it hides.
- */
-function sendEmbed(reply: FastifyReply, { embedCode }: DesignEmbedRecord): string {
-  const sandbox = 'sandbox allow-scripts allow-popups allow-popups-to-escape-sandbox allow-presentation allow-forms';
-  const hasScripts = /<script|\son\w+\s*=|srcdoc/i.test(embedCode);
-  const policy = hasScripts ? sandbox : `${sandbox} allow-same-origin; script-src 'none'; object-src 'none'; form-action 'none'`;
-  reply.type('text/html; charset=utf-8').headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-store' });
-  const code = embedCode.replace(/\sstyle\s*=\s*["']/i, `$&position: absolute; border: none; overflow: hidden; ${corners}; `);
-  const filling = 'body > iframe:only-child { width: 100% !important; height: 100% !important; border: 0 }';
-  return `<!doctype html><style>html, body { height: 100%; overflow: hidden; margin: 0; ${corners} } ${filling}</style>${code}`;
 }
 
 async function showOnCard({ files, projects }: Service, project: ProjectRecord, picture: SmallPicture | undefined): Promise<'success'> {

@@ -4,6 +4,7 @@ import { deleteForGood } from '../trash.ts';
 import { DesignFiles, designFileTables } from './DesignFiles.ts';
 import { embedCalls, embedPaths, embedTables } from './embeds.ts';
 import { markerTables } from './Markers.ts';
+import { pdfPaths } from './pdf-files.ts';
 import { reviewCalls } from './review.ts';
 import { uploadPaths } from './uploads.ts';
 
@@ -36,6 +37,6 @@ const fileCalls = answer(QZ_DesignFileManager, {
 /** The items of a workspace that are reviewed, not drawn: uploaded files, and embeds. */
 export default {
   tables: { ...designFileTables, ...markerTables, ...embedTables },
-  paths: { ...uploadPaths, ...embedPaths },
+  paths: { ...uploadPaths, ...embedPaths, ...pdfPaths },
   calls: { QZ_DesignFileManager: { ...fileCalls, ...reviewCalls }, QZ_DesignEmbedManager: embedCalls },
 } satisfies Manager;

@@ -37,7 +37,7 @@ export const notion: Adapter<z.output<typeof configuration>, z.output<typeof opt
       found.push(...results.filter((each): each is Found => 'parent' in each && !each.in_trash));
       cursor = next_cursor ?? undefined;
     }
-    return { items: treeOf(found) };
+    return { items: treeOf(found), isCut: Boolean(cursor) };
   },
 
   // An item does not say from which of the workspaces it came.

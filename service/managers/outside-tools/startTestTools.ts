@@ -48,7 +48,7 @@ function answers(suffix: string, query: URLSearchParams, body: string): Record<s
   const search = body.includes('second') ? { results: [handbook], next_cursor: null } : { results: [task, tasks], next_cursor: 'second' };
 
   const record = (id: string): ZeplinRecord => ({ id, name: id + suffix, image: { thumbnails: { medium: `http://localhost/${id}.png` } } });
-  const screens = Array.from({ length: 101 }, (_, index) => record(`Screen${index}`));
+  const screens = Array.from({ length: 301 }, (_, index) => record(`Screen${index}`));
   const offset = Number(query.get('offset'));
 
   return {

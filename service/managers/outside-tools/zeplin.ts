@@ -16,6 +16,7 @@ const options = z.union([
   named.extend({ id: outsideId, importedType: z.literal('styleguide') }),
 ]);
 const atOnce = 100;
+const longestList = 5000;
 
 /** The source of a listing is a workspace, or none; its type "project" for screens in their projects, or "styleguide". */
 export const zeplin: Adapter<z.output<typeof configuration>, z.output<typeof options>> = {
@@ -34,13 +35,14 @@ export const zeplin: Adapter<z.output<typeof configuration>, z.output<typeof opt
     const filter = { status: 'active', ...(workspace && { workspace }) };
     if (type === 'styleguide') {
       const styleguides = await askAll(token, 'styleguides', filter);
-      return { sources, items: styleguides.map((each) => itemOf(each.id, { ...pictured(each), importedType: type })) };
+      const items = styleguides.map((each) => itemOf(each.id, { ...pictured(each), importedType: type }));
+      return { sources, items, isCut: isFull(items) };
     }
     const items = await mapGently(await askAll(token, 'projects', filter), async ({ id, name }) => {
       const screens = await askAll(token, `projects/${encodeURIComponent(id)}/screens`);
       return { id, name, children: screens.map((each) => itemOf(each.id, { ...pictured(each), importedType: 'project', qzParentId: id })) };
     });
-    return { sources, items };
+    return { sources, items, isCut: isFull(items) || items.some(({ children }) => isFull(children)) };
   },
 
   async refresh({ token }, kept) {
@@ -54,12 +56,14 @@ const ask = <Answer>(token: string, path: string) =>
 
 async function askAll(token: string, path: string, filter: object = {}): Promise<ZeplinRecord[]> {
   const all: ZeplinRecord[] = [];
-  for (let offset = 0; offset === all.length && offset < 50 * atOnce; offset += atOnce) {
+  for (let offset = 0; offset === all.length && offset < longestList; offset += atOnce) {
     const query = new URLSearchParams({ ...filter, limit: String(atOnce), offset: String(offset) });
     all.push(...(await ask<ZeplinRecord[]>(token, `${path}?${query}`)));
   }
   return all;
 }
+
+const isFull = (list: unknown[]) => list.length >= longestList;
 
 const pictured = (record: ZeplinRecord) => ({
   ...record,

@@ -17,13 +17,13 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
   /** There in compare mode. */
   comparison?: Comparison;
   versionIdOnEdit = '';
-  /** What the user is writing as the notes of the shown version. */
+  /** What the user has typed as the notes of the shown version; until then the box follows what others write. */
   notesOnEdit?: string;
   showsSide = true;
   readonly designfileCommentsController: CommentsController = new CommentsController(this);
 
   private shownId = '';
-  /** Of a user who may not change it for all. */
+  /** Of a user who may not change it for all, until somebody else does. */
   private ownBackground?: string;
 
   /** The master stands in for a version that is gone. */
@@ -43,7 +43,10 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
   }
 
   openVersion(id: string): void {
-    if (id !== this.shownId) this.designfileCommentsController.closeThread();
+    if (id !== this.shownId) {
+      this.designfileCommentsController.closeThread();
+      this.notesOnEdit = undefined;
+    }
     this.shownId = id;
     this.versionIdOnEdit = '';
     this.redraw();
@@ -86,9 +89,7 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
   }
 
   editNotesHandler(): void {
-    if (!this.canUserModify) return;
-    this.notesOnEdit ??= this.selectedDesignFileVersion.notes;
-    this.displayViewMode();
+    if (this.canUserModify) this.displayViewMode();
   }
 
   /** Notes that could not be saved stay in their box. */
@@ -167,6 +168,7 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
   }
 
   protected take(record: DesignFileRecord): void {
+    if (record.options !== this.selectedDesignFile.options) this.ownBackground = undefined;
     this.selectedDesignFile = new QZ_DesignFile().cast(record);
     const { id } = this.selectedDesignFileVersion;
     // They belong to the version that has gone.

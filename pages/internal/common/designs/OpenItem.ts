@@ -2,6 +2,7 @@ import './designs.css';
 import { html, nothing } from 'lit';
 import { statusList } from '../../../../contract/records/DesignFileRecord.ts';
 import { icon } from '../icons.ts';
+import { QZ_ProjectManager } from '../managers.ts';
 import { problemText, tellProblem } from '../problems.ts';
 import type { QZ_Project } from '../records/QZ_Project.ts';
 import { incompleteReply } from '../remote.ts';
@@ -97,15 +98,24 @@ export abstract class OpenItem<Content> {
 
   private follow({ lifetime }: Dialog<void>): void {
     const { dashboardRtcController: channel } = qz_main;
-    channel?.onJoin(() => void this.reload(), lifetime);
+    channel?.onJoin(() => void this.reloadRights(), lifetime);
     channel?.follow(({ cmd, project, space, designFile }) => {
       const isOfItem = (project ?? (designFile as { id: string } | undefined))?.id === this.project.id;
       const isOfSpace = !project && space?.id === this.project.spaceId;
       if ((isOfItem && cmd === 'atelionproject_delete') || (isOfSpace && cmd === 'atelion_delete'))
         return this.leave(`“${this.project.title}” is no longer here.`);
       if (isOfItem && cmd === 'atelionproject_rename') this.project.title = project?.title ?? this.project.title;
-      if (isOfItem || (isOfSpace && cmd.endsWith('collaborator'))) void this.reload();
+      const isOfRights = (isOfItem || isOfSpace) && /(collaborator|teammember|lock|move)$/.test(cmd);
+      if (isOfRights) void this.reloadRights();
+      else if (isOfItem) void this.reload();
     }, lifetime);
+  }
+
+  /** A role or a lock changes what the preview offers. */
+  private async reloadRights(): Promise<void> {
+    const item = await QZ_ProjectManager.getProjectInfoData(null, this.project.id).catch(() => null);
+    if (item) Object.assign(this.project, { permissionType: item.permissionType, readonly: item.readonly, spaceId: item.spaceId });
+    await this.reload();
   }
 
   private leave(reason: string): void {

@@ -32,6 +32,7 @@ function versionList(file: DesignFilesController): TemplateResult {
   const add = async () => {
     const { chooseFiles, uploadVersions } = await import('./uploads.ts');
     const files = await chooseFiles();
+    if (files.length === 0) return;
     file.displayViewMode();
     const added = await uploadVersions(files, project);
     await file.reload();

@@ -86,7 +86,7 @@ function send(
 
 function showProgress(): void {
   const { count, taken, name } = queue;
-  const counted = html`<span class="qz-count">${taken}/${count}</span>`;
+  const counted = html`<span class="qz-count">${taken}/${count} · ${Math.round((taken / count) * 100)}%</span>`;
   const bar = progressBar('Uploading', count > 1 ? taken / count : undefined);
   render(
     html`<div class="qz-line"><span class="qz-clip qz-grow">Uploading ${name}</span>${count > 1 ? counted : nothing}</div>${bar}`,

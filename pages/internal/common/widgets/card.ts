@@ -17,11 +17,19 @@ export function card({ name, detail, picture, icon: iconName, tools }: CardConte
   const press = ({ target }: Event) => {
     if (!(target as Element).closest('.qz-card-foot button')) open();
   };
-  const image = typeof picture === 'string' ? html`<img src=${picture} alt="" loading="lazy" decoding="async" />` : picture;
+  const image = typeof picture === 'string' ? cardImage(picture) : picture;
   return html`<article class="qz-card" @click=${press}>
     <button class="qz-card-picture" aria-label=${name}>${image ?? nothing}</button>
     <div class="qz-card-foot">
       ${iconName ? icon(iconName) : nothing}<span class="qz-clip qz-grow"><b>${name}</b>${detail ? html`<small>${detail}</small>` : nothing}</span>${tools}
     </div>
   </article>`;
+}
+
+/** One that cannot be fetched, as when another tool's address has expired, leaves its place plain. */
+export const cardImage = (address: string): TemplateResult =>
+  html`<img src=${address} alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" @load=${showIfWhole} @error=${showIfWhole} />`;
+
+function showIfWhole({ type, target }: Event): void {
+  (target as HTMLElement).style.visibility = type === 'error' ? 'hidden' : '';
 }

@@ -28,7 +28,7 @@ class DesignEmbedsController extends OpenItem<DesignEmbedRecord> {
       ${this.statusMenu(status, (title) => this.changeStatusHandler(title))}${this.shareButton()}`;
   }
 
-  /** The service narrows these rights: only code without scripts keeps an origin, and that is not this page's. */
+  /** The origin that the frame keeps is one that the service gives to this embed alone. */
   renderDesignEmbed(): unknown {
     return html`<div class="qz-well design-embed">
       <iframe aria-label=${this.project.title} src=${this.selectedDesignEmbed.embedURL ?? nothing} allow="fullscreen *; encrypted-media *"

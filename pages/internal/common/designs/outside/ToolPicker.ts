@@ -9,6 +9,8 @@ import { logs } from '../../workspaces/attempt.ts';
 import type { Setup, Tool } from './tools.ts';
 
 const user = QZ_UserSession.getUser();
+/** So many items of a listing are drawn at a time. */
+const portion = 200;
 
 /** One outside tool for one workspace: its set-up, its listing and what is ticked there. */
 export class ToolPicker {
@@ -23,6 +25,7 @@ export class ToolPicker {
   source = '';
   type: string;
   search = '';
+  isCut = false;
   /** Of the present listing alone: another one starts with nothing ticked. */
   readonly ticked = new Map<string, OutsideItem>();
 
@@ -30,6 +33,7 @@ export class ToolPicker {
   private setup?: Setup;
   private configId = guidGenerator();
   private turn = 0;
+  private room = portion;
 
   constructor(
     readonly tool: Tool,
@@ -39,8 +43,30 @@ export class ToolPicker {
     this.type = Object.keys(tool.types)[0] ?? '';
   }
 
+  /** The beginning of what is found: a listing grows as the user scrolls. */
+  get shown(): { items: OutsideItem[]; hasMore: boolean } {
+    let { room } = this;
+    const take = (item: OutsideItem): OutsideItem[] => {
+      if (room-- <= 0) return [];
+      // A group without any of its items would look empty.
+      if (room === 0 && item.children?.length) room++;
+      return [{ ...item, children: item.children?.flatMap(take) }];
+    };
+    return { items: this.found.flatMap(take), hasMore: room < 0 };
+  }
+
+  showMore(): void {
+    this.room += portion;
+    this.redraw();
+  }
+
+  searchHandler(search: string): void {
+    Object.assign(this, { search, room: portion });
+    this.redraw();
+  }
+
   /** What the search admits; in a tree with the way that leads there. */
-  get found(): OutsideItem[] {
+  private get found(): OutsideItem[] {
     const term = this.search.trim().toLowerCase();
     const matches = ({ name }: OutsideItem) => name.toLowerCase().includes(term);
     if (!term || this.tool.searchesGroups) return this.items.filter(matches);
@@ -93,13 +119,14 @@ export class ToolPicker {
   }
 
   async list(change: { source?: string; type?: string }): Promise<void> {
-    Object.assign(this, change, { items: [] });
+    Object.assign(this, change, { items: [], isCut: false, room: portion });
     this.ticked.clear();
     if (this.tool.sourcesOf && !this.source) return this.redraw();
     const listing = await this.ask(QZ_ThirdPartyManager.listItems(user, this.space.id, this.tool.id, this.source, this.type));
     if (!listing) return;
     if (!listing.isTokenValid) return this.askForToken();
     this.items = listing.items;
+    this.isCut = Boolean(listing.isCut);
     if (listing.sources) this.sources = new Map(Object.entries(listing.sources));
   }
 

@@ -7,6 +7,7 @@ import { repeat } from 'lit/directives/repeat.js';
 import type { OutsideItem } from '../../../../../contract/records/OutsideItem.ts';
 import { icon } from '../../icons.ts';
 import type { QZ_Atelion } from '../../records/QZ_Atelion.ts';
+import { cardImage } from '../../widgets/card.ts';
 import { choice, toolButton } from '../../widgets/choices.ts';
 import { type Dialog, openDialog } from '../../widgets/dialog.ts';
 import { busyLine } from '../../widgets/progress.ts';
@@ -51,17 +52,13 @@ function head(picker: ToolPicker, leave: () => void): TemplateResult {
       ? toolButton('Back to projects listing', 'arrow-left', () => picker.closeForm())
       : toolButton('Back to apps listing', 'arrow-left', leave);
   const tabs = Object.entries(tool.types).map(([name, { label }]) => [name, label]);
-  const search = (text: string) => {
-    picker.search = text;
-    picker.redraw();
-  };
   // Enter in the search is no wish to import.
   const tools = html`${tabs.length > 1 ? choice<string>('Show', { value: type, write: (type) => picker.list({ type }) }, Object.fromEntries(tabs)) : nothing}
     <select class="qz-select" aria-label=${tool.sourceLabel} ?hidden=${sources.size === 0} @change=${(event: Event) => picker.list({ source: typed(event) })}>
       ${[...sources].map(([id, name]) => html`<option value=${id} .selected=${live(id === source)}>${name}</option>`)}
     </select>
     <span @keydown=${(event: KeyboardEvent) => event.key === 'Enter' && event.preventDefault()}>
-      ${searchField('Search', { value: picker.search, write: search })}
+      ${searchField('Search', { value: picker.search, write: (text) => picker.searchHandler(text) })}
     </span>
     ${toolButton('Edit configuration', 'settings', () => picker.showForm(true))}`;
   return html`<header class="qz-line">${back}${icon(tool.icon)}<b class="qz-grow">${tool.name}</b>${form ? nothing : tools}</header>`;
@@ -103,11 +100,12 @@ function setupForm(picker: ToolPicker, form: Setup): TemplateResult {
 }
 
 function listing(picker: ToolPicker): TemplateResult {
-  const { found, tool, problem } = picker;
+  const { tool, problem } = picker;
+  const { items: found, hasMore } = picker.shown;
   const tick = (item: OutsideItem) =>
     html`<input type="checkbox" .checked=${live(picker.ticked.has(item.id))} @change=${() => picker.toggle(item)} />`;
   const tile = (item: OutsideItem) => html`<label class="outside-tile">
-    <span class="qz-card-picture">${item.picture ? html`<img src=${item.picture} alt="" loading="lazy" referrerpolicy="no-referrer" />` : icon(tool.icon, 'large')}</span>
+    <span class="qz-card-picture">${item.picture ? cardImage(item.picture) : icon(tool.icon, 'large')}</span>
     <span class="qz-check">${tick(item)}<span class="qz-clip">${item.name}</span></span>
   </label>`;
   const tiles = (items: OutsideItem[]) => html`<div class="outside-tiles">${items.map(tile)}</div>`;
@@ -122,7 +120,14 @@ function listing(picker: ToolPicker): TemplateResult {
     ? busyLine(`Asking ${tool.name}`)
     : html`<p class="qz-quiet" role="status">${picker.search ? 'Nothing matches.' : 'There are no projects here.'}</p>`;
   const content = found.length === 0 ? none : tool.isTree ? found.map(node) : found[0]?.options ? tiles(found) : found.map(group);
-  return html`<div class="qz-scroll">
+  const scroll = ({ currentTarget }: Event) => {
+    const { scrollHeight, scrollTop, clientHeight } = currentTarget as Element;
+    if (hasMore && scrollHeight - scrollTop < 3 * clientHeight) picker.showMore();
+  };
+  const more = html`<p><button class="qz-btn" @click=${() => picker.showMore()}>Show more</button></p>`;
+  return html`<div class="qz-scroll" @scroll=${scroll}>
+    ${picker.isCut ? html`<p class="qz-quiet">${tool.name} has more than can be listed here: a list ends after 5000 items.</p>` : nothing}
     ${problem ? html`<p class="qz-error" role="alert">${problem}</p>` : nothing}${problem && found.length === 0 ? nothing : content}
+    ${hasMore ? more : nothing}
   </div>`;
 }

@@ -13,6 +13,7 @@ export class PdfViewer implements Viewer {
   /** Of a page, in pixels. */
   private width = 820;
   private shown = new AbortController();
+  private list?: HTMLElement;
   private drawAnew?: () => void;
 
   constructor(private readonly file: DesignFilesController) {}
@@ -24,17 +25,23 @@ export class PdfViewer implements Viewer {
 
   tools(): unknown {
     if (this.state !== 'shown') return nothing;
-    const zoom = (factor: number) => {
-      this.width = Math.min(Math.max(this.width * factor, 260), 2600);
-      this.drawAnew?.();
-      this.file.redraw();
-    };
     return html`<span class="qz-count">${this.pageCount} ${this.pageCount === 1 ? 'page' : 'pages'}</span>
-      ${toolButton('Zoom out', 'zoom-out', () => zoom(0.8))}${toolButton('Zoom in', 'zoom-in', () => zoom(1.25))}`;
+      ${toolButton('Zoom out', 'zoom-out', () => this.zoom(-1))}${toolButton('Zoom in', 'zoom-in', () => this.zoom(1))}`;
+  }
+
+  /** The place that is being read stays in view. */
+  zoom(direction: number): void {
+    const width = Math.min(Math.max(this.width * 1.25 ** direction, 260), 2600);
+    const top = ((this.list?.scrollTop ?? 0) * width) / this.width;
+    this.width = width;
+    this.list?.style.setProperty('--width', `${width}px`);
+    this.list?.scrollTo({ top });
+    this.drawAnew?.();
   }
 
   private readonly hold = (element?: Element): void => {
     this.shown.abort();
+    this.list = element as HTMLElement | undefined;
     if (!element) return;
     this.shown = new AbortController();
     const { signal } = this.shown;
@@ -62,7 +69,7 @@ export class PdfViewer implements Viewer {
     signal.throwIfAborted();
     this.pageCount = pdf.numPages;
     for (let number = 1; number <= pdf.numPages; number++) {
-      const sheet = Object.assign(document.createElement('div'), { role: 'img', ariaLabel: `Page ${number}` });
+      const sheet = Object.assign(document.createElement('div'), { role: 'group', ariaLabel: `Page ${number}` });
       sheet.style.aspectRatio = `${width} / ${height}`;
       list.append(sheet);
     }
@@ -71,12 +78,17 @@ export class PdfViewer implements Viewer {
 
   private watch(list: Element, pdf: PDFDocumentProxy, signal: AbortSignal): void {
     const sheets = [...list.children];
-    const fill = async ({ target, isIntersecting }: IntersectionObserverEntry) => {
+    /** The last news of each page: a drawing that it has overtaken is dropped. */
+    const latest = new Map<Element, IntersectionObserverEntry>();
+    const fill = async (entry: IntersectionObserverEntry) => {
+      const { target, isIntersecting } = entry;
+      latest.set(target, entry);
       if (!isIntersecting) return target.replaceChildren();
-      const { drawPage } = await import('./pdf.ts');
-      const canvas = await drawPage(await pdf.getPage(sheets.indexOf(target) + 1), this.width * devicePixelRatio);
+      const [{ drawPage, wordsOf }, page] = await Promise.all([import('./pdf.ts'), pdf.getPage(sheets.indexOf(target) + 1)]);
+      const [canvas, words] = await Promise.all([drawPage(page, this.width * devicePixelRatio), wordsOf(page, this.width).catch(() => '')]);
+      if (latest.get(target) !== entry) return;
       (target as HTMLElement).style.aspectRatio = `${canvas.width} / ${canvas.height}`;
-      target.replaceChildren(canvas);
+      target.replaceChildren(canvas, words);
     };
     // A page that cannot be drawn stays blank among the others.
     const observer = new IntersectionObserver((entries) => void Promise.allSettled(entries.map(fill)), { root: list, rootMargin: '100%' });
