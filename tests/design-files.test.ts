@@ -42,7 +42,7 @@ async function start(settings?: Record<string, string>) {
     async makeGraceEditor(page: Page) {
       await members.updateCollaborator(ada, 's', grace.username, 'Editor');
       const tell = (userid: string) =>
-        qz_main.logController?.announceSpace('atelion_modifycollaborator', { id: 's', title: 'Research' }, [userid], {
+        qz_main.logController?.announceSpace('atelion_modifycollaborator', { id: 's', title: 'Research', clientid: '' }, [userid], {
           userObj: { userid },
         });
       await page.evaluate(tell, grace.username);

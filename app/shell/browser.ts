@@ -104,7 +104,7 @@ export class Browser extends EventEmitter {
     // The first request of a window is never paused, but its address is known here.
     if (isForeign(url)) return this.refuse(window, url);
     // A frame may open a blank window and write into it. One that is led to an address meanwhile is refused as that.
-    if (openerId) void wait(2000, undefined, { ref: false }).then(() => window.page || window.destroy().catch(ignoreClosed));
+    if (openerId) setTimeout(() => window.page || window.destroy().catch(ignoreClosed), 2000).unref();
     const ticket = new URL(url || 'about:blank').searchParams.get('ticket') ?? '';
     this.awaited.get(ticket)?.(window);
     this.awaited.delete(ticket);
