@@ -69,7 +69,8 @@ test('two people work on one Kanban board, and it shows in pictures, exports and
   await one.keyboard.press('Escape');
   await show(one, 'wireframe');
   await button(one, 'Focus mode').click();
-  await expect.poll(() => one.locator('#k').evaluate((board) => board.clientHeight)).toBeGreaterThan(600);
+  const fills = (board: Element) => board.clientHeight === qz_main.editorController?.getFocusModeCompHeight();
+  await expect.poll(() => one.locator('#k').evaluate(fills)).toBe(true);
   await show(one, 'wireframe-focus');
   await one.getByRole('button', { name: 'Exit focus' }).click();
 

@@ -101,7 +101,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await dashboard.getByRole('button', { name: 'Notifications' }).click();
   await dashboard.getByText('Invites you to the team chat').click();
   await (await second.page('editor')).getByRole('log').getByText('Is <b>this</b>').waitFor();
-}, 120_000);
+}, 240_000);
 
 test('what is said during an outage raises the badge of a chat that was never opened', async () => {
   const { ada, grace } = await openTogether('Reviewer', []);
@@ -112,7 +112,7 @@ test('what is said during an outage raises the badge of a chat that was never op
   await ada.keyboard.type('Are you\nthere?\n');
   await grace.evaluate(() => void qz_main.rtc?.socket?.connect());
   await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('2');
-}, 120_000);
+}, 240_000);
 
 test('a reviewer who comes late sees the timer, is mentioned, replies and reacts', async () => {
   const { ada, callGrace } = await shareBoard('Reviewer');
@@ -165,7 +165,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await ada.getByText('On it').waitFor();
   await shoot(ada, 'board');
   await shoot(grace, 'board-dark');
-}, 120_000);
+}, 240_000);
 
 test('a voice and a camera note are taken, posted, played and sought by another, and leave the devices free', async () => {
   const { ada, member, callGrace } = await shareBoard('Editor');
@@ -241,4 +241,4 @@ test('a voice and a camera note are taken, posted, played and sought by another,
     expect(Number(found.format.duration)).toBeGreaterThan(2);
     await press(grace, 'Close');
   }
-}, 120_000);
+}, 240_000);

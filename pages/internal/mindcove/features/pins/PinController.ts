@@ -99,7 +99,8 @@ export class PinController extends withOperations(PinState, placingOperations, w
     render(pin ? html`<i class="pin-anchor" style=${box}></i>` : nothing, this.layer);
     if (!dialog || !pin) return nothing;
     const recording = pin instanceof MediaPin && !dialog.recorder && pin.getMediaComment();
-    if (recording) dialog.player ??= this.playerOf(pin, recording, dialog.end.signal);
+    const isWithheld = qz_main.PUBLIC && !this.editor.projectObj?.enableComments;
+    if (recording && !isWithheld) dialog.player ??= this.playerOf(pin, recording, dialog.end.signal);
     void this.checkAuthors(pin);
     element.ariaLabel = pin.kindTitle;
     if (pin instanceof QZ_ReactionComp) render(this.reactionView(pin, dialog), element);
@@ -119,6 +120,7 @@ export class PinController extends withOperations(PinState, placingOperations, w
       candidates: () => this.candidates,
       send: () => this.postComment(),
       changed: () => editor.redraw(),
+      escape: () => this.closeCommentDialog(),
     });
     box.text = this.drafts.get(pin.cid) ?? '';
     const dialog: PinDialog = { cid: pin.cid, end, box, isPicking: false, isBusy: false, checked: '', forged: [] };

@@ -75,6 +75,14 @@ test('a thread and who resolved it are saved, and are no steps to undo', async (
   expect(JSON.parse(loaded.commentJson)).toMatchObject({ cid: pin.cid, comments: [{ message: 'Too <b>small</b>', clientid: 'team' }] });
 });
 
+test('Escape in the field closes the dialog, which keeps what was typed', async () => {
+  const { pins, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
+  await userEvent.keyboard('Half{Escape}');
+  await expect.element(browser.getByRole('dialog')).not.toBeInTheDocument();
+  pins.showCommentDialog(pin);
+  expect(pins.dialog?.box.text).toBe('Half');
+});
+
 test('a comment that the service does not vouch for is marked, and the dialog goes with its pin', async () => {
   const { editor, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
   fakeService({ findForgedEntries: () => ['forged'] });

@@ -110,7 +110,7 @@ export const viewOperations = {
             ? html`<button class="qz-tool is-small" aria-label=${label} @click=${() => this.deleteEntries(pin, [entry])}>${icon('trash')}</button>`
             : nothing,
         ])}
-        ${entry === recording ? dialog.player?.element : nothing}
+        ${entry === recording ? (dialog.player?.element ?? html`<p class="qz-quiet">This link does not share recordings.</p>`) : nothing}
         ${entry.message ? html`<p class="message-text">${decorateMentions(String(entry.message), candidates)}</p>` : nothing}
       </li>`;
     };

@@ -43,10 +43,10 @@ export class PowerUpPanel<C extends Controlled> extends PropertiesPanel<C> {
     const autoSize = first && autoSizeOf(first, (assign) => this.edit(assign));
     const buttons = (powerUp: C) => [
       html`<button class="qz-btn" @click=${() => powerUp.presence.enter()}>${icon('pencil')}Work inside</button>`,
-      html`<button class="qz-btn" ?disabled=${this.editor.focusMode} @click=${() => this.editor.enterFocusMode(powerUp)}>${icon('arrows-maximize')}Focus mode</button>`,
       powerUp.exports
         ? html`<button class="qz-btn" aria-haspopup="menu" @click=${(event: Event) => showExports(event, powerUp)}>${icon('download')}Export</button>`
         : '',
+      html`<button class="qz-btn ${powerUp.exports ? 'is-wide' : ''}" ?disabled=${this.editor.focusMode} @click=${() => this.editor.enterFocusMode(powerUp)}>${icon('arrows-maximize')}Focus mode</button>`,
     ];
     return [...super.content, autoSize ? switchBox('Auto size', autoSize, { width: 'wide' }) : '', first && !other ? buttons(first) : ''];
   }

@@ -185,6 +185,22 @@ test('a cover of the wrong type is refused; a video plays in its card, which sta
   await expect.poll(covered).toStrictEqual(sample().columns[0]?.cards[0]);
 });
 
+test('a page that asks for a picture or an icon gets what the user picks', async () => {
+  const { kanban } = await open();
+  const imageController = { pick: async () => ({ id: 'a.png' }) };
+  const artworkController = { pick: (_anchor: Element, _kind: string, take: (path: string) => void) => take('/svg/default/star.svg') };
+  Object.assign(qz_main, { imageController, artworkController });
+  const heard: unknown[] = [];
+  kanban.frame.element?.contentWindow?.addEventListener(
+    'message',
+    ({ data }) => data.includes('iconselected') && heard.push(JSON.parse(data)),
+  );
+  for (const cmd of ['pickimage', 'pickicon']) kanban.setReceiveMessage({ cmd } as never);
+  await expect.poll(() => heard).toHaveLength(2);
+  expect(heard).toContainEqual(expect.objectContaining({ type: 'image', imgurl: expect.stringMatching(/a\.png$/) }));
+  expect(heard).toContainEqual(expect.objectContaining({ type: 'icon', pack: 'default', imgurl: expect.stringMatching(/star\.svg$/) }));
+});
+
 test('a font that only the editor can load is lent to the page', async () => {
   const { kanban } = await open();
   addCustomFamily('own.woff2', async () => (await fetch(ownFont)).arrayBuffer());
