@@ -3,9 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
-import { openEditor, openProject, rectangles } from './harness/open-project.ts';
+import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
+import { processesOf } from './harness/processes.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const pictures = join(tmpdir(), 'quazel-meetings');
@@ -181,4 +185,72 @@ test('three windows hear and see each other through the service, present, share 
     await page.getByRole('button', { name: 'Start Meeting', exact: true }).waitFor();
     expect(await page.evaluate('liveTracks()')).toBe(0);
   }
+});
+
+/** Grace reviews the board "Themes", whose owner Ada has another open in her workspace window. */
+async function openBoard() {
+  const app = await startApplication({ signedIn: true, settings: await withFakeDevices(pitch) });
+  const [service, user] = [await app.service(), app.user as UserRecord];
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'Research', title: 'Research' }, user);
+  const board = { projectType: 'uidrawing', drawingType: 'mindcove', spaceId: 'Research' };
+  for (const id of ['Themes', 'Journey']) {
+    await projects.create(user, { ...board, id, title: id, data: `<qzproject><page eid="${id}1" pageName="First"></page></qzproject>` });
+    await projects.savePage(user, { eid: `${id}1`, name: 'First', projectid: id, data: pageXML(rectangles(8)) });
+  }
+  await service.manager<QZ_DerezManager>('QZ_DerezManager').setLastBoard(user, 'Journey');
+  const member = await service.signUp('grace@example.com', 'Grace', 'Hopper');
+  await projects.addCollaborator(user, 'Themes', member.username, 'Reviewer');
+  const other = await startApplication({ serviceUrl: await app.serviceUrl(), settings: await withFakeDevices(0) });
+  const ada = await app.page('dashboard');
+  await press(ada, 'Switch to the new layout');
+  await other.page('signin');
+  const grace = await openEditor(other, member, { id: 'Themes', company: user.company }, 'mindcove-editorview');
+  for (const page of [ada, grace]) {
+    page.setDefaultTimeout(90_000);
+    page.on('dialog', () => {});
+  }
+  await ada.locator('#qzWhatsNewClose').click();
+  return { app, ada, grace };
+}
+
+test('a Reviewer follows on a board, also after the service has died; who switches boards leaves, and a pushed call leads back', {
+  timeout: 600_000,
+}, async () => {
+  const { app, ada, grace } = await openBoard();
+  const pan = async (x: number, y: number) => {
+    const before = await viewOf(ada);
+    await ada.mouse.move(800, 450);
+    await ada.mouse.wheel(x, y);
+    await soon(() => viewOf(ada)).not.toEqual(before);
+    await soon(() => showsSame(ada, grace)).toBe(true);
+  };
+  await press(grace, 'Start Meeting');
+  await press(grace, 'Start');
+  await ada.locator('.qzWSLiveJoin').click();
+  await soon(() => heard(grace)).toBe(pitch);
+  await grace.getByRole('img', { name: 'No relay server is set up' }).waitFor();
+  await press(ada, 'Present');
+  await grace.locator('#qzFollowFrame').waitFor();
+  await pan(-4000, -3000);
+  await ada.locator('.qzMeetingTile:not(.is-own)').hover();
+  await press(ada, 'Mute Grace Hopper');
+  await grace.getByRole('button', { name: 'Unmute' }).waitFor();
+
+  process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
+  await grace.getByText('Reconnecting…').waitFor();
+  await soon(() => heard(grace)).toBe(pitch);
+  await ada.getByRole('img', { name: 'Muted' }).waitFor();
+  await soon(() => ada.evaluate(() => qz_main.rtc?.socket?.connected)).toBe(true);
+  await soon(() => grace.evaluate(() => qz_main.rtc?.socket?.connected)).toBe(true);
+  await pan(300, 300);
+
+  await ada.locator('.qzWSItem').getByRole('button', { name: 'Journey', exact: true }).first().click();
+  await press(ada, 'Leave');
+  await ada.waitForURL(/project=Journey/);
+  await soon(() => grace.locator('.qzMeetingTile, #qzFollowFrame').count()).toBe(1);
+
+  await ada.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await ada.evaluate(() => location.replace('dashboard.html?projectid=Themes&joinmeeting=1'));
+  await soon(() => grace.getByRole('img', { name: 'Muted' }).count()).toBe(2);
 });

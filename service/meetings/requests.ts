@@ -182,7 +182,7 @@ function presentedBy(participant: Participant): Participant['meeting'] {
 
 function iceServers(): JoinReply['iceServers'] {
   const { QZ_RELAY_SERVERS: urls, QZ_RELAY_USER: username, QZ_RELAY_PASSWORD: credential } = process.env;
-  return urls ? [{ urls: urls.split(','), username, credential }] : [];
+  return urls ? [{ urls: urls.split(',').map((url) => url.trim()), username, credential }] : [];
 }
 
 const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / (values.length || 1);

@@ -1,6 +1,7 @@
 import { openLaunchFile } from '../common/files/file-windows.ts';
 import { UpdateNews, updateOperations } from '../common/updates/updates.ts';
 import { addUserLog } from '../common/user-log.ts';
+import { consumeUrlFlag } from '../common/utils/addresses.ts';
 import { closeDialogs } from '../common/widgets/dialog.ts';
 import { closePopovers } from '../common/widgets/popover.ts';
 import { alert } from '../common/widgets/questions.ts';
@@ -33,6 +34,7 @@ export class QZ_Main extends withOperations(
   async onLoadInterface(): Promise<void> {
     if (this.accountFrame) return this.openAccountSettings();
     if (this.showCreateModal) return this.runCreateFrame();
+    if (consumeUrlFlag('joinmeeting') && (await (await import('./start-push.ts')).answerPushedCall(this))) return;
     const { atelionController, dashboardController } = this;
     const isLeaving = !this.OFFLINE && this.workspaceHost.start();
     // Who works in the new layout sees no dashboard on the way there.

@@ -1,13 +1,15 @@
 import { PushController } from '../common/notices/push/PushController.ts';
-import { consumeUrlFlag, getParameterByName } from '../common/utils/addresses.ts';
+import { QZ_WorkspaceDesktop } from '../common/workspaces/QZ_WorkspaceDesktop.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
-/** A pushed call that no window shows leads here, and on to its project, where it rings. */
-export async function startPush(main: QZ_Main): Promise<void> {
-  const { lifetime, dashboardRtcController: channel, atelionController } = main;
-  if (lifetime.aborted) return;
-  qz_main.pushController = new PushController({ lifetime, raisesAlerts: () => channel.socket?.connected === true });
-  const id = consumeUrlFlag('joinmeeting') && getParameterByName('projectid');
-  const project = id && (await atelionController.projectController.findProject(id));
-  if (project) await atelionController.projectController.openProject(project);
+export function startPush({ lifetime, dashboardRtcController: channel }: QZ_Main): void {
+  if (!lifetime.aborted) qz_main.pushController = new PushController({ lifetime, raisesAlerts: () => channel.socket?.connected === true });
+}
+
+/** A pushed call that no window shows opens this page, for a push has no key to a project. True when the page is leaving for the meeting. */
+export async function answerPushedCall(main: QZ_Main): Promise<boolean> {
+  const project = await main.atelionController.projectController.findProject(new URLSearchParams(location.search).get('projectid') ?? '');
+  const address = project && (await QZ_WorkspaceDesktop.addressOf(project, { joinmeeting: '1' }).catch(() => undefined));
+  if (address) location.replace(address);
+  return Boolean(address);
 }

@@ -2,6 +2,7 @@ import { meetingTitle } from '../../../../../contract/notices/push.ts';
 import type { MeetingState } from '../../../../../contract/rooms/meetings.ts';
 import { consumeUrlFlag } from '../../../common/utils/addresses.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { VideoChatController } from './VideoChatController.ts';
 
 /** In milliseconds. The bar stays until it is answered, so the sound need not. */
@@ -27,9 +28,11 @@ export const callOperations = {
   receiveCallAction(waitsToJoin: boolean): void {
     const isLinked = !this.autoJoinConsumed && consumeUrlFlag('joinmeeting');
     this.autoJoinConsumed = true;
-    if (waitsToJoin || qz_main.workspaceSidebar?.consumeJoinIntent(this.editor.projectObj?.id ?? '')) this.acceptCallHandler();
+    if (waitsToJoin || QZ_WorkspaceSidebar.consumeJoinIntent(this.editor.projectObj?.id ?? '')) this.acceptCallHandler();
     // Anybody can write an address: it opens no microphone.
     else if (isLinked) this.openVideoChat(false, { audio: false });
+    // The answer may have been given on another board, or before this page was loaded again.
+    else if (QZ_WorkspaceSidebar.liveMeetingsDismissed()[this.meeting.meetingId ?? '']) this.dismissMeeting(this.dismissed ?? 'declined');
     else if (!this.isCalled && !this.dismissed) {
       this.isCalled = true;
       this.playRingtone();
@@ -47,7 +50,7 @@ export const callOperations = {
 
   dismissMeeting(how: 'declined' | 'left'): void {
     this.dismissed = how;
-    if (this.meeting.meetingId) qz_main.workspaceSidebar?.dismissLiveMeeting(this.meeting.meetingId);
+    if (this.meeting.meetingId) QZ_WorkspaceSidebar.dismissLiveMeeting(this.meeting.meetingId);
     this.endCall();
   },
 

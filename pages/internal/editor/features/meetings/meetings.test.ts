@@ -4,6 +4,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as browser } from 'vitest/browser';
 import type { Peer } from '../../../../../contract/rooms/signalling.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import { type ConnectOptions, MeetingClient } from './client/MeetingClient.ts';
 import { qualityOf } from './client/wording.ts';
 import { meetings } from './feature.ts';
@@ -15,6 +16,7 @@ import { Arrivals, QualityWatch, watchSpeech } from './widget/watching.ts';
 
 afterEach(() => {
   qz_main.videoChatController?.closeVideoChatMode();
+  localStorage.removeItem(QZ_WorkspaceSidebar.liveDismissKey);
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
@@ -52,6 +54,8 @@ test('a call rings once, and a decline holds until the meeting ends', async () =
     [() => controller.checkMeetingHandler({ ...running, meetingId: 'second' }), 2, true],
     [() => controller.checkMeetingHandler(over), 2, false],
     [() => controller.checkMeetingHandler({ ...running, currentUserJoined: true }), 2, false],
+    // As after loading the page again: only the stored answer is left.
+    [() => controller.checkMeetingHandler(running), 2, false],
   ];
   for (const [step, count, isCalled] of steps) {
     step();
@@ -85,6 +89,16 @@ test('an address joins without opening the microphone', async () => {
   controller.checkMeetingHandler(running);
   expect(joins).toEqual([{ roomid: 'project', audio: false }]);
   expect(location.search).not.toContain('joinmeeting');
+});
+
+test.each([false, true])('a closed microphone opens with the connection only if it was unmuted meanwhile: %s', async (unmutes) => {
+  const { controller } = await openMeetings();
+  controller.openVideoChat(false, { audio: false });
+  const { rtc, microphone } = controller.meetingController as MeetingWidget;
+  const asked = vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockRejectedValue(new DOMException('', 'NotFoundError'));
+  if (unmutes) await microphone.muteAudioHandler();
+  await rtc.own.publish({ roomid: 'project', audio: false });
+  expect([asked.mock.calls.length, microphone.audioMuted]).toEqual([Number(unmutes), true]);
 });
 
 test('a refused microphone leaves the meeting standing, and its button asks again', async () => {

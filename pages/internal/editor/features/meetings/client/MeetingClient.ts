@@ -6,7 +6,7 @@ import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { OwnMedia } from './OwnMedia.ts';
 import { Signalling } from './Signalling.ts';
 import { type Consumer, Transports } from './Transports.ts';
-import { captureMessage, type MicProblem, type Quality, qualityOf, statusMessage } from './wording.ts';
+import { blockedMessage, captureMessage, type MicProblem, type Quality, qualityOf, statusMessage } from './wording.ts';
 
 export interface ConnectOptions {
   readonly roomid: string;
@@ -38,7 +38,9 @@ export interface MeetingOwner {
   onMuteRequested(): void;
 }
 
+/** In milliseconds. */
 const qualityTime = 5000;
+const seekingTime = 12_000;
 const thisWindow = guidGenerator();
 
 /** This window's connection to one meeting. After an outage it joins again as it was. */
@@ -47,11 +49,14 @@ export class MeetingClient {
   clientid = '';
   connected = false;
   recordingAvailable = false;
+  /** The service has named a server that carries media where the direct way is shut. */
+  hasRelay = false;
   signalling: Signalling | null = null;
   transports: Transports | null = null;
   readonly own: OwnMedia;
 
   private qualityTimer = 0;
+  private seekingTimer = 0;
   /** The page that this window presents. */
   private presented: { pageId: string | null } | null = null;
   private isHandRaised = false;
@@ -160,6 +165,7 @@ export class MeetingClient {
     if (!reply || !isCurrent()) return;
     const transports = new Transports(signalling, reply);
     Object.assign(this, { transports, clientid: reply.clientid, recordingAvailable: reply.recordingAvailable === true });
+    this.hasRelay = reply.iceServers.length > 0;
     this.owner.onRoster(reply.roster);
     if (this.presented) this.setPresenter(true, this.presented.pageId);
     if (this.isHandRaised) this.raiseHand(true);
@@ -176,9 +182,11 @@ export class MeetingClient {
     if (transports.isClosed) return;
     this.connected = true;
     this.owner.onConnection(true);
+    this.seekingTimer = window.setTimeout(() => transports.isSeeking && this.owner.onStatus(blockedMessage(this.hasRelay)), seekingTime);
     this.qualityTimer = window.setInterval(async () => {
       const stats = await signalling.request('meeting:stats', {}).catch(() => undefined);
-      if (stats) this.owner.onQuality(qualityOf(stats), stats);
+      // Where nothing flows, nothing is lost either.
+      if (stats) this.owner.onQuality(transports.isSeeking ? 'poor' : qualityOf(stats), stats);
     }, qualityTime);
   }
 
@@ -195,6 +203,7 @@ export class MeetingClient {
 
   private teardownTransports(): void {
     clearInterval(this.qualityTimer);
+    clearTimeout(this.seekingTimer);
     for (const consumer of this.transports?.consumers.values() ?? []) this.forget(consumer);
     this.transports?.close();
     Object.assign(this, { transports: null, connected: false });

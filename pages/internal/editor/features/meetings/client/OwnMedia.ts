@@ -21,6 +21,8 @@ export class OwnMedia {
   private readonly sources: Partial<Record<Slot, Source>> = {};
   private readonly end = new AbortController();
   private hasAsked = false;
+  /** By the user, who may do so while there is no connection to open the microphone for. */
+  private wasUnmuted = false;
 
   constructor(
     private readonly client: MeetingClient,
@@ -34,10 +36,11 @@ export class OwnMedia {
   /** At a join: the first time what the options say, later what is on. */
   async publish({ audio = true, video = false }: ConnectOptions): Promise<void> {
     for (const slot of slots) if (this.has(slot)) await this.produce(slot);
-    if (this.hasAsked) return;
+    const isFirst = !this.hasAsked;
     this.hasAsked = true;
-    if (audio) await this.openMicrophone().catch((error) => this.end.signal.aborted || this.owner.onMicBlocked(micError(error), error));
-    if (video) await this.enableCamera();
+    if (!this.has('audio') && (this.wasUnmuted || (isFirst && audio)))
+      await this.openMicrophone().catch((error) => this.end.signal.aborted || this.owner.onMicBlocked(micError(error), error));
+    if (isFirst && video) await this.enableCamera();
   }
 
   /** Null when the others can hear it. */
@@ -48,6 +51,7 @@ export class OwnMedia {
 
   mute(isMuted: boolean): void {
     this.isMuted = isMuted;
+    this.wasUnmuted = !isMuted;
     if (this.sources.audio) this.sources.audio.sent.enabled = !isMuted;
   }
 

@@ -34,6 +34,8 @@ export class Transports {
   recvTransport: Transport | undefined;
   isClosed = false;
 
+  /** Connections that are being sought, and have never stood. */
+  private readonly sought = new Set<RTCPeerConnection>();
   /** A connection takes one change at a time. */
   private receiving: Promise<unknown>;
 
@@ -60,6 +62,10 @@ export class Transports {
 
   get canSend(): boolean {
     return !this.isClosed && Boolean(this.sendTransport?.connection.remoteDescription);
+  }
+
+  get isSeeking(): boolean {
+    return this.sought.size > 0;
   }
 
   async produce(slot: Slot, track: MediaStreamTrack): Promise<void> {
@@ -119,11 +125,15 @@ export class Transports {
     const parameters = await this.signalling.request('meeting:createTransport', { direction });
     if (this.isClosed) throw new Error('disconnected');
     const connection = new RTCPeerConnection({ iceServers: this.joined.iceServers, bundlePolicy: 'max-bundle' });
-    connection.onconnectionstatechange = () => connection.connectionState === 'failed' && this.signalling.startAnew();
+    connection.onconnectionstatechange = () => {
+      if (connection.connectionState === 'connected') this.sought.delete(connection);
+      if (connection.connectionState === 'failed') this.signalling.startAnew();
+    };
     return { connection, parameters, sections: [] };
   }
 
   private async connect({ connection, parameters }: Transport): Promise<void> {
+    this.sought.add(connection);
     const { iceParameters, fingerprints } = readConnection(connection.localDescription?.sdp ?? '');
     const dtlsParameters = { role: parameters.dtlsParameters.role === 'client' ? 'server' : 'client', fingerprints } as const;
     await this.signalling.request('meeting:connectTransport', { transportId: parameters.id, dtlsParameters, iceParameters });

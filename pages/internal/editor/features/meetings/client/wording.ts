@@ -11,6 +11,12 @@ const refusals: Record<string, string> = {
 /** For the service's `error` of a join. */
 export const statusMessage = (error: string): string => refusals[error] ?? 'Could not join the meeting';
 
+export const noRelay = 'No relay server is set up';
+
+/** The service answers, but its sound and pictures do not get through. */
+export const blockedMessage = (hasRelay: boolean): string =>
+  `Sound and video cannot get through on this network. ${hasRelay ? 'The relay server does not help' : noRelay}`;
+
 export function micError(error: unknown): MicProblem {
   const { name } = error as Error;
   if (!navigator.mediaDevices) return 'insecure';

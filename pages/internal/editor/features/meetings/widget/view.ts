@@ -7,6 +7,7 @@ import { avatarURL } from '../../../../common/records/people.ts';
 import { avatar } from '../../../../common/widgets/avatar.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
+import { noRelay } from '../client/wording.ts';
 import type { MeetingWidget } from './MeetingWidget.ts';
 
 /** Of the others; the strip shows all. */
@@ -65,7 +66,8 @@ function connection({ rtc, roster, quality: { level = 'good' } }: MeetingWidget)
   if (!rtc.connected)
     return html`<span class="qz-quiet meeting-state" role="status">${roster && !rtc.transports ? 'Reconnecting…' : 'Connecting…'}</span>`;
   const mark = { good: 'qzMeetingQualityGood', fair: 'qzMeetingQualityFair', poor: 'qzMeetingQualityPoor' }[level];
-  return html`<span id="qzMeetingQuality" class=${mark} role="img" aria-label="Connection: ${level}" data-tooltip></span>`;
+  const label = `Connection: ${level}${rtc.hasRelay ? '' : `. ${noRelay}`}`;
+  return html`<span id="qzMeetingQuality" class=${mark} role="img" aria-label=${label} data-tooltip></span>`;
 }
 
 function micButton({ microphone }: MeetingWidget): unknown {
