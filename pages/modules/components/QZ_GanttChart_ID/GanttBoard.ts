@@ -109,7 +109,7 @@ export class GanttBoard extends PlanningPage<GanttProtocol, Chart> {
     const sizes = `--list: ${this.listWidth}px; --scale: ${timeline.totalWidth}px; --row: ${this.rowHeight}px`;
     const add = html`<button class="gantt-row gantt-add" @click=${() => rowManager.addGroup()}>${icon('plus')}Add group</button>`;
     const order = dragging({ page: this, group: 'groups', draggable: '.gantt-group', handle: 'header', drop: rowManager.moveGroup });
-    return html`<main class="gantt ${readonly ? 'readonly' : ''}" style=${sizes} @click=${this.click}>
+    return html`<main class="gantt ${readonly ? 'readonly' : ''} ${this.host.autoSize ? 'is-fitted' : ''}" style=${sizes} @click=${this.click}>
       ${this.renderHead()}
       <div class="gantt-scroll qz-scroll" @scroll=${this.follow}>
         <div class="gantt-corner"><span>Task</span><span>Start</span><span>End</span><span>Assignee</span>${this.renderResizeHandle()}</div>

@@ -81,7 +81,7 @@ export class GanttTask {
     const { id, title } = task;
     const cells = isNear ? [this.renderDate(task, 'startDate'), this.renderDate(task, 'endDate'), this.renderAssignees(task)] : nothing;
     return html`<article class="gantt-row gantt-task" data-id=${id} tabindex="0" ?data-selected=${id === this.selectedTaskId}
-      @click=${this.click} @keydown=${this.press}><h3 class="qz-clip">${title || 'Untitled'}</h3>${cells}</article>`;
+      ?data-far=${!isNear} @click=${this.click} @keydown=${this.press}><h3 class="qz-clip">${title || 'Untitled'}</h3>${cells}</article>`;
   }
 
   private renderDate(task: Task, name: TaskDate): TemplateResult {

@@ -9,7 +9,9 @@ import { type Drawn, type Follower, followers } from '../../../model/render-queu
 /** A dialog on one item of a power-up. It is drawn again whenever the document changes, and ends when the item is gone. */
 export abstract class LiveDialog implements Follower {
   protected dialog: Dialog<void> | undefined;
-  private isOpen = false;
+  /** Ends once the dialog has gone, which is a moment after it was closed. */
+  private showing: Promise<void> | undefined;
+  private isClosing = false;
 
   /** `noun` is in lower case: "card". */
   constructor(
@@ -30,6 +32,7 @@ export abstract class LiveDialog implements Follower {
   }
 
   close(): void {
+    this.isClosing = this.dialog !== undefined;
     this.dialog?.close();
   }
 
@@ -40,17 +43,19 @@ export abstract class LiveDialog implements Follower {
 
   /** One that is open is drawn again. */
   protected async open(options: Pick<DialogOptions<void>, 'width' | 'footer' | 'closesOutside'>): Promise<void> {
-    if (this.isOpen) return this.renderNow();
-    this.isOpen = true;
+    if (this.isClosing) await this.showing;
+    if (this.showing) return this.renderNow();
     followers.add(this);
     const title = this.noun.replace(/^./, (first) => first.toUpperCase());
     const body = (dialog: Dialog<void>) => {
       this.dialog = dialog;
       return this.body();
     };
-    await openDialog({ title, closesOutside: true, body, ...options });
-    followers.delete(this);
-    Object.assign(this, { isOpen: false, dialog: undefined });
+    this.showing = openDialog({ title, closesOutside: true, body, ...options }).then(() => {
+      followers.delete(this);
+      Object.assign(this, { showing: undefined, isClosing: false, dialog: undefined });
+    });
+    await this.showing;
   }
 
   protected steps({ hasPrev, hasNext }: { readonly hasPrev: boolean; readonly hasNext: boolean }): TemplateResult {
