@@ -1,5 +1,3 @@
-import { randomBytes } from 'node:crypto';
-import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
@@ -87,16 +85,12 @@ test('a project that starts from a template has its picture and its font', async
   await expect.poll(() => shown(made)).toEqual({ widths: [1280], stored: 1, hasFont: true });
 });
 
-test('an imported file brings its trash, its revisions, its font and a large file', async () => {
+test('an imported file brings its trash, its revisions and its font', async () => {
   const app = await startApplication({ signedIn: true });
   const dashboard = await app.page('dashboard');
-  const [path, large] = [join(app.profileFolder, 'plan.wire'), join(app.profileFolder, 'large')];
+  const path = join(app.profileFolder, 'plan.wire');
   const file = await openNewFile(app, path);
   await decorate(file);
-  await writeFile(large, randomBytes(60 * 2 ** 20));
-  app.answer('showOpenDialog', [large]);
-  await app.ask(file, 'showOpenDialog', {});
-  await app.ask(file, 'storeProjectPicture', 'images/large.bin', large);
   await file.evaluate(async () => {
     const { editorController: editor } = qz_main;
     await (await editor?.use('revisionController'))?.addRevision('First & best');

@@ -63,7 +63,7 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
     if (item.thumbnail) return Object.assign(new Image(), { src: item.thumbnail, alt: '', draggable: false, className: 'palette-picture' });
     const draw = async () => {
       const placeable = await this.load(item);
-      return placeable && miniature(placeable, 88, 51);
+      return placeable && miniature(placeable, 82, 45);
     };
     return Object.assign(whenSeen(draw), { className: 'palette-picture', ariaHidden: 'true' });
   }
