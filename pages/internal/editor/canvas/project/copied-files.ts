@@ -30,7 +30,8 @@ export async function keepCopiedFiles(copy: string): Promise<void> {
 
 /** Makes those files part of the open project, and answers the copy with the ids that they have here. */
 export async function takeCopiedFiles(editor: EditorController, copy: string): Promise<string> {
-  const files = (await shell.readCopiedFiles()).filter((file) => isShown(file, copy));
+  // A browser has no main process.
+  const files = (await shell.readCopiedFiles().catch(() => [])).filter((file) => isShown(file, copy));
   const [library, fonts] = files.length > 0 ? await Promise.all([editor.use('imageController'), editor.use('fontController')]) : [];
   const present = new Set((await library?.store.list())?.map(({ id }) => id));
   let result = copy;
