@@ -2,10 +2,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
 import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../contract/records/UserRecord.ts';
+import { openWorkspace, row, titles } from './harness/open-workspace.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 test('a new user switches to the new layout, begins a private board, and lands on it again; then goes back', async () => {
@@ -53,24 +51,8 @@ test('a new user switches to the new layout, begins a private board, and lands o
 
 test('rows rename, sort, move, lock and go to the trash, and the window moves off a trashed board', async () => {
   const app = await startApplication({ signedIn: true });
-  const [service, user] = [await app.service(), app.user as UserRecord];
-  const derez = service.manager<QZ_DerezManager>('QZ_DerezManager');
-  for (const title of ['Design', 'Research'])
-    await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: title, title }, user);
-  for (const title of ['Themes', 'Journey', 'Schedule']) {
-    const project = {
-      id: title,
-      title,
-      projectType: 'uidrawing',
-      drawingType: 'mindcove',
-      spaceId: 'Research',
-      data: '<qzproject></qzproject>',
-    };
-    await service.manager<QZ_ProjectManager>('QZ_ProjectManager').create(user, project);
-  }
-  await derez.setLastBoard(user, 'Themes');
-  const page = await app.page('dashboard');
-  await page.getByRole('button', { name: 'Switch to the new layout' }).click();
+  const { page, user } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
+  const derez = (await app.service()).manager<QZ_DerezManager>('QZ_DerezManager');
   const research = 'space:Research';
   const stored = async () => (await derez.getAtelionData(user, 'Research', false))?.projects.map(({ title }) => title);
   const choose = async (gid: string, title: string, entry: string) => {
@@ -125,15 +107,6 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
 }, 120_000);
 
 const editors = (app: Application) => app.pages.filter((page) => /editor(view)?\.html/.test(page.url()));
-
-const row = (page: Page, gid: string, title: string) =>
-  page.locator(`.qzWSItem[data-gid="${gid}"]`).getByRole('button', { name: new RegExp(`^${title}( Locked)?$`) });
-
-const titles = (page: Page, gid: string) =>
-  page
-    .locator(`.qzWSItem[data-gid^="${gid}"] .qzWSItemTitle`)
-    .allInnerTexts()
-    .catch(() => []);
 
 const keepPicture = (page: Page, name: string) =>
   page.screenshot({ path: join(tmpdir(), 'quazel-sidebar', `${name}.png`), animations: 'disabled' });

@@ -5,7 +5,9 @@ import type { Page } from 'playwright';
 import { beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest';
 import { readState } from '../app/ota/pack-store.ts';
 import { Publisher } from '../app/ota/testing.ts';
+import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { openProject } from './harness/open-project.ts';
+import { openWorkspace } from './harness/open-workspace.ts';
 import { processesOf } from './harness/processes.ts';
 import { type Application, type ApplicationOptions, startApplication } from './harness/start-application.ts';
 
@@ -72,6 +74,18 @@ test('a release is fetched, waits for unsaved work, and comes back as the new co
   expect(app.output).toContain('the new main process');
   await expect.poll(() => readState(join(app.profileFolder, 'appcode'), '').boot).toBeNull();
 });
+
+test('the workspace window asks about a release, saves its board and restarts', async () => {
+  await publish();
+  const app = await startApplication({ ...options, signedIn: true });
+  const { page } = await openWorkspace(app, ['Themes']);
+  await app.ask(page, 'qz-ota-check');
+  await page.getByText('Version 99 has been downloaded').waitFor();
+  await page.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
+  await Promise.all([followRelaunch(app), page.getByRole('button', { name: 'Restart now' }).click()]);
+  expect(await app.ask(await shownPage(app), 'qz-ota-state')).toMatchObject({ source: 'ota', codeVersion: '99' });
+  await (await app.signIn(app.user as UserRecord, 'mindcove-editorview')).locator('.qzWFCompCls').waitFor();
+}, 180_000);
 
 /** As in a real build, other content has another name: the browser keeps the files that it knows. */
 function replaceScript(build: string, script?: string): void {

@@ -48,6 +48,7 @@ function move({ service, user }: Caller, project: ProjectRecord, space: AtelionR
        AND userid NOT IN (SELECT userid FROM spaceMembers WHERE spaceid = ? AND type != 'Reviewer')`,
       ...[project.id, space?.id ?? null],
     );
+    if (space?.privateSpace) database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid != ?', project.id, user.username);
     if (!space) database.run("REPLACE INTO projectMembers (projectid, userid, type) VALUES (?, ?, 'Owner')", project.id, user.username);
     files.moveFolder(projectFolder(project), projectFolder({ ...project, company }));
   });

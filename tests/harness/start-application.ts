@@ -68,13 +68,13 @@ export class Application {
     this.record();
   }
 
-  /** Signs a user in, and shows the dashboard. */
-  async signIn(user: UserRecord): Promise<Page> {
+  /** Signs a user in, and shows the dashboard, or the page on which the new layout lands. */
+  async signIn(user: UserRecord, landing = 'dashboard'): Promise<Page> {
     const [first] = this.pages as [Page];
     await this.ask(first, 'keepLogin', { ...user }, false);
     await first.evaluate(() => location.replace('dashboard.html'));
     this.user = user;
-    return this.page('dashboard');
+    return this.page(landing);
   }
 
   /** The window that shows this page, as `launch`, once it has loaded. */

@@ -39,7 +39,11 @@ export default {
         collaborators: project.collaborators,
         invited: service.use(Members).listInvited(ofProject(project)),
       })),
-      addCollaborator: inProject('Admin', ({ service, user }, project, grant) => service.use(Members).add(user, ofProject(project), grant)),
+      addCollaborator: inProject('Admin', ({ service, user }, project, grant) => {
+        if (service.spaces.find(user, project.spaceId)?.privateSpace)
+          throw new Refusal('Private boards stay yours alone. Move it to a space to share it.');
+        return service.use(Members).add(user, ofProject(project), grant);
+      }),
       updateCollaborator: inProject('Admin', ({ service, user }, project, grant) =>
         service.use(Members).update(user, ofProject(project), grant),
       ),

@@ -36,6 +36,16 @@ test('the private workspace cannot be shared, published or deleted', async () =>
   expect([await derez.isPrivateSpace(ada, id), await derez.isPrivateSpace(bert, id)]).toEqual([true, false]);
 });
 
+test('a board that becomes private loses its members, and takes no new ones', async () => {
+  const share = () => projects.addCollaborator(ada, 'diary', bert.username, 'Editor');
+  await board('diary');
+  await share();
+  const { company } = ada;
+  await spaces.updateProjectSpaceID(ada, 'diary', await derez.ensurePrivateSpace(ada), 'default', company, company, 'uidrawing', company);
+  await expect(derez.setLastBoard(bert, 'diary')).rejects.toThrow();
+  await expect(share()).rejects.toThrow('Private boards');
+});
+
 test('who leaves a shared project loses it among the favourites too, and its owner cannot leave', async () => {
   await board('shared');
   await projects.addCollaborator(ada, 'shared', bert.username, 'Reviewer');

@@ -104,7 +104,8 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   private followEditor(): void {
     const { projectObj, loadingProblem } = this.editor;
     if (projectObj) for (const row of this.listing.copiesOf(projectObj.id)) row.title = projectObj.title;
-    else if (loadingProblem && !this.hasConnected) {
+    // A board can also fail after its record has come.
+    if (loadingProblem && !this.hasConnected) {
       this.connect();
       void this.bar.returnToBoardBefore();
     }

@@ -23,11 +23,14 @@ const onLiveMeeting = (data: LiveNotice) => QZ_WorkspaceSidebar.isActive() && ta
 /** All boards in one window: the docked sidebar of the new layout. */
 export const sidebar: Feature = {
   controller,
-  prepare() {
+  prepare({ lifetime }) {
     if (!QZ_WorkspaceSidebar.isEnabled()) return;
     qz_main.workspaceSidebar = QZ_WorkspaceSidebar;
     document.body.classList.toggle('qzWSOpen', !isHiddenByUser());
-    return paintHandoff() || controller.load();
+    if (!paintHandoff()) return controller.load();
+    // The copy takes no clicks, so it does not wait long for a slow board.
+    setTimeout(() => lifetime.aborted || controller.load(), 1500);
+    return true;
   },
   start() {
     // The board is painted first.

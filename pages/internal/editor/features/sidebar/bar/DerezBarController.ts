@@ -191,7 +191,8 @@ export class DerezBarController {
     if (isEditorPage(address)) {
       const id = new URL(address, location.href).searchParams.get('project') ?? '';
       qz_main.sidebarController?.showAsOpen(id);
-      writeHandoff(id, (!qz_main.FILEMODE && this.editor.projectObj?.id) || null);
+      const { projectObj, loadingProblem } = this.editor;
+      writeHandoff(id, (!qz_main.FILEMODE && !loadingProblem && projectObj?.id) || null);
     } else {
       // Only an editor holds the picture of the page before.
       addEventListener(

@@ -80,6 +80,13 @@ export const spaceOperations = {
     });
     if (project) this.revealProject(gid, project.id);
   },
+
+  async uploadDesignFiles(gid: string, { id }: SlimSpace): Promise<void> {
+    const { chooseFiles, uploadDesignFiles } = await import('../../../../common/designs/uploads.ts');
+    const files = await chooseFiles();
+    if (files.length > 0) this.setExpanded(gid, true);
+    await uploadDesignFiles(files, id);
+  },
 } satisfies ThisType<QZ_WorkspaceSidebarController>;
 
 /** The dialogs show its link and its items, which a row does not keep. Without an answer they say themselves what fails. */

@@ -58,6 +58,7 @@ export function openSpaceMenu(sidebar: Sidebar, anchor: HTMLElement, gid: string
     'line',
     isAdmin && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => sidebar.startSpaceRename(gid) },
     canCreate && { label: 'Import a file…', icon: 'file-import', run: () => sidebar.importProjectFile(gid, space) },
+    canCreate && { label: 'Upload design files…', icon: 'upload', run: () => sidebar.uploadDesignFiles(gid, space) },
     { label: 'Activity', icon: 'activity', run: settings('activity') },
     role === '' && { label: 'Transfer ownership…', icon: 'crown', run: settings('owner') },
     'line',

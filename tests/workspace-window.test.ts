@@ -1,0 +1,126 @@
+import { once } from 'node:events';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
+import type { UserRecord } from '../contract/records/UserRecord.ts';
+import { Hand } from './harness/Hand.ts';
+import { openNewFile } from './harness/open-file.ts';
+import { enterWorkspace, openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const research = 'space:Research';
+
+test('a switch shows no blank frame and loses no half-typed text; a board that fails leads back', async () => {
+  const app = await startApplication({ signedIn: true });
+  const { page, projects, user } = await openWorkspace(app, ['Themes', 'Journey', 'Gone']);
+  await new Hand(page).draw('n', [300, 200]);
+  await page.locator('[contenteditable]:focus').waitFor();
+  await page.keyboard.type('Not finished');
+
+  const session = await page.context().newCDPSession(page);
+  const frames: Buffer[] = [];
+  session.on('Page.screencastFrame', ({ data, sessionId }) => {
+    frames.push(Buffer.from(data, 'base64'));
+    session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
+  });
+  await session.send('Page.startScreencast', { format: 'png', maxWidth: 400 });
+  await row(page, research, 'Journey').click();
+  await shows(page, 'Journey');
+  await session.detach();
+  const spreads = await Promise.all(frames.map(async (frame) => (await sharp(frame).stats()).channels[0]?.stdev ?? 0));
+  console.log(spreads); //WALK
+  for (const [index, frame] of frames.entries()) await sharp(frame).toFile(`/tmp/read-sidebar/f${index + 100}.png`); //WALK
+  expect(spreads.length).toBeGreaterThan(1);
+  expect(Math.min(...spreads)).toBeGreaterThan(Math.max(...spreads) / 4);
+
+  // Nobody tells this window, so its row stays.
+  await projects.moveToTrashCan(user, user.company, 'Gone');
+  await projects.deleteProjectOnly(user, user.company, 'Gone', 'Research');
+  await projects.deleteProject(user, user.company, 'Gone', 'Research');
+  await row(page, research, 'Gone').click();
+  await page.getByText('The project could not be opened.').waitFor();
+  await shows(page, 'Journey');
+  await keepPicture(page, 'returned');
+
+  await row(page, research, 'Themes').click();
+  await page.locator('.qzWFCompCls', { hasText: 'Not finished' }).waitFor();
+}, 180_000);
+
+test('the workspace window takes a launch file, whose window has the sidebar too, and imports it', async () => {
+  const app = await startApplication({ signedIn: true });
+  const { page } = await openWorkspace(app, ['Themes']);
+  const path = join(app.profileFolder, 'Sketch.wire');
+  await (await openNewFile(app, path)).close();
+  await once(app.startAgain([path]), 'exit');
+  const file = await app.page('editor');
+  await row(file, 'recents', 'Themes').click();
+  await keepPicture(file, 'file');
+  expect([file.url(), page.url()]).toEqual([expect.stringContaining('Sketch.wire'), expect.stringContaining('project=Themes')]);
+  await file.close();
+
+  app.answer('showOpenDialog', [path]);
+  await page.locator(`.qzWSGroupRow[data-gid="${research}"]`).click({ button: 'right' });
+  await keepPicture(page, 'space-menu');
+  await page.getByRole('menuitem', { name: 'Import a file…' }).click();
+  await expect.poll(() => titles(page, research)).toContain('Sketch');
+}, 180_000);
+
+test('a reviewer only looks, hears of changes, opens a design file, and is moved off a trashed board', async () => {
+  const app = await startApplication({ signedIn: true });
+  const { page: ada, user } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
+  const second = await startApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
+  const members = (await app.service()).manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
+  await members.addCollaborator(user, 'Research', (second.user as UserRecord).username, 'Reviewer');
+  const dashboard = await second.page('dashboard');
+  await dashboard.evaluate(() => localStorage.length); //WALK
+  const grace = await enterWorkspace(second, 'Themes');
+  const choose = async (page: Page, title: string, entry: string) => {
+    await row(page, research, title).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: entry, exact: true }).click();
+  };
+
+  await grace.getByRole('button', { name: 'Account', exact: true }).click();
+  await grace.getByRole('menuitem', { name: 'Dark theme' }).click();
+  await row(grace, research, 'Journey').click({ button: 'right' });
+  await expect.poll(() => grace.getByRole('menuitem').allInnerTexts()).toEqual(['Open in new window', 'Add to favorites', 'Members…']);
+  await keepPicture(grace, 'reviewer');
+  await grace.keyboard.press('Escape');
+
+  await row(ada, research, 'Journey').dblclick();
+  await ada.keyboard.type('Map');
+  await ada.keyboard.press('Enter');
+  await row(grace, research, 'Map').waitFor();
+  await grace.locator('.qz-account [aria-haspopup]').first().click();
+  await keepPicture(grace, 'bell');
+  await grace.locator('.qz-popover').getByText('Map').first().click();
+  await shows(grace, 'Journey');
+
+  await choose(ada, 'Map', 'Move to trash');
+  await shows(grace, 'Themes');
+  await expect.poll(() => titles(grace, research)).toEqual(['Schedule', 'Themes']);
+
+  const buffer = await sharp({ create: { width: 400, height: 200, channels: 3, background: '#e63' } })
+    .png()
+    .toBuffer();
+  await ada.locator(`.qzWSGroupRow[data-gid="${research}"]`).click({ button: 'right' });
+  const [chooser] = await Promise.all([
+    ada.waitForEvent('filechooser'),
+    ada.getByRole('menuitem', { name: 'Upload design files…' }).click(),
+  ]);
+  await chooser.setFiles({ name: 'Hero.png', mimeType: 'image/png', buffer });
+  await row(grace, research, 'Hero').click();
+  await grace.getByRole('button', { name: 'Add Comments' }).waitFor();
+  await keepPicture(grace, 'design');
+  await choose(ada, 'Hero', 'Move to trash');
+  await ada.getByRole('button', { name: 'Trash', exact: true }).click();
+  await ada.locator('.is-trashed', { hasText: 'Hero' }).hover();
+  await ada.getByRole('button', { name: 'Delete Hero forever' }).click();
+  await ada.getByRole('button', { name: 'Delete forever', exact: true }).click();
+  await expect.poll(() => ada.locator('.is-trashed').allInnerTexts()).toEqual(['Map']);
+}, 180_000);
+
+const keepPicture = (page: Page, name: string) =>
+  page.screenshot({ path: join(tmpdir(), 'quazel-sidebar', `${name}.png`), animations: 'disabled' });
