@@ -3,6 +3,7 @@ import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import type { Caller } from '../base/Caller.ts';
 import { answer, inProject, type Manager } from '../base/manager.ts';
+import { PublicLinks } from '../store/PublicLinks.ts';
 import { Refusal } from '../Refusal.ts';
 import { projectFolder } from '../store/Files.ts';
 
@@ -48,7 +49,11 @@ function move({ service, user }: Caller, project: ProjectRecord, space: AtelionR
        AND userid NOT IN (SELECT userid FROM spaceMembers WHERE spaceid = ? AND type != 'Reviewer')`,
       ...[project.id, space?.id ?? null],
     );
-    if (space?.privateSpace) database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid != ?', project.id, user.username);
+    if (space?.privateSpace) {
+      // A private board offers no way to end its sharing later.
+      database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid != ?', project.id, user.username);
+      service.use(PublicLinks).publish('projects', project.id, false, null);
+    }
     if (!space) database.run("REPLACE INTO projectMembers (projectid, userid, type) VALUES (?, ?, 'Owner')", project.id, user.username);
     files.moveFolder(projectFolder(project), projectFolder({ ...project, company }));
   });
