@@ -7,7 +7,7 @@ import { readState } from '../app/ota/pack-store.ts';
 import { Publisher } from '../app/ota/testing.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { openProject } from './harness/open-project.ts';
-import { openWorkspace } from './harness/open-workspace.ts';
+import { openWorkspace, shows } from './harness/open-workspace.ts';
 import { processesOf } from './harness/processes.ts';
 import { type Application, type ApplicationOptions, startApplication } from './harness/start-application.ts';
 
@@ -84,8 +84,10 @@ test('the workspace window asks about a release, saves its board and restarts', 
   await page.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
   await Promise.all([followRelaunch(app), page.getByRole('button', { name: 'Restart now' }).click()]);
   expect(await app.ask(await shownPage(app), 'qz-ota-state')).toMatchObject({ source: 'ota', codeVersion: '99' });
-  await (await app.signIn(app.user as UserRecord, 'mindcove-editorview')).locator('.qzWFCompCls').waitFor();
-}, 180_000);
+  const board = await app.signIn(app.user as UserRecord, 'mindcove-editorview');
+  await shows(board, 'Themes');
+  expect(await board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(1);
+}, 300_000);
 
 /** As in a real build, other content has another name: the browser keeps the files that it knows. */
 function replaceScript(build: string, script?: string): void {

@@ -6,7 +6,6 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
-import { Hand } from './harness/Hand.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { enterWorkspace, openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -16,7 +15,11 @@ const research = 'space:Research';
 test('a switch shows no blank frame and loses no half-typed text; a board that fails leads back', async () => {
   const app = await startApplication({ signedIn: true });
   const { page, projects, user } = await openWorkspace(app, ['Themes', 'Journey', 'Gone']);
-  await new Hand(page).draw('n', [300, 200]);
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  await page.keyboard.press('n');
+  await page.locator('.is-drawing').waitFor();
+  await page.mouse.click(700, 300);
   await page.locator('[contenteditable]:focus').waitFor();
   await page.keyboard.type('Not finished');
 
@@ -31,8 +34,6 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   await shows(page, 'Journey');
   await session.detach();
   const spreads = await Promise.all(frames.map(async (frame) => (await sharp(frame).stats()).channels[0]?.stdev ?? 0));
-  console.log(spreads); //WALK
-  for (const [index, frame] of frames.entries()) await sharp(frame).toFile(`/tmp/read-sidebar/f${index + 100}.png`); //WALK
   expect(spreads.length).toBeGreaterThan(1);
   expect(Math.min(...spreads)).toBeGreaterThan(Math.max(...spreads) / 4);
 
@@ -47,6 +48,7 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
 
   await row(page, research, 'Themes').click();
   await page.locator('.qzWFCompCls', { hasText: 'Not finished' }).waitFor();
+  expect(errors.filter((message) => message.includes('opt-in'))).toEqual([]);
 }, 180_000);
 
 test('the workspace window takes a launch file, whose window has the sidebar too, and imports it', async () => {
@@ -74,8 +76,6 @@ test('a reviewer only looks, hears of changes, opens a design file, and is moved
   const second = await startApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
   const members = (await app.service()).manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
   await members.addCollaborator(user, 'Research', (second.user as UserRecord).username, 'Reviewer');
-  const dashboard = await second.page('dashboard');
-  await dashboard.evaluate(() => localStorage.length); //WALK
   const grace = await enterWorkspace(second, 'Themes');
   const choose = async (page: Page, title: string, entry: string) => {
     await row(page, research, title).click({ button: 'right' });
