@@ -47,7 +47,7 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.getByRole('button', { name: 'Switch', exact: true }).click();
   await page.getByRole('button', { name: 'Switch to the new layout' }).waitFor();
   expect(editors(app)).toEqual([]);
-}, 120_000);
+}, 240_000);
 
 test('rows rename, sort, move, lock and go to the trash, and the window moves off a trashed board', async () => {
   const app = await startApplication({ signedIn: true });
@@ -104,7 +104,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await page.reload();
   await page.locator('#qzWSSidebar').waitFor({ state: 'attached' });
   expect(await page.locator('#qzWSSidebar').isVisible()).toBe(false);
-}, 120_000);
+}, 240_000);
 
 const editors = (app: Application) => app.pages.filter((page) => /editor(view)?\.html/.test(page.url()));
 

@@ -3,9 +3,9 @@ import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import type { Caller } from '../base/Caller.ts';
 import { answer, inProject, type Manager } from '../base/manager.ts';
-import { PublicLinks } from '../store/PublicLinks.ts';
 import { Refusal } from '../Refusal.ts';
 import { projectFolder } from '../store/Files.ts';
+import { PublicLinks } from '../store/PublicLinks.ts';
 
 /** A project belongs to the owner of its workspace, and to who brought it there for as long as they may edit there. */
 export default {
