@@ -9,6 +9,9 @@ export type Voter = z.output<typeof voter>;
 const votes = z.array(z.tuple([text, voter]).readonly()).readonly();
 export type Votes = z.output<typeof votes>;
 
+/** The text of the options that its positions are meant for. The service refuses it when they are others by now. */
+const among = longText.optional();
+
 /**
  * What somebody has done to the JSON text of a board widget. It travels beside the whole text, and is done again in every window in
  * the service's order, so that none overwrites another. Whoever is named in `by` has done it: the service checks that.
@@ -18,6 +21,7 @@ export const act = z.discriminatedUnion('type', [
     type: z.literal('vote'),
     by: text,
     key: text,
+    among,
     isWithdrawn: flag.optional(),
     spin: z.object({ userName: text, timestamp: z.number() }).optional(),
   }),
@@ -31,7 +35,10 @@ export const act = z.discriminatedUnion('type', [
       .readonly()
       .optional(),
     restored: votes.optional(),
+    among,
   }),
+  /** Other options, after the recount that goes with them. */
+  z.object({ type: z.literal('list'), text: longText, among }),
   /** Tasks have no ids: `from` is the one with that text, and nearest to that place. Without `from` one comes, without `to` it goes. */
   z.object({
     type: z.literal('task'),

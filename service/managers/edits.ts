@@ -12,6 +12,7 @@ import { Refusal } from '../Refusal.ts';
 import { checkWriter } from '../rooms/commands.ts';
 import type { RoomSocket, Rooms } from '../rooms/Rooms.ts';
 import { siteMapEdits } from './sharing/site-map.ts';
+import { notAsOthers, VoteGuard } from './votes/VoteGuard.ts';
 
 /** What changes a project gets its number, and is kept until a saved text holds it. */
 export default {
@@ -38,7 +39,7 @@ export default {
 function isTakingPart({ data: { caller, projectId } }: RoomSocket, message: EditFields['changesync']): boolean {
   const { changeobj: change, pageid } = message;
   if (change.type !== 'propSingle' || (change.act?.type !== 'vote' && change.act?.type !== 'propose')) return false;
-  if (change.act.by !== caller.user.username) throw new Refusal('You can only vote as yourself.');
+  if (change.act.by !== caller.user.username) throw new Refusal(notAsOthers);
   const project = caller.project(projectId);
   const isOpen = !project.readonly && !caller.service.projects.isInTrash(project);
   const isOnItsPage = pageid !== '' && (!('document' in message) || message.document === pageid);
@@ -60,5 +61,10 @@ function number(rooms: Rooms, socket: RoomSocket, message: RoomMessage): Message
   });
   const edit = 'writer' in message ? message : { ...message, ...sign() };
   checkWriter(caller, checkShape(signature, edit).writer);
-  return rooms.edit(socket, edit as Edit & RoomMessage);
+  const signed = edit as Edit & RoomMessage;
+  if (signed.cmd === 'changesync') {
+    const place = { project: caller.project(projectId), pageid: signed.document, username: caller.user.username };
+    caller.service.use(VoteGuard).check(place, signed.changeobj);
+  }
+  return rooms.edit(socket, signed);
 }

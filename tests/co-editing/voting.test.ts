@@ -73,3 +73,32 @@ test('ten votes of one instant are ten votes; a reviewer votes also alone, and o
     expect(answer).toEqual({ refused });
   }
 });
+
+test('whatever an owner, an editor and a reviewer do to widgets at once, all windows and the saved board end alike', {
+  timeout: 400_000,
+}, async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const owner = await windows.open(1);
+  await owner.evaluate(async () => {
+    const editor = hands.main.editorController;
+    for (const name of ['Poll', 'UpvoteIdeas', 'SpinningWheel', 'AllHandsMeeting', 'CheckList']) {
+      const values = { cid: `QZ_${name}_ID`, startPoll: true };
+      await editor.invokeComponent(values.cid, 'new_noundo', 0, 0, { values, noselectcomp: true });
+    }
+    await editor.saveProject();
+  });
+  await windows.open(2, await windows.addMember('grace@example.com', 'Editor'));
+  await windows.open(3, await windows.addMember('lin@example.com', 'Reviewer'));
+  for (let round = 0; round < Number(process.env.QZ_ROUNDS ?? 4); round++) {
+    const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(40, 'widgets')));
+    if (round % 2) await windows.pages[round % 3]?.evaluate(() => hands.loseConnection(200));
+    else await windows.pages[1]?.evaluate(() => hands.main.editorController.saveProject());
+    await Promise.all(using);
+    await windows.quiet();
+    const [shown, ...others] = (await windows.states()).map(([page]) => page?.split('><'));
+    for (const other of others) expect(other, `round ${round}`).toEqual(shown);
+  }
+  await owner.evaluate(() => hands.main.editorController.saveProject());
+  expect((await windows.saved('first'))[0]?.data).toBe((await windows.states())[0]?.[0]);
+});

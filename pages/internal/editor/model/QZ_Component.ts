@@ -138,6 +138,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   wasDeleted?(editor: EditorController): void;
   /** It is a copy: what has ids within it takes new ones. */
   renewOwnIds?(): void;
+  /** It comes to a page. The answer tells an undo of that whether others have used it since, so that it has to stay. */
+  watchUse?(): () => boolean;
+  /** The properties that it does not take from the master of its symbol. */
+  ownInInstance?(): readonly string[];
   /** Of a table: the items that an item lies in, which have actions too, and its link of the older form. */
   itemsAround?(item: string): string[];
   linkOfItem?(item: string): string | undefined;

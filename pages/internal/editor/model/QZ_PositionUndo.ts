@@ -4,17 +4,21 @@ import { openPage } from './services.ts';
 
 /** Puts a component back to its place among the layers. One that had none goes off the page again. */
 export class QZ_PositionUndo implements QZ_UndoDAO {
+  private readonly isInUse: (() => boolean) | undefined;
+
   constructor(
     readonly obj: QZ_Component,
     /** -1 for a component that was not on the page. */
     readonly index: number,
     /** Whether the change left it on the page. When a co-editor has changed that, there is nothing to put back. */
     private readonly isThere: boolean,
-  ) {}
+  ) {
+    this.isInUse = index === -1 ? obj.watchUse?.() : undefined;
+  }
 
   undoChange(): void {
     const page = openPage();
     const component = page?.getComponentByID(this.obj.eid) ?? this.obj;
-    if (page && (component.onPage === page) === this.isThere) page.place(component, this.index);
+    if (page && (component.onPage === page) === this.isThere && !this.isInUse?.()) page.place(component, this.index);
   }
 }

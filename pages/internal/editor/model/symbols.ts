@@ -56,5 +56,6 @@ function updateInstance({ GROUPID, symbolid, components }: QZ_Group, masters: re
 /** Takes over all that is stored of a master but which group and symbol it belongs to. */
 function follow(member: QZ_Component, { e2xml }: QZ_Component): void {
   const { GROUPID, symbol, symbolcid, ...values } = e2xml.settings.properties;
-  for (const [name, value] of Object.entries(values)) member.e2xml.write(name, value);
+  const own = member.ownInInstance?.() ?? [];
+  for (const [name, value] of Object.entries(values)) if (!own.includes(name)) member.e2xml.write(name, value);
 }

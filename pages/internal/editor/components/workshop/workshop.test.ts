@@ -98,6 +98,18 @@ test('only the owner of all selected polls resets them, and neither undo nor red
   expect(poll?.votesJson).toBe('{"2":["b"]}');
 });
 
+test('the undo of its placing takes a copy with its votes away, but not one that others have voted in', async () => {
+  const poll = await make<QZ_Poll_ID>('Poll', { votesJson: '{"0":["a"]}' });
+  shown.removeComponent(poll.eid);
+  QZ_ChangeManager.edit([poll], () => shown.addComponent(poll));
+  execUndo();
+  expect(poll.onPage).toBeFalsy();
+  execRedo();
+  await arrives(poll, 'votesJson', voteOf('b', '1'));
+  execUndo();
+  expect(poll.onPage).toBe(shown);
+});
+
 test('a copy belongs to whoever made it', async () => {
   const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'you', ownerCid: 'source' });
   await nextFrame();

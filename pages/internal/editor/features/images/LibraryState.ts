@@ -17,7 +17,7 @@ export class LibraryState {
   /** How far up and left of the pointer a dropped file has its corner, in page units. */
   readonly dropOffset: number = 0;
   /** What the open dialog asks for. */
-  wanted: FileKind | undefined;
+  wanted: readonly FileKind[] | undefined;
 
   /** The newest first. */
   imageCollection: readonly QZ_Image[] = [];
@@ -56,7 +56,7 @@ export class LibraryState {
   }
 
   get shownKinds(): readonly FileKind[] {
-    return this.wanted ? [this.wanted] : this.kinds;
+    return this.wanted ?? this.kinds;
   }
 
   /** How far the running batch has come: "2 / 5". */

@@ -27,8 +27,8 @@ const sources = [
 /** The library as a side panel and as a dialog. */
 export const viewOperations = {
   /** Asks the user for a picture or another kind of file, of the library or a new one. Nothing when they give up. */
-  async pick(title = 'Choose a picture', wanted: FileKind = 'image'): Promise<QZ_Image | undefined> {
-    Object.assign(this, { search: '', wanted });
+  async pick(title = 'Choose a picture', kind: FileKind = 'image', ...others: FileKind[]): Promise<QZ_Image | undefined> {
+    Object.assign(this, { search: '', wanted: [kind, ...others] });
     const image = await openDialog<QZ_Image>({
       title,
       width: 680,
@@ -99,7 +99,7 @@ export const viewOperations = {
   },
 
   get plural(): string {
-    return this.wanted ? `${this.wanted === 'audio' ? 'sound' : this.wanted}s` : this.words.search;
+    return this.wanted?.map((kind) => `${kind === 'audio' ? 'sound' : kind}s`).join(' or ') ?? this.words.search;
   },
 
   library(choose: (image: QZ_Image) => void, isPicker: boolean): unknown {
@@ -128,7 +128,7 @@ export const viewOperations = {
     if (found.length > 0)
       return html`<ul class="images-grid" aria-label="Images">${rows(found, (image) => this.entry(image, choose, isPicker))}</ul>`;
     if (this.listing === 'loading') return skeleton(4);
-    if (this.search.trim()) return emptyState(`No ${plural.slice(0, -1)} has this name`, { icon: 'search' });
+    if (this.search.trim()) return emptyState(`No ${plural.replace(/s\b/g, '')} has this name`, { icon: 'search' });
     if (!this.editor.EDITOR) return emptyState(`No ${plural} yet`, { icon: 'photo' });
     const upload = () => this.uploadAnd(isPicker ? choose : (image) => this.waiting?.answer(image));
     const actions = html`<button class="qz-btn is-main" @click=${upload}>Upload ${plural}</button>`;

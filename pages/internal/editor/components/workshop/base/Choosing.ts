@@ -1,4 +1,5 @@
-import type { Votes } from '../../../../../../contract/rooms/acts.ts';
+import type { Act, Votes } from '../../../../../../contract/rooms/acts.ts';
+import type { TallyRules } from '../../../../../../contract/rooms/tally.ts';
 import { Voting } from './Voting.ts';
 
 /** For each option of a new list, the position that it had; nothing for one that is new. */
@@ -6,8 +7,7 @@ export type Origins = readonly (number | undefined)[];
 
 /** A widget whose votes stand under the positions of its options: they follow their option, also through undo and redo. */
 export abstract class Choosing<Option> extends Voting {
-  /** The property that holds the options. */
-  protected abstract readonly listName: string;
+  protected abstract override readonly rules: TallyRules & { readonly list: string };
   abstract get options(): readonly Option[];
 
   /** The stored text of a new list. */
@@ -30,12 +30,25 @@ export abstract class Choosing<Option> extends Voting {
     this.arrange(this.positions.toSpliced(from, 1).toSpliced(to, 0, from));
   }
 
+  override textAfter(name: string, text: string, act: Act): string | undefined {
+    return name === this.rules.list && act.type === 'list' ? act.text : super.textAfter(name, text, act);
+  }
+
+  /** Positions hold only among the options that this window has. */
+  protected override perform(propName: string, act: Act): void {
+    super.perform(propName, { ...act, among: this.listText } as Act);
+  }
+
   protected appendOption(option: Option): void {
     this.saveOptions([...this.options, option], [...this.positions, undefined]);
   }
 
   protected changeOption(index: number, change: (option: Option) => Option): void {
     this.saveOptions(this.options.map((option, each) => (each === index ? change(option) : option)));
+  }
+
+  private get listText(): string {
+    return String(Reflect.get(this, this.rules.list));
   }
 
   private get positions(): number[] {
@@ -52,17 +65,17 @@ export abstract class Choosing<Option> extends Voting {
   }
 
   private replaceList(text: string, origins: Origins, restored: Votes = []): void {
-    const before = String(Reflect.get(this, this.listName));
+    const before = this.listText;
     const places = this.positions.map((index) => (origins.includes(index) ? origins.indexOf(index) : undefined));
     if (text === before && places.every((place, index) => place === index)) return;
     const moved = places.flatMap((place, index) =>
       place === index ? [] : [[String(index), place === undefined ? null : String(place)] as const],
     );
     const lost = moved.length + restored.length > 0 ? this.recount({ moved, restored }).restored : [];
-    this.e2xml.addPropSingle(this.listName, text, 'default', true);
+    this.perform(this.rules.list, { type: 'list', text });
     this.undoBy((widget) => {
       // The positions mean nothing in a list that a co-editor has changed since.
-      if (Reflect.get(widget, widget.listName) !== text) return;
+      if (widget.listText !== text) return;
       const isHeld = widget.positions.some((index) => !places.includes(index) && widget.isHeldByOthers(String(index), restored));
       if (!isHeld) widget.replaceList(before, places, lost);
     });

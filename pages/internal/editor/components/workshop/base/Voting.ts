@@ -1,8 +1,18 @@
 import type { Act, Votes } from '../../../../../../contract/rooms/acts.ts';
+import {
+  choiceOf,
+  idOf,
+  ownersOwn,
+  readTally,
+  recount,
+  type Tally,
+  type TallyRules,
+  tallyAfter,
+  votesOf,
+} from '../../../../../../contract/rooms/tally.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { getCurrentUserId } from './people.ts';
-import { choiceOf, idOf, readTally, recount, type Tally, type TallyRules, tallyAfter } from './tally.ts';
 import { Widget } from './Widget.ts';
 
 type Recount = Omit<Act<'recount'>, 'type'>;
@@ -43,6 +53,18 @@ export abstract class Voting extends Widget {
   /** Only the window that makes a copy comes here, and the others get it with its new owner. */
   override renewOwnIds(): void {
     this.checkAndUpdateOwner();
+  }
+
+  override ownInInstance(): readonly string[] {
+    return [...this.mergedTexts, ...ownersOwn];
+  }
+
+  override watchUse(): () => boolean {
+    const known = votesOf(this.tally);
+    return () => {
+      const widget = (this.e2xml.current?.owner ?? this) as this;
+      return [...widget.tally.keys()].some((key) => widget.isHeldByOthers(key, known));
+    };
   }
 
   override prepare(): void {

@@ -1,5 +1,5 @@
+import { readObject } from '../../../../../../contract/rooms/tally.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { readObject } from './tally.ts';
 import type { Widget } from './Widget.ts';
 
 export interface Reply {

@@ -19,8 +19,6 @@ export const getMemberName = (userId: string, known = ''): string => memberOf(us
 
 export const getMemberProfileImage = (userId?: string): string => memberOf(userId)?.profileImage ?? '';
 
-export const getMemberInitial = (userId: string): string => [...getMemberName(userId)][0]?.toUpperCase() ?? '';
-
 /** Visitors of a public link learn nobody's name. */
 export const isAnonymous = (): boolean => globalThis.qz_main?.PUBLIC === true;
 

@@ -1,6 +1,7 @@
 import './lists.css';
 import { html, nothing } from 'lit';
 import type { Act } from '../../../../../../contract/rooms/acts.ts';
+import { readObject } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
 import { lightenColor } from '../../../../common/utils/colours.ts';
 import { sortable } from '../../../../common/widgets/sortable.ts';
@@ -8,7 +9,6 @@ import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, withProperties } from '../../base/kind.ts';
 import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
 import { action, addingField, byGrip, dragLabel, grip, Rewriting } from '../base/parts.ts';
-import { readObject } from '../base/tally.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';

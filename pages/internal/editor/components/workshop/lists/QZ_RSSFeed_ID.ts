@@ -1,13 +1,13 @@
 import './lists.css';
 import { html, nothing } from 'lit';
 import { type Feed, type FeedItem, feedPath, mostFeedItems } from '../../../../../../contract/feed.ts';
+import { readObject } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
 import { fetchFromService } from '../../../../common/remote.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { numberBox, toolButton, withProperties } from '../../base/kind.ts';
 import { askAddress, hostOf, isWebAddress, withScheme } from '../base/ask-address.ts';
 import { action, addingField, openWebPage } from '../base/parts.ts';
-import { readObject } from '../base/tally.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';

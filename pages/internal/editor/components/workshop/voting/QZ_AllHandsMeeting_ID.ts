@@ -1,12 +1,12 @@
 import './voting.css';
 import { html, nothing, type TemplateResult } from 'lit';
+import { idOf, tallyRules } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
 import { lightenColor } from '../../../../common/utils/colours.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { look, toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { face, stateBadge } from '../base/parts.ts';
 import { counted, getMemberName, getMemberProfileImage, isAnonymous } from '../base/people.ts';
-import { idOf } from '../base/tally.ts';
 import { owned, Voting } from '../base/Voting.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
@@ -29,7 +29,7 @@ type Answer = keyof typeof answers;
 export class QZ_AllHandsMeeting_ID extends withProperties(Voting, hands, owned) {
   override readonly kindTitle = 'Show of hands';
   readonly mergedTexts = ['handsJson'];
-  protected readonly rules = { name: 'handsJson', keys: ['up', 'down'] };
+  protected readonly rules = tallyRules.QZ_AllHandsMeeting_ID;
 
   /** The same answer again takes it back. */
   answer(key: Answer): void {

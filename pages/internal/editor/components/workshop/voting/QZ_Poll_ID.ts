@@ -1,5 +1,6 @@
 import './voting.css';
 import { html, nothing } from 'lit';
+import { readObject, tallyRules } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { sortable } from '../../../../common/widgets/sortable.ts';
@@ -9,11 +10,10 @@ import { Choosing } from '../base/Choosing.ts';
 import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
 import { action, addingField, byGrip, dragLabel, grip, Rewriting, stateBadge } from '../base/parts.ts';
 import { counted } from '../base/people.ts';
-import { readObject } from '../base/tally.ts';
 import { owned } from '../base/Voting.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
-import { getMediaThumbnail, mediaAddress, pickMedia, showMediaModal, withStorePictures } from './media.ts';
+import { getMediaThumbnail, isVideoUrl, mediaAddress, pickMedia, showMediaModal, withStorePictures } from './media.ts';
 
 type Option = string | { readonly text: string; readonly image: string };
 
@@ -35,10 +35,9 @@ const poll = {
 /** A question with options. Its owner writes it and starts it; then everybody has one vote. */
 export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   override readonly kindTitle = 'Poll';
-  readonly mergedTexts = ['votesJson'];
+  readonly mergedTexts = ['pollDataJson', 'votesJson'];
   readonly generating = { noun: 'Poll', hint: 'Prompt to generate a new poll (include image keywords if needed)' };
-  protected readonly rules = { name: 'votesJson' };
-  protected readonly listName = 'pollDataJson';
+  protected readonly rules = tallyRules.QZ_Poll_ID;
   /** Which screen this window shows; until the user says, the results once they have voted or nobody can. */
   private wantsResults: boolean | undefined;
   private readonly rewriting = new Rewriting<number>(this);
@@ -116,7 +115,8 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
 
   /** Other options have none of the old votes. */
   sendGenText(reply: Reply, replace = false): void {
-    takeAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options) => this.saveOptions(options.map(toOption), []));
+    if (!this.isOwner()) display_ActionIndicator('Only the poll owner can change its options');
+    else takeAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options) => this.saveOptions(options.map(toOption), []));
   }
 
   protected writeList(options: readonly Option[]): string {
@@ -139,7 +139,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
         ${this.rewriting.text(index, textOf(option), 'Option', (text) => this.updateOption(index, text))}
         <span class="widget-actions">
           ${action('Edit option', 'pencil', () => this.rewriting.open(index))}
-          ${getOptionImage(option) ? action('Remove picture', 'photo-off', () => this.removeOptionImage(index)) : action('Add picture', 'photo', () => this.pickImage(index))}
+          ${getOptionImage(option) ? action('Remove picture or video', 'photo-off', () => this.removeOptionImage(index)) : action('Add picture or video', 'photo', () => this.pickImage(index))}
           ${action('Delete option', 'trash', () => this.removeOption(index))}
         </span>
       </li>`;
@@ -178,7 +178,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
 
   private async pickImage(index: number): Promise<void> {
     const before = this.pollDataJson;
-    const image = await pickMedia();
+    const image = await pickMedia(true);
     if (image && this.onPage && this.pollDataJson === before) this.setOptionImage(index, image);
   }
 }
@@ -186,12 +186,15 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
 function thumbnail(option: Option): unknown {
   const address = mediaAddress(getOptionImage(option));
   if (!address) return nothing;
+  const isVideo = isVideoUrl(address);
   const takeWhole = ({ currentTarget }: Event) => {
     const picture = currentTarget as HTMLImageElement;
-    if (picture.getAttribute('src') !== address) picture.src = address;
+    picture.hidden = isVideo;
+    if (!isVideo && picture.getAttribute('src') !== address) picture.src = address;
   };
-  return html`<button class="poll-picture" aria-label="Show the picture of ${textOf(option)}" @click=${() => showMediaModal(address)}>
-    <img src=${getMediaThumbnail(address)} alt="" draggable="false" @error=${takeWhole} />
+  return html`<button class="poll-picture" aria-label="Show the ${isVideo ? 'video' : 'picture'} of ${textOf(option)}" @click=${() => showMediaModal(address)}>
+    <img src=${getMediaThumbnail(address)} alt="" draggable="false" @error=${takeWhole} @load=${({ currentTarget }: Event) => Object.assign(currentTarget as HTMLElement, { hidden: false })} />
+    ${isVideo ? html`<span class="poll-play">${icon('player-play')}</span>` : nothing}
   </button>`;
 }
 

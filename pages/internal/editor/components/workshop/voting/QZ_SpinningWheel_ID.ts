@@ -1,5 +1,6 @@
 import './voting.css';
 import { html, nothing } from 'lit';
+import { readObject, tallyRules, votesOf } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
@@ -8,7 +9,6 @@ import { Choosing, type Origins } from '../base/Choosing.ts';
 import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
 import { badge } from '../base/parts.ts';
 import { counted, getCurrentUserId, getCurrentUserName, getMemberName, isAnonymous } from '../base/people.ts';
-import { readObject, votesOf } from '../base/tally.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { darkColorPalettes, drawWheel, targetAngle } from './wheel.ts';
 
@@ -32,13 +32,12 @@ const resultTime = 2000;
 /** Everybody spins it for one of its options, and it remembers who got what. */
 export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel) {
   override readonly kindTitle = 'Spinning wheel';
-  readonly mergedTexts = ['spinsJson'];
+  readonly mergedTexts = ['wheelDataJson', 'spinsJson'];
   readonly generating = { noun: 'Spinning Wheel' };
   isSpinning = false;
   /** Where the last spin in this window has left it, in degrees. */
   currentRotation = 0;
-  protected readonly rules = { name: 'spinsJson' };
-  protected readonly listName = 'wheelDataJson';
+  protected readonly rules = tallyRules.QZ_SpinningWheel_ID;
   /** The screen that this user has gone to. It holds until an editor switches the stored one. */
   private ownScreen: { readonly showsResults: boolean; readonly stored: boolean } | undefined;
   private result: string | undefined;
@@ -136,7 +135,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
   /** The spins stay under their positions. */
   sendGenText(reply: Reply, replace = false): void {
     const isTaken = takeAnswer(this, [reply, replace], ['generatedwheel', 'options'], (options) => {
-      this.wheelDataJson = JSON.stringify({ options });
+      this.saveOptions(options.map(String), [...this.options.keys()], JSON.stringify({ options }));
     });
     if (!isTaken) console.error('Error in sendGenText:', reply.data?.generatedwheel);
   }

@@ -2,6 +2,7 @@ import './voting.css';
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import type { Act, Votes } from '../../../../../../contract/rooms/acts.ts';
+import { idOf, readObject, tallyRules, votesOf } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
 import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
@@ -11,7 +12,6 @@ import { toolButton, withProperties } from '../../base/kind.ts';
 import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
 import { action, addingField, face, Rewriting } from '../base/parts.ts';
 import { counted, getCurrentUserId, getCurrentUserName, getMemberName, getMemberProfileImage, isAnonymous } from '../base/people.ts';
-import { idOf, readObject, votesOf } from '../base/tally.ts';
 import { owned, Voting } from '../base/Voting.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
@@ -38,7 +38,7 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
   override readonly kindTitle = 'Upvote ideas';
   readonly mergedTexts = ['ideasJson', 'votesJson'];
   readonly generating = { noun: 'Idea listing', hint: 'Prompt to generate a new idea listing' };
-  protected readonly rules = { name: 'votesJson', isMultiple: true };
+  protected readonly rules = tallyRules.QZ_UpvoteIdeas_ID;
   private readonly rewriting = new Rewriting<string>(this);
 
   get ideas(): Idea[] {
@@ -124,9 +124,8 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
   sendGenText(reply: Reply, replace = false): void {
     takeAnswer(this, [reply, replace], ['generatedideas', 'ideas'], (list) => {
       const createdAt = Date.now();
-      const ideas = list.map((each) => ({ id: guidGenerator(), text: String(Object(each).text ?? each), createdAt }));
-      this.ideasJson = JSON.stringify({ ideas });
-      this.clearVotes();
+      for (const { id } of this.ideas) this.takeOut(id);
+      for (const each of list) this.putIn({ id: guidGenerator(), text: String(Object(each).text ?? each), createdAt });
     });
   }
 

@@ -4,16 +4,22 @@ import { openDialog } from '../../../../common/widgets/dialog.ts';
 import { services } from '../../../model/services.ts';
 
 export const isSvgUrl = (url: string): boolean => /\.svg($|[?#])/i.test(url);
-export const isVideoUrl = (url: string): boolean => /\.(webm|mp4)($|[?#])/i.test(url);
+export const isVideoUrl = (url: string): boolean => /\.(webm|mp4|mov)($|[?#])/i.test(url);
 
 /** The thumbnail of a video has no ending. */
 export function getMediaThumbnail(mediaUrl = ''): string {
-  return isSvgUrl(mediaUrl) ? mediaUrl : mediaUrl.replace('.webm', '').replace('.mp4', '').replace('/images/', '/images/thumbnails/');
+  return isSvgUrl(mediaUrl)
+    ? mediaUrl
+    : mediaUrl
+        .replace('.webm', '')
+        .replace(/\.(mp4|mov$)/, '')
+        .replace('/images/', '/images/thumbnails/');
 }
 
 /** What the user takes from the library, as a widget stores it: its address, or in a project file its id. */
-export async function pickMedia(): Promise<string | undefined> {
-  const image = await (await qz_main.editorController?.use('imageController'))?.pick();
+export async function pickMedia(orVideo = false): Promise<string | undefined> {
+  const library = await qz_main.editorController?.use('imageController');
+  const image = await (orVideo ? library?.pick('Choose a picture or a video', 'image', 'video') : library?.pick());
   return image && (qz_main.FILEMODE ? image.id : pictureAddress(image.id));
 }
 

@@ -1,5 +1,4 @@
-import type { Act, Voter, Votes } from '../../../../../../contract/rooms/acts.ts';
-import { readJSON } from '../../../model/merge.ts';
+import type { Act, Voter, Votes } from './acts.ts';
 
 /** Who has voted for what, in the order in which the votes came. */
 export type Tally = ReadonlyMap<string, readonly Voter[]>;
@@ -12,14 +11,33 @@ export interface TallyRules {
   readonly isMultiple?: boolean;
   /** The only keys that there are; they stand in the text also without votes. */
   readonly keys?: readonly string[];
+  /** Its keys are positions among the options in this property. */
+  readonly list?: string;
+  /** Nobody votes before `startPoll` is set. */
+  readonly isStartedByOwner?: boolean;
 }
+
+/** The kinds that collect votes. Windows and service count alike. */
+export const tallyRules = {
+  QZ_Poll_ID: { name: 'votesJson', list: 'pollDataJson', isStartedByOwner: true },
+  QZ_UpvoteIdeas_ID: { name: 'votesJson', isMultiple: true },
+  QZ_SpinningWheel_ID: { name: 'spinsJson', list: 'wheelDataJson' },
+  QZ_AllHandsMeeting_ID: { name: 'handsJson', keys: ['up', 'down'], isStartedByOwner: true },
+} satisfies Record<string, TallyRules>;
+
+/** The properties that only the owner of such a widget writes. */
+export const ownersOwn = ['startPoll', 'pollEnded', 'pollDataJson', 'pollOptions', 'ownerUserId', 'ownerCid'];
 
 export const idOf = (voter: Voter): string => (typeof voter === 'string' ? voter : voter.userId);
 
 /** The members of the JSON object in a text; none where it cannot be read. */
 export function readObject(text: unknown): Readonly<Record<string, unknown>> {
-  const value = readJSON(text);
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Record<string, unknown>) : {};
+  try {
+    const value = typeof text === 'string' && text !== '' && JSON.parse(text);
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {};
+  } catch {
+    return {};
+  }
 }
 
 export function readTally(text: string, { keys = [] }: Pick<TallyRules, 'keys'> = {}): Map<string, Voter[]> {

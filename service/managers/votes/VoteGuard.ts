@@ -1,0 +1,137 @@
+import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { Change } from '../../../contract/rooms/changes.ts';
+import { idOf, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, votesOf } from '../../../contract/rooms/tally.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import {
+  addedBy,
+  type Ballot,
+  ballotsAfter,
+  isProperty,
+  type PropertyChange,
+  readBallots,
+  tallyOf,
+  targetOf,
+  textAfter,
+} from './ballots.ts';
+
+export const notAsOthers = 'You can only vote as yourself.';
+const onlyOwner = 'Only the owner can change this vote.';
+
+const guarded = new Set([...ownersOwn, ...Object.values(tallyRules).flatMap(({ name, list = name }: TallyRules) => [name, list])]);
+
+/** Who does something, and on which page. */
+interface Place {
+  readonly project: ProjectRecord;
+  readonly pageid: string;
+  readonly username: string;
+}
+
+/** What the service remembers of a widget, also while it is deleted. */
+interface History {
+  readonly owner: string;
+  /** Every vote that it has ever held, by `nameOf`. An undo may bring these back. */
+  readonly votes: Set<string>;
+}
+
+/** Holds polls and other votes to their rules, whatever a window sends. One that is new to a page is a copy, and is taken as it comes. */
+export class VoteGuard {
+  constructor(private readonly service: Service) {}
+
+  /** Refuses the change, or notes its votes. An act gets its true whole text, which versions that know no acts believe. */
+  check(place: Place, change: Change): void {
+    for (const ballot of addedBy(change)) this.admit(place, ballot, tallyOf(ballot), this.historyOf(place, ballot));
+    if (!isProperty(change) || !guarded.has(change.propName)) return;
+    const ballot = targetOf(change, this.standing(place));
+    if (!ballot) return;
+    const act = change.type === 'propSingle' ? change.act : undefined;
+    const options = ballot.properties.get(ballot.rules.list ?? '') ?? '';
+    if (act && 'among' in act && act.among !== options) throw new Refusal('The options have changed meanwhile. Try again');
+    const history = this.historyOf(place, ballot);
+    const isOwner = owns(place, history);
+    const text = textAfter(ballot, change);
+    if (change.propName !== ballot.rules.name) {
+      if (!isOwner && ownersOwn.includes(change.propName) && text !== ballot.properties.get(change.propName)) throw new Refusal(onlyOwner);
+      return;
+    }
+    const after = readTally(text, ballot.rules);
+    checkCount(place, ballot, change, after, isOwner);
+    this.admit(place, ballot, after, history);
+    if (change.type === 'propSingle') Object.assign(change, { propValue: text, patch: undefined });
+  }
+
+  /** The text of a page without votes that nobody gave. To refuse it would cost the rest of its work. */
+  withoutForged(place: Place, xml: string): string {
+    const mends = readBallots(xml).flatMap((ballot) => {
+      const [history, tally] = [this.historyOf(place, ballot), tallyOf(ballot)];
+      const isTrue = trueVotes(place, ballot, history);
+      const kept = new Map([...tally].map(([key, voters]) => [key, voters.filter((voter) => isTrue(key, idOf(voter)))]));
+      this.note(place, ballot, kept, history);
+      if (votesOf(kept).length === votesOf(tally).length) return [];
+      const text = JSON.stringify(Object.fromEntries(kept)).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+      return ballot.spans.map((span) => [...span, `<property name="${ballot.rules.name}" type="String">${text}</property>`] as const);
+    });
+    mends.sort(([one], [other]) => other - one);
+    return mends.reduce((text, [start, end, element]) => text.slice(0, start) + element + text.slice(end), xml);
+  }
+
+  private admit(place: Place, ballot: Ballot, tally: Tally, history: History): void {
+    const isTrue = trueVotes(place, ballot, history);
+    if (!votesOf(tally).every(([key, voter]) => isTrue(key, idOf(voter)))) throw new Refusal(notAsOthers);
+    this.note(place, ballot, tally, history);
+  }
+
+  private standing({ project, pageid }: Place): Map<string, Ballot> {
+    const { pages, edits } = this.service;
+    return ballotsAfter(pages.find(project, pageid)?.data ?? '', edits.unsaved(project.id, pageid).edits);
+  }
+
+  /** It begins with what the page holds of the widget, or else with the widget itself. */
+  private historyOf(place: Place, ballot: Ballot): History {
+    const row = this.service.database.get<{ owner: string; votes: string }>(
+      'SELECT owner, votes FROM ballots WHERE projectid = ? AND pageid = ? AND cid = ?',
+      ...[place.project.id, place.pageid, ballot.cid],
+    );
+    if (row) return { owner: row.owner, votes: new Set(JSON.parse(row.votes)) };
+    const first = this.standing(place).get(ballot.cid) ?? ballot;
+    return { owner: first.properties.get('ownerUserId') ?? '', votes: new Set(namesOf(tallyOf(first))) };
+  }
+
+  private note({ project, pageid }: Place, { cid }: Ballot, tally: Tally, { owner, votes }: History): void {
+    this.service.database.run(
+      'INSERT INTO ballots (projectid, pageid, cid, owner, votes) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET votes = excluded.votes',
+      ...[project.id, pageid, cid, owner, JSON.stringify([...new Set([...votes, ...namesOf(tally)])])],
+    );
+  }
+}
+
+/** One without an owner is everybody's. */
+const owns = ({ username }: Place, { owner }: History) => owner === '' || owner === username;
+
+const nameOf = (key: string, userId: string) => JSON.stringify([key, userId]);
+
+const namesOf = (tally: Tally) => votesOf(tally).map(([key, voter]) => nameOf(key, idOf(voter)));
+
+/** A vote is the sender's own, or the widget has held it. Where the owner moves options, their votes move along. */
+function trueVotes(place: Place, { rules }: Ballot, history: History): (key: string, userId: string) => boolean {
+  const movable = new Set(rules.list && owns(place, history) ? [...history.votes].map((name) => JSON.parse(name)[1]) : []);
+  return (key, userId) => userId === place.username || movable.has(userId) || history.votes.has(nameOf(key, userId));
+}
+
+/** Everybody votes once and only while it is open. The votes of others are taken away by the owner, or go with their idea. */
+function checkCount({ username }: Place, ballot: Ballot, change: PropertyChange, after: Tally, isOwner: boolean): void {
+  const { rules, properties } = ballot;
+  const act = change.type === 'propSingle' ? change.act : undefined;
+  const [had, has] = [new Set(namesOf(tallyOf(ballot))), new Set(namesOf(after))];
+  const isOfOthers = (name: string) => JSON.parse(name)[1] !== username;
+  const differing = [...had, ...has].filter((name) => had.has(name) !== has.has(name));
+  const isOfIdea = rules.isMultiple && act?.type === 'recount' && !act.removed;
+  const mayRecount = isOwner || isOfIdea;
+  if (!mayRecount && differing.some(isOfOthers)) throw new Refusal(differing.every((name) => has.has(name)) ? notAsOthers : onlyOwner);
+  const counted = (tally: Tally) => votesOf(tally).map(([key, voter]) => nameOf(rules.isMultiple ? key : '', idOf(voter)));
+  const surplus = (tally: Tally) => counted(tally).length - new Set(counted(tally)).size;
+  if (surplus(after) > surplus(tallyOf(ballot))) throw new Refusal('Everybody has one vote.');
+  if (act?.type !== 'vote' && (mayRecount || differing.length === 0)) return;
+  if (properties.get('pollEnded') === 'true') throw new Refusal('This vote has ended');
+  if (rules.isStartedByOwner && properties.get('startPoll') !== 'true') throw new Refusal('Voting has not started yet');
+}

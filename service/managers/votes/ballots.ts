@@ -1,0 +1,83 @@
+import { Parser } from 'htmlparser2';
+import type { Change, CopiedItem } from '../../../contract/rooms/changes.ts';
+import type { Edit } from '../../../contract/rooms/edits.ts';
+import { readTally, type Tally, type TallyRules, tallyAfter, tallyRules } from '../../../contract/rooms/tally.ts';
+
+/** A widget that collects votes, as far as the service looks into it. */
+export interface Ballot {
+  readonly cid: string;
+  readonly eid: string;
+  readonly rules: TallyRules;
+  /** As texts. */
+  readonly properties: Map<string, string>;
+  /** Where the elements of its votes stand in the text that it was read from. */
+  readonly spans: [start: number, end: number][];
+}
+
+export type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
+
+/** Whatever its type is called: windows merge it all the same. */
+export const isProperty = (change: Change): change is PropertyChange => 'propName' in change;
+
+export const tallyOf = ({ properties, rules }: Ballot): Tally => readTally(properties.get(rules.name) ?? '', rules);
+
+/** Those in a text of components. */
+export function readBallots(xml: string): Ballot[] {
+  if (!Object.keys(tallyRules).some((kind) => xml.includes(kind))) return [];
+  const around: (Ballot | undefined)[] = [];
+  const ballots: Ballot[] = [];
+  let property: { name: string; start: number; text: string } | undefined;
+  const onopentag = (tag: string, { type = '', eid = '', cid = eid, name = '' }: Partial<Record<string, string>>) => {
+    if (tag === 'property') property = { name, start: parser.startIndex, text: '' };
+    if (tag !== 'component') return;
+    const rules: TallyRules | undefined = Object.hasOwn(tallyRules, type) ? tallyRules[type as keyof typeof tallyRules] : undefined;
+    around.push(rules && { cid, eid, rules, properties: new Map(), spans: [] });
+  };
+  const ontext = (text: string) => {
+    if (property) property.text += text;
+  };
+  const onclosetag = (tag: string) => {
+    const ballot = tag === 'component' ? around.pop() : around.at(-1);
+    if (ballot && tag === 'component') ballots.push(ballot);
+    if (tag !== 'property' || !property) return;
+    ballot?.properties.set(property.name, property.text);
+    if (property.name === ballot?.rules.name) ballot.spans.push([property.start, parser.endIndex + 1]);
+    property = undefined;
+  };
+  const parser = new Parser({ onopentag, ontext, onclosetag }, { xmlMode: true, lowerCaseTags: true, lowerCaseAttributeNames: true });
+  parser.end(xml);
+  return ballots;
+}
+
+/** Those that a change brings to the page. */
+export function addedBy(change: Change): Ballot[] {
+  const items: CopiedItem[] = change.type === 'undoChange' ? JSON.parse(change.components) : [];
+  return items.flatMap((item) => ('GROUP' in item ? [] : item.componentQueue.flatMap(({ componentXML }) => readBallots(componentXML))));
+}
+
+/** Those of a saved text after the edits that it lacks, by their `cid`. */
+export function ballotsAfter(xml: string, edits: readonly Edit[]): Map<string, Ballot> {
+  const ballots = new Map(readBallots(xml).map((ballot) => [ballot.cid, ballot]));
+  for (const edit of edits) {
+    const change = edit.cmd === 'changesync' && edit.changeobj;
+    if (!change) continue;
+    for (const ballot of addedBy(change)) ballots.set(ballot.cid, ballot);
+    if (change.type === 'removeComponents') for (const cid of change.cids) ballots.delete(cid);
+    if (!isProperty(change)) continue;
+    const ballot = targetOf(change, ballots);
+    ballot?.properties.set(change.propName, textAfter(ballot, change));
+  }
+  return ballots;
+}
+
+export const targetOf = ({ cid, eid }: PropertyChange, ballots: ReadonlyMap<string, Ballot>): Ballot | undefined =>
+  ballots.get(cid) ?? [...ballots.values()].find((ballot) => ballot.eid === eid);
+
+/** What the windows make of the property. */
+export function textAfter({ properties, rules }: Ballot, change: PropertyChange): string {
+  const act = change.type === 'propSingle' && change.act;
+  if (!act) return typeof change.propValue === 'object' ? '' : String(change.propValue);
+  if (act.type === 'list' && change.propName === rules.list) return act.text;
+  const before = properties.get(change.propName) ?? '';
+  return change.propName === rules.name && (act.type === 'vote' || act.type === 'recount') ? tallyAfter(before, act, rules) : before;
+}

@@ -1,0 +1,98 @@
+import { io } from 'socket.io-client';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { joinString } from '../../../contract/rooms/room.ts';
+import { startTestService } from '../../startTestService.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const [owner, editor, reviewer] = [await service.signUp('o@x.org'), await service.signUp('e@x.org'), await service.signUp('r@x.org')];
+
+const widget = (type: string, values: object) =>
+  `<component type="QZ_${type}_ID" eid="eid" cid="cid"><settings>${Object.entries({ ownerUserId: 'o@x.org', ...values })
+    .map(([name, value]) => `<property name="${name}" type="String">${String(value).replaceAll('"', '&quot;')}</property>`)
+    .join('')}</settings></component>`;
+const poll = (votesJson = '{"0":["r@x.org"]}') => widget('Poll', { startPoll: true, votesJson });
+
+const write = (propName: string, propValue: unknown, more = {}) => ({
+  type: 'propSingle',
+  eid: 'eid',
+  cid: 'cid',
+  propName,
+  propValue,
+  ...more,
+});
+const map = (votes: object, more = {}) => write('votesJson', JSON.stringify(votes), more);
+const vote = ({ username }: UserRecord, key = '1') => map({}, { act: { type: 'vote', by: username, key } });
+const recount = (fields: object) => map({}, { act: { type: 'recount', ...fields } });
+const remove = { type: 'removeComponents', cids: ['cid'] };
+const add = (componentXML: string) => ({ type: 'undoChange', components: JSON.stringify([{ componentQueue: [{ componentXML }] }]) });
+
+/** A project whose page holds this widget. */
+async function board(xml: string) {
+  const id = crypto.randomUUID();
+  await projects.create(owner, { id, title: 'Votes', projectType: 'uidrawing', drawingType: 'mindcove' });
+  await projects.addCollaborator(owner, id, editor.username, 'Editor');
+  await projects.addCollaborator(owner, id, reviewer.username, 'Reviewer');
+  const save = (user: UserRecord, data: string) => projects.savePage(user, { projectid: id, eid: 'page', name: '', data });
+  await save(owner, xml);
+  const send = async ({ username, password }: UserRecord, changeobj: object) => {
+    const socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true });
+    onTestFinished(() => void socket.disconnect());
+    await socket.emitWithAck('adduser', joinString('session', username, id));
+    return (await socket.emitWithAck('sendmsg', { cmd: 'changesync', pageid: 'page', changeobj })).refused;
+  };
+  return { save, send, read: () => projects.getPageData(owner, id, owner.company, 'page', false, null) };
+}
+
+const [forged, notOwner, ended] = ['You can only vote as yourself.', 'Only the owner can change this vote.', 'This vote has ended'];
+const changed = 'The options have changed meanwhile. Try again';
+const spin = (among: string) => write('spinsJson', '', { act: { type: 'vote', by: 'r@x.org', key: '0', among } });
+const ideas = widget('UpvoteIdeas', { votesJson: '{"a":["r@x.org"]}' });
+type Step = [UserRecord, object, refused?: string];
+
+// biome-ignore format: a table.
+test.each<[string, string, Step[]]>([
+  ['only the owner stops, ends, resets and rewrites', poll(), [
+    [editor, write('startPoll', false), notOwner], [editor, write('pollEnded', true, { cid: 'by its eid' }), notOwner],
+    [editor, recount({ removed: 'all' }), notOwner], [editor, map({}), notOwner], [editor, write('pollDataJson', '{}'), notOwner],
+    [editor, write('ownerUserId', 'e@x.org'), notOwner], [editor, map({}, { type: 'unknown' }), notOwner], [editor, write('fontSize', 20)], [owner, recount({ removed: 'all' })],
+  ]],
+  ['votes count only while it is open', poll(), [
+    [owner, write('pollEnded', true)], [reviewer, vote(reviewer), ended], [owner, vote(owner), ended],
+    [editor, map({ 0: ['r@x.org', 'e@x.org'] }), ended], [owner, write('pollEnded', false)], [reviewer, vote(reviewer)],
+    [owner, write('startPoll', false)], [editor, vote(editor), 'Voting has not started yet'],
+  ]],
+  ['a whole map changes nothing but the own vote', poll(), [
+    [editor, map({ 0: ['r@x.org'], 1: ['e@x.org'] })], [editor, map({ 0: ['r@x.org'], 1: ['e@x.org', 'o@x.org'] }), forged],
+    [editor, map({ 1: ['e@x.org', 'r@x.org'] }), notOwner], [editor, map({ 0: ['r@x.org'], 1: ['e@x.org', 'e@x.org'] }), 'Everybody has one vote.'],
+    [owner, map({ 0: ['r@x.org', 'x@x.org'] }), forged],
+  ]],
+  ['what is meant for other options is refused', widget('SpinningWheel', { ownerUserId: '' }), [
+    [editor, write('wheelDataJson', '', { act: { type: 'list', text: '{"options":["a"]}', among: '' } })],
+    [owner, write('wheelDataJson', '', { act: { type: 'list', text: '{}', among: '' } }), changed],
+    [reviewer, spin(''), changed], [reviewer, spin('{"options":["a"]}')],
+  ]],
+  ['an undo brings back only votes that were given', poll(), [
+    [owner, recount({ moved: [['0', '1']] })], [owner, recount({ removed: 'all' })], [owner, recount({ restored: [['1', 'e@x.org']] }), forged],
+    [owner, recount({ restored: [['1', 'r@x.org']] })], [editor, remove], [editor, add(poll('{"2":["r@x.org"]}')), forged],
+    [editor, add(poll('{"1":["r@x.org"]}'))],
+  ]],
+  ['every editor removes an idea with its votes, and takes that back', ideas, [
+    [editor, recount({ moved: [['a', 'b']] }), forged], [editor, recount({ moved: [['a', null]] })],
+    [editor, recount({ restored: [['a', 'r@x.org']] })], [editor, recount({ removed: 'all' }), notOwner],
+  ]],
+])('%s', async (_, xml, steps) => {
+  const { send } = await board(xml);
+  for (const [user, change, refused] of steps) expect(await send(user, change), JSON.stringify(change)).toBe(refused);
+});
+
+test('a vote is passed on with its true whole text, and a saved page loses the votes that nobody gave', async () => {
+  const { send, save, read } = await board(poll('{}'));
+  await send(reviewer, vote(reviewer));
+  expect((await read())?.unsaved?.edits).toMatchObject([{ changeobj: { propValue: '{"1":["r@x.org"]}' } }]);
+  await save(editor, `ü${poll('{"1":["r@x.org","o@x.org"],"2":["e@x.org"]}')}<rest></rest>`);
+  expect((await read())?.data).toBe(`ü${poll('{"1":["r@x.org"],"2":["e@x.org"]}').replaceAll('&quot;', '"')}<rest></rest>`);
+});
