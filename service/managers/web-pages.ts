@@ -16,6 +16,16 @@ export default {
     'GET /address': page('address.html'),
     'GET /password': page('password.html'),
     'GET /safeurlcheck.jsp': page('safeurlcheck.html'),
+    // The signs on download cards, for the visitors of a public link.
+    'GET /images/common-editor/QZ_DownloadFile_ID/:name': form(
+      {
+        name: z
+          .string()
+          .regex(/^\w+\.svg$/)
+          .meta({ examples: ['pdf.svg'] }),
+      },
+      anybody((service, { name, reply }) => sendPage(service, reply, `images/common-editor/QZ_DownloadFile_ID/${name}`)),
+    ),
     'GET /assets/:name': form(
       { name: z.string().regex(/^[\w-][\w.-]*$/) },
       anybody((service, { name, reply }) => sendPage(service, reply, `assets/${name}`)),

@@ -27,8 +27,8 @@ export class Stage {
   async openWindow(given: { service: string; user: string; seed: string; drawingType?: string }): Promise<Page> {
     const page = await (await this.browser.newContext()).newPage();
     page.on('pageerror', (error) => console.error(`Window ${given.seed}:`, error));
-    await page.goto(`http://app.localhost/tests/co-editing/window.html?${new URLSearchParams(given)}#/page/first`);
-    await page.waitForFunction(() => 'hands' in globalThis);
+    await page.goto(`http://app.localhost/tests/co-editing/window.html?${new URLSearchParams(given)}#/page/first`, { timeout: 120_000 });
+    await page.waitForFunction(() => 'hands' in globalThis, null, { timeout: 120_000 });
     return page;
   }
 

@@ -149,6 +149,7 @@ const hands = {
       sessionCount,
       isConnected: socket?.connected,
       isLoaded: editor.pageloaded,
+      problem: editor.loadingProblem,
     };
   },
 

@@ -60,6 +60,11 @@ export function valueAfterCrossing(
   return [change, ...own].reduce((value, each) => valueAfter(component, each, value), agreed);
 }
 
+/** The value without a change of this window that was refused; `later` are those that it has made since. */
+export function valueWithout(component: QZ_Component, refused: PropertyChange, later: readonly PropertyChange[]): unknown {
+  return later.reduce((value, each) => valueAfter(component, each, value), bases.get(refused));
+}
+
 /** The last texts with their values, which nobody may change: a large document is not parsed again for each small edit. */
 const recent: { readonly text: string; readonly value: unknown }[] = [];
 

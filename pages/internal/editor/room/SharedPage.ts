@@ -5,7 +5,7 @@ import { type Reordering, reorder } from '../../../../contract/rooms/reorder.ts'
 import { applyChange } from '../model/apply-change.ts';
 import { loadKinds } from '../model/load-page.ts';
 import { parseMarkup } from '../model/markup.ts';
-import { actOf, isMerged, valueAfter, valueAfterCrossing } from '../model/merge.ts';
+import { actOf, isMerged, valueAfter, valueAfterCrossing, valueWithout } from '../model/merge.ts';
 import { takePageSize } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { spellOut } from '../model/spell-out.ts';
@@ -54,6 +54,18 @@ export class SharedPage {
       passOver(edit, error);
       return false;
     }
+  }
+
+  /** Takes back an act that the service has refused, such as a vote that came too late. False for any other edit. */
+  withdraw(edit: Edit): boolean {
+    const change = edit.cmd === 'changesync' && edit.changeobj;
+    if (!change || !isProperty(change) || !actOf(change)) return false;
+    const { cid, propName } = change;
+    const component = this.page.getComponentByCID(cid);
+    const later = this.ownProperties().filter((each) => each.cid === cid && each.propName === propName);
+    const value = component && valueWithout(component, change, later);
+    if (typeof value === 'string') component?.e2xml.setProperty(propName, value);
+    return typeof value === 'string';
   }
 
   /** Does again what this window had done to the page before it was fetched anew. */

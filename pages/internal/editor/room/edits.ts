@@ -99,13 +99,15 @@ export const editOperations = {
 
   /** The service does not take an edit: it is not allowed, or it is in what was saved. The page shows what the others see. */
   takeBack(document: string, number: number, reason: string): void {
-    if (this.own.confirm(document, number).length === 0) return;
+    const [edit, other] = this.own.confirm(document, number);
+    if (!edit) return;
+    const page = QZ_PagePool.getPage(document);
     if (reason) {
       display_ActionIndicator(reason);
+      if (page && !other && this.pages.get(page)?.withdraw(edit)) return;
       // The user may have another role than before: joining again tells.
       this.connectUser();
     }
-    const page = QZ_PagePool.getPage(document);
     if (page) void this.fetchPage(page);
     else void this.fetchTree();
   },
