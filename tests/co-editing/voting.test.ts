@@ -75,7 +75,7 @@ test('ten votes of one instant are ten votes; a reviewer votes also alone, and o
 });
 
 test('whatever an owner, an editor and a reviewer do to widgets at once, all windows and the saved board end alike', {
-  timeout: 400_000,
+  timeout: 600_000,
 }, async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
@@ -95,10 +95,21 @@ test('whatever an owner, an editor and a reviewer do to widgets at once, all win
     if (round % 2) await windows.pages[round % 3]?.evaluate(() => hands.loseConnection(200));
     else await windows.pages[1]?.evaluate(() => hands.main.editorController.saveProject());
     await Promise.all(using);
-    await windows.quiet();
-    const [shown, ...others] = (await windows.states()).map(([page]) => page?.split('><'));
-    for (const other of others) expect(other, `round ${round}`).toEqual(shown);
+    // Heights follow a frame later.
+    await expect.poll(() => differences(windows), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
   }
   await owner.evaluate(() => hands.main.editorController.saveProject());
   expect((await windows.saved('first'))[0]?.data).toBe((await windows.states())[0]?.[0]);
 });
+
+/** The elements of the page that not all windows have, and the widgets that are too high or too low for the owner. */
+async function differences(windows: Windows): Promise<string[]> {
+  await windows.quiet();
+  const pages = (await windows.states()).map(([page = '']) => page.split('><'));
+  const unfit = await windows.pages[0]?.evaluate(() =>
+    ((hands.main.editorController.page?.childComponents.data ?? []) as readonly QZ_Poll_ID[])
+      .filter((widget) => widget.followsContent && Math.abs((widget.naturalSize()?.height ?? widget.height) - widget.height) >= 5)
+      .map(({ cid }) => cid),
+  );
+  return [...pages.flatMap((page) => page.filter((element, index) => pages.some((other) => other[index] !== element))), ...(unfit ?? [])];
+}

@@ -28,7 +28,8 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   /** A strip has its content in one row. */
   protected readonly layout: '' | 'is-strip' = '';
   private drawnRights = '';
-  private dueFit: 'own' | 'shared' | undefined;
+  private drawnTexts: string | undefined;
+  private isFitDue = false;
   private following: AbortController | undefined;
 
   static {
@@ -111,8 +112,8 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   }
 
   /** For what changes with no step of this user: another screen, somebody's arrival. The height follows when it is next drawn. */
-  protected refresh(height: 'own' | 'shared' = 'own'): void {
-    this.dueFit = height;
+  protected refresh(): void {
+    this.isFitDue = true;
     this.render();
   }
 
@@ -148,6 +149,11 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     return html`<header class="widget-head"><div class="widget-title" dir="auto" data-words>${Reflect.get(this, 'text')}</div>${aside}</header>`;
   }
 
+  /** False where another user sees more of it, whose height then counts. */
+  protected get showsAll(): boolean {
+    return true;
+  }
+
   /** Styles of the kind's own for the card. */
   protected get cardLook(): StyleInfo {
     return {};
@@ -156,7 +162,11 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   protected override draw(): unknown {
     this.followWindow();
     this.drawnRights = this.rights;
-    if (this.dueFit) requestAnimationFrame(() => this.fitAsDue());
+    const texts = this.mergedTexts?.map((name) => Reflect.get(this, name)).join();
+    // Two who add a row at once each send a height that lacks the row of the other.
+    if (texts !== (this.drawnTexts ?? texts) && this.canEdit) this.isFitDue = true;
+    this.drawnTexts = texts;
+    if (this.isFitDue) requestAnimationFrame(() => this.fitAsDue());
     const { light, medium, border, text } = getAccentColors(this.borderColor);
     const tints = { '--tint': light, '--bar': medium, '--accent': border, '--ink': text, '--on-accent': getContrastColor(border) };
     return html`<div
@@ -186,9 +196,9 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   }
 
   private fitAsDue(): void {
-    const { dueFit } = this;
-    this.dueFit = undefined;
-    if (dueFit && this.onPage && this.calculateAutoHeight() && dueFit === 'shared' && this.canEdit) this.e2xml.share('esize');
+    const isDue = this.isFitDue && this.onPage && this.showsAll;
+    this.isFitDue = false;
+    if (isDue && this.calculateAutoHeight() && this.canEdit) this.e2xml.share('esize');
   }
 
   private get rights(): string {

@@ -63,7 +63,7 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
   }
 
   override stopFocusMode(): void {
-    this.refresh('shared');
+    this.refresh();
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {

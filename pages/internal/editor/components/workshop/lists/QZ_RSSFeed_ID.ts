@@ -45,7 +45,7 @@ export class QZ_RSSFeed_ID extends withProperties(Widget, feed) {
     const answer = await askForFeed(url, fetching.signal);
     if (fetching.signal.aborted) return;
     Object.assign(this, { fetching: undefined, problem: typeof answer === 'string' ? `The feed could not be loaded. ${answer}` : '' });
-    this.refresh('shared');
+    this.refresh();
     if (typeof answer === 'string' || !this.canEdit) return;
     this.edit(() => {
       if (url !== this.rssUrl && answer.title) this.text = answer.title;

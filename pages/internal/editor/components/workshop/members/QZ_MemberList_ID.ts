@@ -27,7 +27,7 @@ export class QZ_MemberList_ID extends withProperties(Widget, list) {
   }
 
   protected override followPresence(): void {
-    this.refresh('shared');
+    this.refresh();
   }
 
   /** Rows that the search leaves out still count for the height, which is everybody's. */

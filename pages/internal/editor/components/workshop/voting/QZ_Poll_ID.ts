@@ -119,6 +119,10 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     else takeAnswer(this, [reply, replace], ['generatedpoll', 'options'], (options) => this.saveOptions(options.map(toOption), []));
   }
 
+  protected override get showsAll(): boolean {
+    return this.canEdit && this.isOwner();
+  }
+
   protected writeList(options: readonly Option[]): string {
     return JSON.stringify({ options });
   }

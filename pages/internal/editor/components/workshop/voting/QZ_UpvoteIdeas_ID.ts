@@ -98,7 +98,7 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
     if (name !== 'ideasJson' || act.type !== 'propose') return super.textAfter(name, text, act);
     const ideas = readIdeas(text);
     if (ideas.some(({ id }) => id === act.id)) return text;
-    this.refresh('shared');
+    this.refresh();
     return withIdeas(text, [
       ...ideas,
       { id: act.id, text: act.text, createdAt: act.createdAt, submitterId: act.by, submitterName: act.name },
@@ -110,7 +110,7 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
   }
 
   override stopFocusMode(): void {
-    this.refresh('shared');
+    this.refresh();
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
