@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { Widget } from '../../pages/internal/editor/components/workshop/base/Widget.ts';
 import type { QZ_Poll_ID } from '../../pages/internal/editor/components/workshop/voting/QZ_Poll_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
@@ -107,7 +108,7 @@ async function differences(windows: Windows): Promise<string[]> {
   await windows.quiet();
   const pages = (await windows.states()).map(([page = '']) => page.split('><'));
   const unfit = await windows.pages[0]?.evaluate(() =>
-    ((hands.main.editorController.page?.childComponents.data ?? []) as readonly QZ_Poll_ID[])
+    ((hands.main.editorController.page?.childComponents.data ?? []) as unknown as Widget[])
       .filter((widget) => widget.followsContent && Math.abs((widget.naturalSize()?.height ?? widget.height) - widget.height) >= 5)
       .map(({ cid }) => cid),
   );
