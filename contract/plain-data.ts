@@ -7,3 +7,6 @@ export function isPlainData(value: unknown, levels = deepestNesting): boolean {
   if (levels === 0 || ArrayBuffer.isView(value)) return false;
   return Object.values(value).every((item) => isPlainData(item, levels - 1));
 }
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,5 +1,6 @@
+import { isRecord } from '../plain-data.ts';
 import type { FrameNames, Member, NoFields } from './frame.ts';
-import { giveIds, isRecord, recordsOf, tidyTexts } from './planning.ts';
+import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 
 export const calendarNames: FrameNames = { suffix: 'calendar', id: 'qz_calendar', initCommand: 'initcalendar' };
 

@@ -1,4 +1,5 @@
-import { giveIds, isRecord, recordsOf, tidyItem, tidyTexts } from './planning.ts';
+import { isRecord } from '../plain-data.ts';
+import { giveIds, recordsOf, tidyItem, tidyTexts } from './planning.ts';
 
 interface List {
   id: string;

@@ -1,3 +1,5 @@
+import { isRecord } from '../plain-data.ts';
+
 export type CoverType = 'image' | 'video';
 
 export interface Covered {
@@ -49,9 +51,6 @@ export const neighbours = (list: readonly unknown[], index: number): { hasPrev: 
 /** The id before this one when `dir` is below 0, else the one after it. */
 export const adjacent = (ids: readonly string[], id: string, dir: number): string | undefined =>
   ids.includes(id) ? ids[ids.indexOf(id) + (dir < 0 ? -1 : 1)] : undefined;
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** The records of a list that may be missing. Throws when it is something else: nothing of a document may be dropped unseen. */
 export function recordsOf(list: unknown): Record<string, unknown>[] {

@@ -1,5 +1,6 @@
+import { isRecord } from '../plain-data.ts';
 import type { FrameNames, NoFields } from './frame.ts';
-import { giveIds, isRecord, recordsOf, tidyTexts } from './planning.ts';
+import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 
 export const swimlaneNames: FrameNames = { suffix: 'swimlane', id: 'qz_swimlane', initCommand: 'initswimlane' };
 

@@ -1,5 +1,6 @@
+import { isRecord } from '../plain-data.ts';
 import type { FrameNames, NoFields } from './frame.ts';
-import { type Covered, type CoverType, giveIds, isRecord, recordsOf, tidyTexts } from './planning.ts';
+import { type Covered, type CoverType, giveIds, recordsOf, tidyTexts } from './planning.ts';
 
 export const timelineNames: FrameNames = { suffix: 'timeline', id: 'qz_timeline', initCommand: 'inittimeline', focusFlag: 'focusMode' };
 

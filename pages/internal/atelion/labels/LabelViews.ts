@@ -2,13 +2,13 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { QZ_ProjectLabel } from '../../common/records/QZ_ProjectLabel.ts';
+import { counted } from '../../common/utils/amounts.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { LongList } from '../../common/widgets/long-list.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
 import { viewModeSwitch } from '../view/controls.ts';
 import { draggedItem, dragItems, placeBeside } from '../view/drag.ts';
-import { counted } from '../view/SpaceSide.ts';
 import { failed, type View, type WorkView } from '../view/WorkView.ts';
 import type { ProjectLabelController } from './ProjectLabelController.ts';
 

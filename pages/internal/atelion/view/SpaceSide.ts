@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { counted } from '../../common/utils/amounts.ts';
 import { isDialogOpen } from '../../common/widgets/dialog.ts';
 import { LongList } from '../../common/widgets/long-list.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
@@ -120,5 +121,3 @@ export function countsText({ id, membersCount, projectsCount }: QZ_Atelion): str
   const projects = counted(projectsCount, 'project');
   return id === 'default' ? projects : `${counted(membersCount, 'member')}, ${projects}`;
 }
-
-export const counted = (count: number, noun: string): string => `${count.toLocaleString()} ${noun}${count === 1 ? '' : 's'}`;

@@ -1,8 +1,9 @@
 import { html, nothing } from 'lit';
+import { counted } from '../../common/utils/amounts.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
 import { spaceIcon } from '../../common/workspaces/space-icon.ts';
 import { viewModeSwitch } from './controls.ts';
-import { counted, countsText } from './SpaceSide.ts';
+import { countsText } from './SpaceSide.ts';
 import { failed, type View, type WorkView } from './WorkView.ts';
 
 /** The workspaces and the projects that the search for everything has found. */

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../common/icons.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
 import { mayShare, openSharing } from '../../common/sharing/open.ts';
+import { counted } from '../../common/utils/amounts.ts';
 import { avatars } from '../../common/widgets/avatar.ts';
 import { choice } from '../../common/widgets/choices.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
@@ -14,7 +15,6 @@ import { countProjectTypes, type Section } from '../sections.ts';
 import type { SideBarName } from '../side-bars/SideBars.ts';
 import { addFilesButton } from './adding-files.ts';
 import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
-import { counted } from './SpaceSide.ts';
 import { failed, type View, type WorkView } from './WorkView.ts';
 
 /** The open workspace with its items in sections. */

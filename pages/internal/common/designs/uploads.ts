@@ -4,6 +4,7 @@ import { type Faults, faultsOf } from '../../../../contract/records/DesignFileRe
 import { problemText } from '../problems.ts';
 import type { QZ_Project } from '../records/QZ_Project.ts';
 import { uploadFile } from '../remote.ts';
+import { pickFiles } from '../utils/pick-files.ts';
 import { progressBar } from '../widgets/progress.ts';
 import { alert } from '../widgets/questions.ts';
 import { announceChange, announceNew, fetchItem } from './announce.ts';
@@ -22,14 +23,8 @@ export async function uploadVersions(files: File[], { id, category }: QZ_Project
   return (await send(files, category, 'designversionupload', { designfileid: id }, announce)).findLast(Boolean);
 }
 
-/** None when the user cancels. */
-export function chooseFiles(accept = '.jpg,.jpeg,.gif,.png,.svg,.pdf,.mp4,.ogg,.ogv,.webm,.mp3,.wav', multiple = true): Promise<File[]> {
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple });
-  input.click();
-  return new Promise((resolve) => {
-    for (const name of ['change', 'cancel']) input.addEventListener(name, () => resolve([...(input.files ?? [])]));
-  });
-}
+export const chooseFiles = (): Promise<File[]> =>
+  pickFiles({ accept: '.jpg,.jpeg,.gif,.png,.svg,.pdf,.mp4,.ogg,.ogv,.webm,.mp3,.wav', multiple: true });
 
 /** The files that pass, and one sentence for each kind of refusal. */
 export function validateUploadFiles<Given extends Pick<File, 'type' | 'size'>>(files: Given[], category?: string) {

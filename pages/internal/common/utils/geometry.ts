@@ -9,6 +9,13 @@ export interface Box extends Point {
 }
 
 /** Boxes that only touch do not overlap. */
+export const boxBetween = (one: Point, other: Point): Box => ({
+  x: Math.min(one.x, other.x),
+  y: Math.min(one.y, other.y),
+  width: Math.abs(one.x - other.x),
+  height: Math.abs(one.y - other.y),
+});
+
 export const areOverlapping = (one: Readonly<Box>, other: Readonly<Box>): boolean =>
   one.x < other.x + other.width && one.x + one.width > other.x && one.y < other.y + other.height && one.y + one.height > other.y;
 

@@ -2,6 +2,7 @@ import { html } from 'lit';
 import { QZ_AccountManager } from '../../common/managers.ts';
 import { tellProblem } from '../../common/problems.ts';
 import { getMD5 } from '../../common/utils/addresses.ts';
+import { pickFiles } from '../../common/utils/pick-files.ts';
 import { openDialog } from '../../common/widgets/dialog.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
@@ -25,9 +26,7 @@ export function openPhotoMenu(account: AccountController, { currentTarget }: Eve
 }
 
 async function choosePicture(): Promise<ImageBitmap | undefined> {
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' });
-  await new Promise((resolve) => Object.assign(input, { onchange: resolve, oncancel: resolve }).click());
-  const [file] = input.files ?? [];
+  const [file] = await pickFiles({ accept: 'image/*' });
   if (!file) return undefined;
   return createImageBitmap(file).catch(async () => void (await alert('This file is not a picture', { detail: file.name })));
 }

@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../contract/plain-data.ts';
 import { isSame } from './values.ts';
 
 /** What an item of a list is known by: its `id`, or for a list within the list, such as a row of cells, any id in it. */
@@ -93,8 +94,6 @@ function applyToList(list: readonly unknown[], { removed, changed, placed }: Lis
   }
   return next;
 }
-
-const isRecord = (value: unknown): value is object => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function namesOf(item: unknown): Names {
   if (typeof item === 'string') return [item];

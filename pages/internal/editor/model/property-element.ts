@@ -1,3 +1,4 @@
+import { isRecord } from '../../../../contract/plain-data.ts';
 import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../common/utils/escaping.ts';
 import { readPlain } from './values.ts';
 
@@ -5,7 +6,7 @@ import { readPlain } from './values.ts';
 export function writeProperty(name: string, value: unknown): string {
   const start = `property name="${hvoEscapeXMLAttr(name)}"`;
   if (Array.isArray(value)) return `<${start} type="Array">${writeArray(value)}</property>`;
-  if (isObject(value)) return `<${start} type="Object">${encodeObjectXML(value)}</property>`;
+  if (isRecord(value)) return `<${start} type="Object">${encodeObjectXML(value)}</property>`;
   return `<${start} type="${getType(value)}"${writeRest(value)}</property>`;
 }
 
@@ -23,10 +24,8 @@ export function readProperty(property: Element): unknown {
 export function getArrayType(items: readonly unknown[]): 'String' | 'uint' | 'Object' {
   if (items.length === 0) return 'String';
   if (items.every((item) => typeof item === 'number')) return 'uint';
-  return items.every(isObject) ? 'Object' : 'String';
+  return items.every(isRecord) ? 'Object' : 'String';
 }
-
-const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** What lies deeper than the items of a list or the keys of an object is an "Object", with JSON as its text. */
 function getType(value: unknown): 'String' | 'Number' | 'Boolean' | 'Object' {

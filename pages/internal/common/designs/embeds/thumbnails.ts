@@ -3,9 +3,9 @@ import { tellProblem } from '../../problems.ts';
 import { QZ_UserSession } from '../../QZ_UserSession.ts';
 import type { QZ_Project } from '../../records/QZ_Project.ts';
 import { uploadFile } from '../../remote.ts';
+import { pickFiles } from '../../utils/pick-files.ts';
 import { notice } from '../../widgets/notice.ts';
 import { announceChange } from '../announce.ts';
-import { chooseFiles } from '../uploads.ts';
 
 /** The card of an embed takes the picture that the embedded page offers. */
 export async function updateThumbnail({ id, spaceId, company }: QZ_Project): Promise<void> {
@@ -19,7 +19,7 @@ export function refreshThumbnailHandler(project: QZ_Project): Promise<void> {
 }
 
 export async function chooseThumbnail({ id }: QZ_Project): Promise<void> {
-  const [picture] = await chooseFiles('.jpg,.jpeg,.gif,.png,.webp', false);
+  const [picture] = await pickFiles({ accept: '.jpg,.jpeg,.gif,.png,.webp' });
   if (!picture) return;
   await uploadFile('designembedthumbupload', { projectid: id }, picture)
     .then(() => announceChange('atelion_updatedesignembed', id))

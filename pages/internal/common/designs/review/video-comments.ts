@@ -1,13 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../icons.ts';
 import type { QZ_DesignFileCommentMarker as Marker } from '../../records/design-files.ts';
+import { formatMediaTime } from '../../utils/amounts.ts';
 import { frameOf } from '../viewers/posters.ts';
 import type { VideoViewer } from '../viewers/VideoViewer.ts';
 import type { CommentsController } from './CommentsController.ts';
 import { authorOf, threadBox } from './threads.ts';
-
-/** "1:05". */
-export const clockOf = (seconds: number): string => `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;
 
 /** The side panel of a video in comment mode: the list by time, one thread, or a new comment at the second that shows. */
 export function videoComments(comments: CommentsController, viewer: VideoViewer): TemplateResult {
@@ -17,7 +15,7 @@ export function videoComments(comments: CommentsController, viewer: VideoViewer)
   if (thread || isAdding) {
     const send = () => comments.send(String(second), thread || !video ? undefined : frameOf(video));
     const back = html`<button class="qz-btn" @click=${() => comments.closeThread()}>${icon('arrow-left')}All comments</button>`;
-    const box = threadBox(comments, send, `At ${clockOf(thread ? timeOf(thread) : second)}`);
+    const box = threadBox(comments, send, `At ${formatMediaTime(thread ? timeOf(thread) : second)}`);
     return html`<section>${thread ? [back, frame(thread)] : html`<h3>New comment</h3>`}${box}</section>`;
   }
   const add = () => {
@@ -28,7 +26,7 @@ export function videoComments(comments: CommentsController, viewer: VideoViewer)
     html`<li class="design-version"><button @click=${() => visit(comments, viewer, marker)}>
       <span class="design-thumb">${frame(marker)}</span>
       <span class="qz-clip qz-grow"><b>${marker.messages[0]?.creatorName}</b><br />${marker.messages[0]?.message}</span>
-      <span class="qz-count">${clockOf(timeOf(marker))}</span>
+      <span class="qz-count">${formatMediaTime(timeOf(marker))}</span>
     </button></li>`;
   return html`<section>
     <header class="qz-line"><h3 class="qz-grow">Comments</h3><button class="qz-btn" @click=${add}>${icon('plus')}Add comment</button></header>
@@ -39,7 +37,7 @@ export function videoComments(comments: CommentsController, viewer: VideoViewer)
 
 export function timelineMarkers(comments: CommentsController, viewer: VideoViewer): TemplateResult[] {
   return comments.markers.map(
-    (marker) => html`<button aria-label="${clockOf(timeOf(marker))} ${marker.messages[0]?.message.slice(0, 140)}" data-tooltip
+    (marker) => html`<button aria-label="${formatMediaTime(timeOf(marker))} ${marker.messages[0]?.message.slice(0, 140)}" data-tooltip
       style="left: ${Math.min(timeOf(marker) / viewer.duration, 1) * 100}%" @click=${() => visit(comments, viewer, marker)}>
       <span inert>${authorOf(marker.messages[0])}</span>
     </button>`,

@@ -1,10 +1,11 @@
 import { html, nothing } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { ref } from 'lit/directives/ref.js';
+import { formatMediaTime } from '../../utils/amounts.ts';
 import { dropDown, toolButton } from '../../widgets/choices.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
 import { typed } from '../fields.ts';
-import { checkLivePreview, clockOf, timelineMarkers } from '../review/video-comments.ts';
+import { checkLivePreview, timelineMarkers } from '../review/video-comments.ts';
 import { loading, unreadable, type Viewer } from './Viewer.ts';
 
 const rates = { '0.5': '0.5x', '1.0': '1x', '1.5': '1.5x', '2.0': '2x' };
@@ -57,7 +58,7 @@ export class VideoViewer implements Viewer {
         <input type="range" aria-label="Time" step="any" max=${this.duration} .value=${live(String(currentTime))}
           @input=${(event: Event) => this.seek(Number(typed(event)))} />
       </div>
-      <span class="qz-count">${clockOf(currentTime)} / ${clockOf(this.duration)}</span>
+      <span class="qz-count">${formatMediaTime(currentTime)} / ${formatMediaTime(this.duration)}</span>
       <input type="range" aria-label="Volume" data-tooltip step="0.05" max="1" .value=${live(String(muted ? 0 : volume))}
         @input=${(event: Event) => this.setVolume(Number(typed(event)))} />
       ${dropDown<string>('Speed', rate, rates)}${toolButton('Full screen', 'arrows-maximize', this.toggleFullScreen)}

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../icons.ts';
+import { pickFiles } from '../../utils/pick-files.ts';
 import { alert } from '../../widgets/questions.ts';
 import { type ChosenPicture, measure, refusalOf } from './pictures.ts';
 
@@ -50,10 +51,9 @@ export class UploadPanel {
       <button class="qz-btn is-main" @click=${() => this.choose()}>${icon('upload')}${hasUpload ? 'Change' : 'Upload'}</button>`;
   }
 
-  private choose(): void {
-    const input = Object.assign(document.createElement('input'), { type: 'file', accept: '.gif,.png,.jpg,.jpeg' });
-    input.onchange = () => this.take(input.files?.[0]);
-    input.click();
+  private async choose(): Promise<void> {
+    const [file] = await pickFiles({ accept: '.gif,.png,.jpg,.jpeg' });
+    await this.take(file);
   }
 
   private async take(file: File | undefined): Promise<void> {

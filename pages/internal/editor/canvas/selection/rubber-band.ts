@@ -1,4 +1,5 @@
-import type { Box, Point } from '../../../common/utils/geometry.ts';
+import type { Box } from '../../../common/utils/geometry.ts';
+import { boxBetween } from '../../../common/utils/geometry.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
@@ -38,10 +39,3 @@ export function checkSelection(box: Readonly<Box>, band: Readonly<Box>): boolean
   const isWithin = (start: number, length: number, from: number, size: number) => start > from && start + length < from + size;
   return isWithin(box.x, box.width, band.x, band.width) && isWithin(box.y, box.height, band.y, band.height);
 }
-
-export const boxBetween = (one: Point, other: Point): Box => ({
-  x: Math.min(one.x, other.x),
-  y: Math.min(one.y, other.y),
-  width: Math.abs(one.x - other.x),
-  height: Math.abs(one.y - other.y),
-});

@@ -3,6 +3,7 @@ import { keyed } from 'lit/directives/keyed.js';
 import { ref } from 'lit/directives/ref.js';
 import { icon } from '../../../common/icons.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { pickFiles } from '../../../common/utils/pick-files.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import type { CommentController } from './CommentController.ts';
 import type { Draft } from './Draft.ts';
@@ -24,11 +25,7 @@ export const composerOperations = {
       this.editor.redraw();
     };
     const post = () => this.postCommentHandler(draft);
-    const attach = () => {
-      const input = Object.assign(document.createElement('input'), { type: 'file' });
-      input.onchange = () => change({ file: input.files?.[0] ?? draft.file });
-      input.click();
-    };
+    const attach = async () => change({ file: (await pickFiles())[0] ?? draft.file });
     const paste = ({ clipboardData }: ClipboardEvent) =>
       clipboardData?.files[0] && !isSuggestion && !qz_main.PUBLIC && change({ file: clipboardData.files[0] });
     const isSuggestion = draft.attached === 'suggest';

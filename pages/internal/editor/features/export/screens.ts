@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '../../../common/icons.ts';
+import { counted, sizeText } from '../../../common/utils/amounts.ts';
 import { checkBox, choice, dropDown, toolButton } from '../../../common/widgets/controls.ts';
 import { busyLine, progressBar } from '../../../common/widgets/progress.ts';
 import type { ExportController } from './ExportController.ts';
@@ -125,7 +126,3 @@ const option = (exports: ExportController, name: Flag) => ({
 });
 
 const assign = (exports: ExportController, fields: object) => Object.assign(exports, fields).dialog?.redraw();
-
-const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`;
-
-const sizeText = (bytes: number) => (bytes < 1e6 ? `${Math.ceil(bytes / 1e3)} KB` : `${(bytes / 1e6).toFixed(1)} MB`);

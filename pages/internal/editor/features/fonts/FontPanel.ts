@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { defaultFont, type FontChoice, fontFamilyOf, listedFonts, quotedFamily, whenSheetReady } from '../../../common/local-fonts.ts';
 import { problemText } from '../../../common/problems.ts';
+import { pickFiles } from '../../../common/utils/pick-files.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { LongList } from '../../../common/widgets/long-list.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
@@ -119,10 +120,9 @@ export class FontPanel {
   }
 
   private uploadButton(): unknown {
-    const choose = () => {
-      const input = Object.assign(document.createElement('input'), { type: 'file', accept: '.ttf,.otf,.woff,.woff2', multiple: true });
-      input.addEventListener('change', () => this.upload([...(input.files ?? [])]));
-      input.click();
+    const choose = async () => {
+      const files = await pickFiles({ accept: '.ttf,.otf,.woff,.woff2', multiple: true });
+      if (files.length > 0) await this.upload(files);
     };
     return html`<button class="qz-btn" @click=${choose}>${icon('upload')}Upload font</button>`;
   }

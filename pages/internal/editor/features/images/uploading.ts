@@ -3,6 +3,7 @@ import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { pickFiles } from '../../../common/utils/pick-files.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { ImageController } from './ImageController.ts';
 import type { Stored } from './LibraryState.ts';
@@ -20,9 +21,8 @@ export const uploadingOperations = {
 
   async chooseFiles(kinds: readonly FileKind[], choice: { multiple?: boolean; accept?: string } = {}): Promise<Stored[]> {
     if (!this.editor.EDITOR || !this.mayUpload()) return [];
-    const input = Object.assign(document.createElement('input'), { type: 'file', multiple: true, accept: acceptOf(kinds) }, choice);
-    await new Promise((resolve) => Object.assign(input, { onchange: resolve, oncancel: resolve }).click());
-    const stored = await Promise.all(this.addFiles([...(input.files ?? [])], kinds));
+    const files = await pickFiles({ multiple: true, accept: acceptOf(kinds), ...choice });
+    const stored = await Promise.all(this.addFiles(files, kinds));
     return stored.flatMap((each) => each ?? []);
   },
 

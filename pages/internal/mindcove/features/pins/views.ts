@@ -6,6 +6,7 @@ import { icon } from '../../../common/icons.ts';
 import { decorateMentions } from '../../../common/mentions/mentions.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { avatarURL } from '../../../common/records/people.ts';
+import { formatMediaTime } from '../../../common/utils/amounts.ts';
 import { avatar } from '../../../common/widgets/avatar.ts';
 import { dropDown, toolButton } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
@@ -16,7 +17,7 @@ import type { QZ_ReactionComp } from '../../../editor/components/pins/QZ_Reactio
 import { ThreadPin } from '../../../editor/components/pins/ThreadPin.ts';
 import type { PinController } from './PinController.ts';
 import type { PinDialog } from './PinState.ts';
-import { formatMediaTime, formatTimeAgo, nameOf, resolvedText } from './wording.ts';
+import { formatTimeAgo, nameOf, resolvedText } from './wording.ts';
 
 const usualReactions = [
   ...['thumbs-up', 'thumbs-down', 'red-heart', 'party-popper', 'fire', 'star'],

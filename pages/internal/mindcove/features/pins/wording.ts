@@ -20,7 +20,3 @@ export function resolvedText({ resolution: { username, firstName, createDate } }
 
 export const nameOf = ({ firstName, lastName, username }: PinEntry): string =>
   `${firstName ?? ''} ${lastName ?? ''}`.trim() || String(username ?? '');
-
-/** "0:07" */
-export const formatMediaTime = (seconds: number): string =>
-  `${Math.floor(seconds / 60)}:${String(Math.floor(seconds % 60)).padStart(2, '0')}`;

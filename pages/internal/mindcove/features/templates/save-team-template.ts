@@ -2,6 +2,7 @@ import { html } from 'lit';
 import { boardCategories } from '../../../../../contract/store.ts';
 import { icon } from '../../../common/icons.ts';
 import { fieldOf, openForm } from '../../../common/store/form.ts';
+import { counted } from '../../../common/utils/amounts.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { dropDown, textField } from '../../../common/widgets/controls.ts';
 import { drawPicture, prepareDrawing } from '../../../editor/canvas/sheets/draw-sheet.ts';
@@ -35,7 +36,7 @@ export async function saveTeamTemplate(editor: BoardController): Promise<boolean
     title: 'Save as team template',
     action: 'Save',
     fields: (redraw) => html`<p class="qz-line">
-        ${icon(isSelection ? 'crop' : 'template')}<b>${what}</b><span class="qz-quiet">${components.length} item${components.length === 1 ? '' : 's'}</span>
+        ${icon(isSelection ? 'crop' : 'template')}<b>${what}</b><span class="qz-quiet">${counted(components.length, 'item')}</span>
       </p>
       <div @focusin=${({ target }: Event) => (target as HTMLInputElement).select()}>
         ${textField('Name', fieldOf(values, 'name'), { id: 'qzTplSaveName', maxLength: 200 })}

@@ -1,5 +1,6 @@
+import { isRecord } from '../../../../../../contract/plain-data.ts';
 import { encodeDocument, type Protocol } from '../../../../../../contract/powerups/frame.ts';
-import { type CoverType, isRecord, neighbours, type PlannedItem } from '../../../../../../contract/powerups/planning.ts';
+import { type CoverType, neighbours, type PlannedItem } from '../../../../../../contract/powerups/planning.ts';
 import { coverFiles, getCoverMediaUrl, getCoverThumbnailUrl, moveCoversToStore } from '../../../../common/powerups/covers.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { alert } from '../../../../common/widgets/questions.ts';

@@ -3,6 +3,7 @@ import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
 import { pictureAddress } from '../../../../common/picture-address.ts';
 import { fetchFromService } from '../../../../common/remote.ts';
+import { sizeText } from '../../../../common/utils/amounts.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
@@ -73,7 +74,9 @@ export class QZ_DownloadFile_ID extends withProperties(Widget, card) {
     const { fileID, shownName } = this;
     const [, ending = ''] = /\.([a-z\d]+)$/.exec(shownName.toLowerCase()) ?? [];
     const [kind = 'file'] = Object.entries(endings).find(([, known]) => known.split(' ').includes(ending)) ?? [];
-    const details = isWebAddress(fileID) ? hostOf(fileID) : [ending.toUpperCase(), sizeText(this.fileSize)].filter(Boolean).join(' · ');
+    const details = isWebAddress(fileID)
+      ? hostOf(fileID)
+      : [ending.toUpperCase(), this.fileSize > 0 && sizeText(this.fileSize)].filter(Boolean).join(' · ');
     const button = fileID
       ? html`<button class="widget-button" aria-label="Download ${shownName}" @click=${() => this.download()}>${icon('download')}</button>`
       : this.canEdit &&
@@ -82,11 +85,6 @@ export class QZ_DownloadFile_ID extends withProperties(Widget, card) {
       <span class="widget-column"><b class="qz-clip">${shownName || 'No file yet'}</b><span class="widget-quiet qz-clip">${fileID ? details : 'Upload or link one'}</span></span>
       ${button || nothing}`;
   }
-}
-
-function sizeText(bytes: number): string {
-  if (!(bytes > 0)) return '';
-  return bytes < 1e6 ? `${Math.ceil(bytes / 1000)} KB` : `${(bytes / 1e6).toFixed(1)} MB`;
 }
 
 export class QZ_DownloadFile_IDQuickSettings extends WidgetToolbar<QZ_DownloadFile_ID> {

@@ -1,3 +1,4 @@
+import { formatMediaTime } from '../../../../common/utils/amounts.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 
 const recordMaxSeconds = 600;
@@ -39,7 +40,7 @@ export class ClipRecorder {
   /** What has passed, and near the end what is left. */
   get time(): string {
     const seconds = this.isEnding ? Math.max(0, this.remaining) : recordMaxSeconds - this.remaining;
-    return `${this.isEnding ? '-' : ''}${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+    return `${this.isEnding ? '-' : ''}${formatMediaTime(seconds)}`;
   }
 
   stop(reason?: string): void {

@@ -2,12 +2,13 @@ import { html, nothing, render } from 'lit';
 import { icon } from '../../../../common/icons.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import type { Box } from '../../../../common/utils/geometry.ts';
+import { boxBetween } from '../../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { Floating, freeRoom } from '../Floating.ts';
 import { ClipRecorder } from './ClipRecorder.ts';
-import { boxBetween, DropSpots, regionOf } from './clipping.ts';
+import { DropSpots, regionOf } from './clipping.ts';
 
 /** On the board, in page units. */
 const widestStill = 640;

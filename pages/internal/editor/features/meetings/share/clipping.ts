@@ -6,10 +6,6 @@ type Picture = Pick<HTMLVideoElement, 'videoWidth' | 'videoHeight' | 'clientWidt
 /** A drag that is smaller is a slip. In screen pixels. */
 const leastDrag = 8;
 
-export function boxBetween(one: Point, other: Point): Box {
-  return { x: Math.min(one.x, other.x), y: Math.min(one.y, other.y), width: Math.abs(one.x - other.x), height: Math.abs(one.y - other.y) };
-}
-
 /** What a drag over the element covers of the picture, in the picture's own pixels. */
 export function regionOf(drag: Box, { videoWidth, videoHeight, clientWidth, clientHeight }: Picture): Box | undefined {
   const scale = Math.min(clientWidth / videoWidth, clientHeight / videoHeight);

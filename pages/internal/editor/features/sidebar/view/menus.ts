@@ -3,6 +3,7 @@ import { openNewProjectWindow } from '../../../../common/files/file-windows.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { dayText, formatAgo } from '../../../../common/records/dates.ts';
 import { openSharing } from '../../../../common/sharing/open.ts';
+import { counted } from '../../../../common/utils/amounts.ts';
 import { capitalizeWords } from '../../../../common/utils/text.ts';
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { leaveItem } from '../../../../common/workspaces/items.ts';
@@ -68,7 +69,6 @@ export function openSpaceMenu(sidebar: Sidebar, anchor: HTMLElement, gid: string
   ];
   const rows = sidebar.state.items[gid] ?? [];
   const boards = sidebar.fetched.has(gid) ? rows.length : space.boards;
-  const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
   const about = html`<p class="qz-quiet">${role || 'You own this space'}<br />${counted(boards, 'Board')} · ${counted(space.members + 1, 'Member')}</p>`;
   const updated = Math.max(space.updated, ...rows.map((row) => row.updated));
   openMenu(anchor, items, { head: summary(space.title, about, times({ ...space, updated })) });
