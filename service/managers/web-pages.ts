@@ -16,7 +16,7 @@ export default {
     'GET /address': page('address.html'),
     'GET /password': page('password.html'),
     'GET /safeurlcheck.jsp': page('safeurlcheck.html'),
-    // The signs on download cards, for the visitors of a public link.
+    // The signs on download cards, for the visitors of a public link. The build puts images beside the pages.
     'GET /images/common-editor/QZ_DownloadFile_ID/:name': form(
       {
         name: z
@@ -24,7 +24,7 @@ export default {
           .regex(/^\w+\.svg$/)
           .meta({ examples: ['pdf.svg'] }),
       },
-      anybody((service, { name, reply }) => sendPage(service, reply, `images/common-editor/QZ_DownloadFile_ID/${name}`)),
+      anybody((service, { name, reply }) => sendPage(service, reply, `../images/common-editor/QZ_DownloadFile_ID/${name}`)),
     ),
     'GET /assets/:name': form(
       { name: z.string().regex(/^[\w-][\w.-]*$/) },
