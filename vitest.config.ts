@@ -18,6 +18,7 @@ export default defineConfig({
             'lit/async-directive.js',
             'marked',
             'ical.js',
+            'mediabunny',
             'lit/directives/class-map.js',
           ],
         },

@@ -26,6 +26,12 @@ export const storeOrders = { new: 'Newest', popular: 'Most used', name: 'Name' }
 /** The `modeType` of templates for boards, and the order that lists them. */
 export const boardMode = 'ideamode';
 
+/** The `modeType` of a pack in the store. */
+export const packModes = (isForBoards: boolean): string => `designmode,wiremode,flowmode${isForBoards ? `,${boardMode}` : ''}`;
+
+/** A pack that names no modes is offered in all. */
+export const suitsBoards = ({ modeType }: { modeType?: string }): boolean => !modeType || modeType.includes(boardMode);
+
 /** The name of one of `team-templates.ts`'s actions follows it. */
 export const teamTemplatesPath = '/call/api/templates/team/';
 

@@ -83,7 +83,7 @@ test('a paste brings pictures only from projects that the user may read', async 
 
 test('others see a shared pack only once staff have approved it, and keep it when it is withdrawn', async () => {
   const packId = await clone('Shared');
-  const entry = { name: 'Zebra', type: 'websites' };
+  const entry = { name: 'Zebra', type: 'websites', modeType: 'wiremode' };
   const id = await store(ada).shareUIPack(ada, packId, entry);
   const send = async (user: UserRecord, imagecategory: string) =>
     (await service.upload(user, 'uipackimageupload', { id, imagecategory, username: staff.username }, picture))[1] === 'success';
@@ -100,6 +100,7 @@ test('others see a shared pack only once staff have approved it, and keep it whe
   const [item] = await offered(stranger, true, 'zebra');
   expect(await read(stranger, item?.thumbnailURL)).toBe(200);
   await packs(stranger).installPack(stranger, packId, stranger.company);
+  expect(await packs(stranger).listPacks(stranger, null)).toMatchObject([{ modeType: 'wiremode' }]);
   await expect(store(stranger).deleteTemplate(stranger, { id })).rejects.toThrow('Only the staff');
   expect([await store(mate).deleteTemplateStore(mate, packId), await store(ada).deleteTemplateStore(ada, packId)]).toEqual([false, true]);
   expect(await offered(stranger, true, 'zebra')).toEqual([]);

@@ -7,7 +7,7 @@ export interface ThemeItem {
   name: string;
 }
 
-const entry = z.object({ name: z.string().trim().min(1).max(200), type: text, description: text.default('') });
+const entry = z.object({ name: z.string().trim().min(1).max(200), type: text, description: text.default(''), modeType: text.default('') });
 const openProject = z.object({ id: text.nullable() }).nullable();
 
 export const QZ_WireframeStoreManager = {
@@ -44,7 +44,7 @@ export const QZ_WireframeStoreManager = {
   /** Offers a pack for review, or changes its entry. Answers the id of the entry. */
   shareUIPack: call({ user }, { packId: id }, { entry }).answers<string>(),
   /** Offers components as a template for review. Answers its id. */
-  addTemplate: call({ user }, { entry: entry.extend({ modeType: text.default('') }) }, { data: longText }).answers<string>(),
+  addTemplate: call({ user }, { entry }, { data: longText }).answers<string>(),
   /** For staff. */
   updateTemplate: call({ user }, { item: z.object({ id, name: entry.shape.name, type: text, approved: flag, featured: flag }) }).answers(),
   /** For staff, and for who has offered it. */

@@ -39,6 +39,8 @@ export interface PackRecord {
   isMaster: boolean;
   /** It is offered in the store. */
   isShared: boolean;
+  /** That of its entry in the store. */
+  modeType?: string;
   /** It was added from the store, where it is `packId`. */
   tradeloft: boolean;
   packId: string;
@@ -70,7 +72,7 @@ export interface StoreItemRecord {
   /** Its categories with commas between them, the main one first. */
   type: string;
   itemType: 'template' | 'uipack';
-  /** "ideamode" for a board's template. */
+  /** "ideamode" for a board's template; for a pack the modes that offer it, with commas between them. */
   modeType: string;
   approved: boolean;
   featured: boolean;

@@ -38,13 +38,17 @@ export interface FontChoice {
   readonly isGoogleFontUsed?: boolean;
 }
 
+/** The second standard font of boards is a web font, also where a component does not say so. */
+export const isJost = (fontType: string): boolean => fontType === 'jost' || fontType === 'Jost';
+
 /** The family that texts are drawn in. A font that this version or this project lacks gives way to the default. */
 export function fontFamilyOf({ fontType = '', isGoogleFontUsed }: FontChoice): string {
+  if (isJost(fontType)) return 'Jost';
   return isGoogleFontUsed || uploaded.has(fontType) ? fontType : (families.get(builtInFontId(fontType)) ?? 'Source Sans Pro');
 }
 
 export const isKnownFont = ({ fontType = '', isGoogleFontUsed = false }: FontChoice): boolean =>
-  isGoogleFontUsed || uploaded.has(fontType) || families.has(builtInFontId(fontType));
+  isGoogleFontUsed || isJost(fontType) || uploaded.has(fontType) || families.has(builtInFontId(fontType));
 
 /** A family as CSS names it. */
 export const quotedFamily = (family: string): string => `"${family.replace(/["\\\n\r\f]/g, '')}"`;

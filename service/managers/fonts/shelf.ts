@@ -4,7 +4,7 @@ import { once, packageFile, readJSON } from '../../base/packages.ts';
 
 /** The families that the service has itself, the most popular first. Each is a package, and has its line in `LICENSES.md`. */
 const families = `Roboto, Open Sans, Montserrat, Poppins, Lato, Oswald, Raleway, Nunito, DM Sans, Playfair Display, Rubik, Ubuntu,
-  Merriweather, Work Sans, Lora, Manrope, Quicksand, Fira Sans, IBM Plex Sans, Bebas Neue, Space Grotesk, JetBrains Mono,
+  Merriweather, Work Sans, Lora, Manrope, Jost, Quicksand, Fira Sans, IBM Plex Sans, Bebas Neue, Space Grotesk, JetBrains Mono,
   Dancing Script, Pacifico, Caveat`.split(/,\s+/);
 
 const fonts = new Map(families.map((family) => [family, family.toLowerCase().replaceAll(' ', '-')]));

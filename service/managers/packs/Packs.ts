@@ -127,10 +127,12 @@ export class Packs {
     const { id, name, linkedSkillId, merged } = pack;
     const tradeloft = pack.company !== company;
     const icon = files.find(iconPath(id));
+    const entry = database.get<{ modeType: string }>('SELECT modeType FROM storeItems WHERE packId = ?', id);
     return {
       ...{ id, name, linkedSkillId, clientid: company, masterClientid: pack.company, builtin: false, importcategory: 'none' },
       ...{ tradeloft, packId: tradeloft ? id : '', isMaster: !tradeloft, modify: modify && !tradeloft, custompack: !pack.isProject },
-      isShared: database.get('SELECT 1 FROM storeItems WHERE packId = ?', id) !== undefined,
+      isShared: entry !== undefined,
+      modeType: entry?.modeType ?? '',
       includeCommon: Boolean(pack.includeCommon),
       filterList: this.filtersOf(id),
       isMergeablePack: merged !== null,

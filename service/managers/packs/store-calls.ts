@@ -31,8 +31,11 @@ export const storeCalls = answer(QZ_WireframeStoreManager, {
     const [packs, store] = [service.use(Packs), service.use(Store)];
     if (packs.rowsOf(packs.changeTeamPack(caller, packId)).length === 0) throw new Refusal('This pack has no components of its own.');
     const { id } = store.find('packId', packId) ?? {};
-    if (!id) return store.add(user, { ...entry, itemType: 'uipack', modeType: '', packId });
-    service.database.run('UPDATE storeItems SET name = $name, type = $type, description = $description WHERE id = $id', { ...entry, id });
+    if (!id) return store.add(user, { ...entry, itemType: 'uipack', packId });
+    service.database.run(
+      'UPDATE storeItems SET name = $name, type = $type, description = $description, modeType = $modeType WHERE id = $id',
+      { ...entry, id },
+    );
     return id;
   }),
 

@@ -50,3 +50,14 @@ test.each([
   (await editor.use('gridController'))?.setBackground(color);
   await expect.poll(() => isLightened(text)).toBe(isLight);
 });
+
+test('the stroke of a co-editor shows light while it is drawn, and one that a section cuts off stays dark', async () => {
+  showTheme('dark');
+  const { editor, page } = await openTestBoard('<component type="QZ_Section" eid="s" cid="s" x="0" y="0" w="600" h="400"></component>');
+  const drawn = { type: 'updateDraw', event: 'mousedown', x: -50, y: 0, strokeStyle: 'rgba(51,51,51,1)', lineWidth: 3 };
+  (await editor.use('drawController'))?.others.show(drawn as never, page.eid, 'grace');
+  await expect.poll(() => getComputedStyle(document.querySelector('.editor-stroke') as Element).filter).not.toBe('none');
+  const add = (x: number) => editor.invokeComponent('QZ_Draw', 'new', x, 100, { values: stroke('#333'), noselectcomp: true });
+  const added = [await add(590), await add(700)];
+  await expect.poll(() => added.map(isLightened)).toEqual([false, true]);
+});

@@ -36,9 +36,9 @@ export class InkOnDark {
     component.element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)));
   }
 
-  /** Of the stroke under the pencil. */
+  /** Of the strokes under the pencils, those of co-editors too. */
   private markStrokes(): void {
-    for (const stroke of this.editor.canvas.pages.querySelectorAll(':scope > .editor-stroke')) {
+    for (const stroke of this.editor.canvas.pages.querySelectorAll('.editor-stroke')) {
       stroke.classList.toggle('is-lightened', isDark(stroke.firstElementChild?.getAttribute('stroke') ?? ''));
     }
   }
@@ -71,7 +71,8 @@ export class InkOnDark {
       if (!component.isDrawn || !component.isShown) continue;
       const box = uprightBox(component);
       const isInk = inkOf(component) !== undefined;
-      this.mark(component, isInk && !grounds.some((ground) => holdsMiddle(ground, box)));
+      // What a frame cuts off shows only on that frame, wherever its middle is.
+      this.mark(component, isInk && !component.element.style.clipPath && !grounds.some((ground) => holdsMiddle(ground, box)));
       if (!isInk) grounds.push(box);
     }
     this.markStrokes();

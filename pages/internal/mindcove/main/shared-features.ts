@@ -1,16 +1,20 @@
+import { nothing } from 'lit';
+import { toolButton } from '../../common/widgets/controls.ts';
+import type { EditorController } from '../../editor/canvas/EditorController.ts';
 import { shapes } from '../../editor/features/artwork/feature.ts';
 import { exporting } from '../../editor/features/export/feature.ts';
 import type { Feature } from '../../editor/features/Feature.ts';
 import { layers } from '../../editor/features/layers/feature.ts';
 import { pageSetup } from '../../editor/features/page-setup/feature.ts';
 import { pages } from '../../editor/features/pages/feature.ts';
+import { QZ_PagePool } from '../../editor/model/QZ_PagePool.ts';
 
 // Features of the wireframing editor, as a board offers them.
 
 /** Its libraries open from the pill, not from a side. */
 export const artwork: Feature = { ...shapes, panel: undefined };
 
-export const boardPages = fromMenu(pages);
+export const boardPages: Feature = { ...fromMenu(pages), parts: { barLeft: pagesButton } };
 /** It opens from the panel of the pages. */
 export const boardPageSetup: Feature = { ...pageSetup, menus: {} };
 export const boardLayers = fromMenu(layers);
@@ -24,4 +28,11 @@ function fromMenu(feature: Feature): Feature {
   const { key, ...panel } = feature.panel;
   const { id, title: label, icon } = panel;
   return { ...feature, panel, menus: { project: (editor) => [{ label, icon, run: () => editor.openNavBar(id) }] } };
+}
+
+/** A viewer has no menu from which to reach the other pages. */
+function pagesButton(editor: EditorController): unknown {
+  const hasMenu = editor.EDITOR && !qz_main.READMODE;
+  if (hasMenu || !editor.projectObj || editor.sidebarShow || QZ_PagePool.getPages().size() < 2) return nothing;
+  return toolButton('Pages', 'files', () => editor.openNavBar('qzNavPagesBtn'));
 }

@@ -12,6 +12,13 @@ export function playedBy(source: Source, event: EventId): Action[] {
   return link ? [...actions, link] : actions;
 }
 
+/** The item of a component that lies under the pointer. */
+export const itemAt = ({ element }: QZ_Component, { clientX, clientY }: MouseEvent): string | undefined =>
+  document
+    .elementsFromPoint(clientX, clientY)
+    .map((each) => each.closest<HTMLElement>('[data-item]'))
+    .find((item) => element.contains(item))?.dataset.item;
+
 /** An item, and the items that it lies in. */
 export const withAround = (owner: QZ_Component, item?: string): Source[] =>
   item === undefined ? [] : [item, ...(owner.itemsAround?.(item) ?? [])].map((item) => ({ owner, item }));

@@ -4,6 +4,8 @@ import {
   builtInFontId,
   defaultFont,
   type FontChoice,
+  fontFamilyOf,
+  isJost,
   isKnownFont,
   removeCustomFamily,
 } from '../../../common/local-fonts.ts';
@@ -55,8 +57,9 @@ export class FontController {
     return [...this.usedFonts.values()].filter(isKnownFont);
   }
 
-  addUsedFont(name: string, isGoogleFontUsed: boolean): void {
-    const fontType = isGoogleFontUsed ? name : builtInFontId(name);
+  addUsedFont(name: string, isWebFont: boolean): void {
+    const isGoogleFontUsed = isWebFont || isJost(name);
+    const fontType = isGoogleFontUsed ? fontFamilyOf({ fontType: name, isGoogleFontUsed }) : builtInFontId(name);
     if (!this.usedFonts.has(fontType)) this.usedFonts.set(fontType, { fontType, isGoogleFontUsed });
   }
 

@@ -55,3 +55,7 @@ test('a font that a co-editor adds is drawn until it is deleted', async () => {
   await receive('deletecustomfont', { fontfamily: 'Theirs.ttf' });
   expect(fontFamilyOf({ fontType: 'Theirs.ttf' })).toBe('Source Sans Pro');
 });
+
+test.each([{ fontType: 'jost' }, { fontType: 'jost', isGoogleFontUsed: true }, { fontType: 'Jost' }])('%o is drawn in Jost', (choice) => {
+  expect(fontFamilyOf(choice)).toBe('Jost');
+});

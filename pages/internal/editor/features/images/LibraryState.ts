@@ -8,6 +8,15 @@ import type { PictureFile } from './picture-file.ts';
 /** A file that has just joined the library. */
 export type Stored = PictureFile & { readonly image: QZ_Image };
 
+/** The file that is on its way. */
+export interface Upload {
+  readonly name: string;
+  /** How much of it is converted, and then how much has gone out. */
+  share: number;
+  isConverting?: boolean;
+  readonly cancel: AbortController;
+}
+
 /** What the topics of the image library share. */
 export class LibraryState {
   /** What it takes and lists, unless a caller asks for a kind. */
@@ -31,7 +40,7 @@ export class LibraryState {
   /** The files of the running batch that still wait, the oldest first. */
   uploadFiles: { readonly file: File; done(stored?: Stored): void }[] = [];
   totalCount = 0;
-  upload: { name: string; share: number; readonly cancel: AbortController } | null = null;
+  upload: Upload | null = null;
 
   /** Who waits for the next entry that is chosen in the side panel. */
   waiting: { readonly prompt: string; answer(image?: QZ_Image): void } | null = null;

@@ -33,12 +33,12 @@ export function getMediaFileType({ name, type }: Named): 'model' | 'video' | 'au
   return (['video', 'audio'] as const).find((kind) => media[kind].accept.split(',').includes(type));
 }
 
-/** Empty for a file that is no media file. */
-export function getUploadedMediaExtension(file: Named, isLocal = qz_main.FILEMODE === true): string {
+/** Empty for a file that is no media file. A QuickTime video that was converted is one no more. */
+export function getUploadedMediaExtension(file: Named): string {
   const kind = getMediaFileType(file);
   if (kind !== 'video') return kind ? { model: '.glb', audio: '.mp3' }[kind] : '';
   if (file.type === 'video/mp4') return '.mp4';
-  return file.type === 'video/quicktime' && isLocal ? '.mov' : '.webm';
+  return file.type === 'video/quicktime' ? '.mov' : '.webm';
 }
 
 export function kindOf(file: Named): FileKind {

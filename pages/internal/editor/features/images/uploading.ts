@@ -6,7 +6,7 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { pickFiles } from '../../../common/utils/pick-files.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { ImageController } from './ImageController.ts';
-import type { Stored } from './LibraryState.ts';
+import type { Stored, Upload } from './LibraryState.ts';
 import { acceptOf, endingOf, type FileKind, kindOf, readMediaFile, refusalOf } from './media-file.ts';
 import { readPictureFile } from './picture-file.ts';
 
@@ -68,23 +68,36 @@ export const uploadingOperations = {
     this.redraw();
   },
 
-  async storeFile(file: File): Promise<Stored | undefined> {
-    const upload = { name: file.name || 'image', share: 0, cancel: new AbortController() };
+  /** A QuickTime video goes to the service as WebM; one that cannot be converted, or grows too large by it, goes as it is. */
+  async converted(file: File, upload: Upload): Promise<File> {
+    if (file.type !== 'video/quicktime' || qz_main.FILEMODE) return file;
+    upload.isConverting = true;
+    const { convertToWebM } = await import('./convert-video.ts');
+    const video = await convertToWebM(file, upload.cancel.signal, (share) => this.showShare(upload, share)).catch(() => file);
+    Object.assign(upload, { isConverting: false, share: 0 });
+    return refusalOf(video, false, ['video']) ? file : video;
+  },
+
+  showShare(upload: Upload, share: number): void {
+    upload.share = share;
+    this.redraw();
+  },
+
+  async storeFile(chosen: File): Promise<Stored | undefined> {
+    const upload = { name: chosen.name || 'image', share: 0, cancel: new AbortController() };
     this.upload = upload;
     this.redraw();
     try {
+      const file = await this.converted(chosen, upload);
       const type = kindOf(file);
       const picture = await (type === 'image' ? readPictureFile(file) : readMediaFile(file));
       const { id: projectid, company: clientid } = this.editor.projectObj ?? {};
       const image = Object.assign(new QZ_Image(), {
-        ...{ id: guidGenerator() + endingOf(file), name: upload.name, type },
+        ...{ id: guidGenerator() + endingOf(file), name: file.name || upload.name, type },
         ...{ width: picture.width, height: picture.height },
         ...{ projectid, clientid, creator: QZ_UserSession.getUser().username, createDate: new Date() },
       });
-      await this.store.add(image, picture, upload.cancel.signal, (share) => {
-        upload.share = share;
-        this.redraw();
-      });
+      await this.store.add(image, picture, upload.cancel.signal, (share) => this.showShare(upload, share));
       this.changeList([image, ...this.imageCollection.filter(({ id }) => id !== image.id)]);
       return { ...picture, image };
     } catch (error) {

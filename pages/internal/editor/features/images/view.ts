@@ -175,7 +175,7 @@ export const viewOperations = {
   uploadProgress(): unknown {
     const { upload, totalCount } = this;
     if (!upload) return nothing;
-    const title = `Uploading: ${this.uploadCount}`;
+    const title = `${upload.isConverting ? 'Converting' : 'Uploading'}: ${this.uploadCount}`;
     // All has gone out, and the service is still storing it.
     if (upload.share >= 1 && totalCount === 1) return busyLine(title);
     const share = (totalCount - this.uploadFiles.length - 1 + upload.share) / totalCount;

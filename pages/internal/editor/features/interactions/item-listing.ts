@@ -16,7 +16,7 @@ const wholeList = 'all';
 
 /** For a list: a link for each item, and below them the actions of one item. */
 export function itemListing(interact: InteractController, list: List): unknown[] {
-  const names = itemsOf(list).map(({ text, index }) => getRefactoredText(text).trim() || `Item ${index + 1}`);
+  const names = namesOf(list);
   // The old link of a list has become an action of the whole.
   const hasOwn = eventIds.some((event) => actionsOf({ owner: list }, event).length > 0);
   const options: Record<string, string> = { ...Object.fromEntries(names.entries()), ...(hasOwn && { [wholeList]: 'Whole list' }) };
@@ -27,13 +27,20 @@ export function itemListing(interact: InteractController, list: List): unknown[]
     interact.redraw();
   };
   return [
-    flag(interact, list, 'Link each item', 'pageSetLink'),
-    list.pageSetLink ? names.map((name, index) => itemRow(interact, list, name, index)) : nothing,
+    ...itemLinks(interact, list),
     row('Actions of', dropDown('Actions of', { value: item, write: choose }, options)),
     eventListing(interact, { owner: list, item: item === wholeList ? undefined : item }),
     flag(interact, list, 'Highlight on event', 'highlightOnEvent'),
   ];
 }
+
+/** The tick that gives each item a link of its own, and those links. */
+export const itemLinks = (interact: InteractController, list: List): unknown[] => [
+  flag(interact, list, 'Link each item', 'pageSetLink'),
+  list.pageSetLink ? namesOf(list).map((name, index) => itemRow(interact, list, name, index)) : nothing,
+];
+
+const namesOf = (list: List) => itemsOf(list).map(({ text, index }) => getRefactoredText(text).trim() || `Item ${index + 1}`);
 
 /** The actions of a component, or of the cell or column that is selected in it. */
 export function targetListing(interact: InteractController, owner: QZ_Component): unknown {

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { packModes, suitsBoards } from '../../../../../contract/store.ts';
 import { QZ_PackManager, QZ_WireframeStoreManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { fieldOf, openForm, typeField } from '../../../common/store/form.ts';
@@ -44,6 +45,7 @@ export const sharingOperations = {
     if (entry === undefined) return;
     const values = { name: entry?.name ?? name, type: entry?.type ?? '', description: entry?.description ?? '' };
     const options = { includeCommon: pack.includeCommon ?? false };
+    const modes = { isForBoards: suitsBoards(entry ?? {}) };
     let redrawForm = () => {};
     const choice = (label: string, shown = '') => new PictureChoice(label, shown, () => redrawForm());
     const [icon, thumbnail, preview] = [
@@ -66,6 +68,7 @@ export const sharingOperations = {
           ${textArea('Description', fieldOf(values, 'description'), { maxLength: 2000 })}
           <div class="store-pictures">${icon.draw()}${thumbnail.draw()}${preview.draw({ canClear: false })}</div>
           ${switchBox('Include the common components', fieldOf(options, 'includeCommon', redraw))}
+          ${switchBox('Offer it on boards too', fieldOf(modes, 'isForBoards', redraw))}
           <p class="qz-quiet">${state}</p>`;
       },
       tools: (close) =>
@@ -75,7 +78,7 @@ export const sharingOperations = {
       refusal: () => (values.name.trim() ? !values.type && 'Select the type of the pack' : noName),
       run: async () => {
         await QZ_PackManager.updatePack(this.user, { id, name, linkedSkillId, ...options });
-        const storeId = await QZ_WireframeStoreManager.shareUIPack(this.user, id, values);
+        const storeId = await QZ_WireframeStoreManager.shareUIPack(this.user, id, { ...values, modeType: packModes(modes.isForBoards) });
         const uploads = [icon.store(id, 'icon'), thumbnail.store(storeId, 'thumbnail'), preview.store(storeId, 'preview')];
         await Promise.all(uploads).finally(() => this.announce(id));
       },

@@ -29,6 +29,8 @@ export class PageState {
   /** What the trash held when it was last listed; null while it loads. */
   trashCollection: DeletedPage[] | null = null;
   selectedTrashPage: DeletedPage | null = null;
+  /** Of the page that went to the trash last; the trash is listed after it. */
+  deletion: Promise<void> | undefined;
   private tree: Tree<PageItem> | undefined;
 
   constructor(readonly editor: EditorController) {}

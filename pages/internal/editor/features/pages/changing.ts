@@ -73,8 +73,8 @@ export const changingOperations = {
     if (!(await confirm(`Delete “${page.pageName}”?`, { action: 'Delete', danger: true, detail }))) return;
     try {
       // The trash keeps the page as it is now, and no save under way may bring it back.
-      await editor.saveProject();
-      if (!page.folder) await editor.store?.deletePage?.(page.eid, page.pageName);
+      this.deletion = editor.saveProject().then(() => (page.folder ? undefined : editor.store?.deletePage?.(page.eid, page.pageName)));
+      await this.deletion;
     } catch {
       display_ActionIndicator('The page could not be deleted. Try again');
       return;

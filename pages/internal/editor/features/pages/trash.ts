@@ -31,6 +31,7 @@ export const trashOperations = {
 
   /** False when it cannot be listed, which the user is told. */
   async listTrashFromServer(): Promise<boolean> {
+    await Promise.allSettled([this.deletion]);
     const listed = await this.editor.store?.listDeletedPages?.().catch(tellProblem);
     this.selectedTrashPage = null;
     if (listed) this.trashCollection = listed;

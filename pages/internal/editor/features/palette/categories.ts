@@ -1,3 +1,4 @@
+import { suitsBoards } from '../../../../../contract/store.ts';
 import { categoryXml } from '../../../common/files/kinds.ts';
 import { QZ_PackManager, QZ_ProjectManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
@@ -14,7 +15,8 @@ const mostRecent = 12;
 /** The sets of components that the palette can show, and the order in which the project has used them. */
 export const categoryOperations = {
   get categories(): readonly QZ_CompCategory[] {
-    return this.hasService ? [...offlineCategories(), ...this.packs] : offlineCategories();
+    const offered = this.packs.filter((pack) => !qz_main.IDEAMODE || !pack.tradeloft || suitsBoards(pack));
+    return this.hasService ? [...offlineCategories(), ...offered] : offlineCategories();
   },
 
   get hasService(): boolean {

@@ -1,6 +1,6 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { linksItems, playedBy, withAround } from '../../components/base/played.ts';
+import { itemAt, linksItems, playedBy, withAround } from '../../components/base/played.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { eventIds, hasInteractions, type Source } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
@@ -8,11 +8,9 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 /** What has actions under the pointer, from the top: an item before its list, a member before its group, last the groups whose gaps it is in. */
 export function sourcesAt(editor: EditorController, event: MouseEvent): Source[] {
-  const items = document.elementsFromPoint(event.clientX, event.clientY).map((element) => element.closest<HTMLElement>('[data-item]'));
   const hit = editor.loadedComponentsAt(event).flatMap((owner): Source[] => {
-    const item = items.find((element) => owner.element.contains(element))?.dataset.item;
     const groups = owner.onPage?.groupManager.withParents(owner.GROUPID) ?? [];
-    return [...withAround(owner, item), { owner }, ...groups.map((group) => ({ owner: group }))];
+    return [...withAround(owner, itemAt(owner, event)), { owner }, ...groups.map((group) => ({ owner: group }))];
   });
   const groups = editor.loadedPages.flatMap(({ groupManager }) => groupManager.groups).filter(hasInteractions);
   const around = groups.filter((group) => isShown(group) && isUnder(editor, group, event)).map((owner) => ({ owner }));

@@ -1,4 +1,5 @@
 import { html } from 'lit';
+import { suitsBoards } from '../../../../../contract/store.ts';
 import type { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
@@ -28,7 +29,7 @@ export const QZ_UIKitModal = {
       closesOutside: true,
       body(dialog) {
         shown = dialog;
-        const kits = listing.items.filter(({ packId }) => packId);
+        const kits = listing.items.filter((kit) => kit.packId && (!qz_main.IDEAMODE || suitsBoards(kit)));
         return html`<div class="qz-form">
           ${searchField('Search UI kits', { value: typed, write })}
           <div class="qz-seg" role="group" aria-label="Category">${Object.entries(listing.categories).map(pill)}</div>

@@ -1,7 +1,8 @@
+import { BufferTarget, CanvasSource, MovOutputFormat, Output } from 'mediabunny';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import { endingOf, getUploadedMediaExtension, kindOf, refusalOf } from '../../../editor/features/images/media-file.ts';
+import { endingOf, kindOf, refusalOf } from '../../../editor/features/images/media-file.ts';
 import type { PictureStore } from '../../../editor/features/images/PictureStore.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
@@ -17,20 +18,39 @@ async function openFiles(own: Partial<PictureStore> = {}) {
 const picture = new File(['<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>'], 'a.svg', { type: 'image/svg+xml' });
 
 test.each([
-  ['model.GLB', '', 'model', '.glb', '.glb'],
-  ['a.mov', 'video/quicktime', 'video', '.webm', '.mov'],
-  ['a.m4v', 'video/mp4', 'video', '.mp4', '.mp4'],
-  ['a', 'audio/mpeg', 'audio', '.mp3', '.mp3'],
-  ['a.WAV', 'audio/wav', 'file', '.wav', ''],
-  ['a./../b', '', 'file', '.bin', ''],
-])('%s (%s) is a %s, stored as %s', (name, type, kind, online, local) => {
-  globalThis.qz_main ??= {} as QZ_Main;
-  expect([kindOf({ name, type }), endingOf({ name, type }), getUploadedMediaExtension({ name, type }, true)]).toEqual([
-    kind,
-    online,
-    local,
+  ['model.GLB', '', 'model', '.glb'],
+  ['a.m4v', 'video/mp4', 'video', '.mp4'],
+  ['a', 'audio/mpeg', 'audio', '.mp3'],
+  ['a.WAV', 'audio/wav', 'file', '.wav'],
+  ['a./../b', '', 'file', '.bin'],
+])('%s (%s) is a %s, stored as %s', (name, type, kind, ending) => {
+  expect([kindOf({ name, type }), endingOf({ name, type })]).toEqual([kind, ending]);
+});
+
+test('a QuickTime video is stored as WebM, and under its own ending when it cannot be read', async () => {
+  const stored: [string, string][] = [];
+  const { library } = await openFiles({
+    add: async ({ id }, { file }) => void stored.push([id.replace(/.*\./, ''), await file.slice(0, 64).text()]),
+  });
+  const files = [await recordQuickTime(), 'damaged'].map((bytes) => new File([bytes], 'a.mov', { type: 'video/quicktime' }));
+  await Promise.all(library.addFiles(files));
+  expect(stored).toEqual([
+    ['webm', expect.stringContaining('webm')],
+    ['mov', 'damaged'],
   ]);
 });
+
+async function recordQuickTime(): Promise<ArrayBuffer> {
+  const canvas = new OffscreenCanvas(64, 48);
+  canvas.getContext('2d')?.fillRect(0, 0, 64, 48);
+  const [target, source] = [new BufferTarget(), new CanvasSource(canvas, { codec: 'vp9', bitrate: 1e5 })];
+  const output = new Output({ format: new MovOutputFormat(), target });
+  output.addVideoTrack(source);
+  await output.start();
+  for (const second of [0, 1]) await source.add(second, 1);
+  await output.finalize();
+  return target.buffer as ArrayBuffer;
+}
 
 test('a board takes media up to 50 MB, and no other files', async () => {
   const { library } = await openFiles();

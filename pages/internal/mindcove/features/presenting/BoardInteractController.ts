@@ -10,15 +10,17 @@ import { checkBox } from '../../../common/widgets/controls.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import { alert, askText, confirm } from '../../../common/widgets/questions.ts';
+import { hasItems } from '../../../editor/components/base/items.ts';
 import { InteractController } from '../../../editor/features/interactions/InteractController.ts';
+import { itemLinks } from '../../../editor/features/interactions/item-listing.ts';
 import { smallButton } from '../../../editor/features/interactions/listing.ts';
 import { type Action, interactObj } from '../../../editor/model/interactions.ts';
-import type { Owner } from '../../../editor/model/PropertyStore.ts';
+import { isGroup, type Owner } from '../../../editor/model/PropertyStore.ts';
 import { linkIdOf, linkName, linkOf } from './board-links.ts';
 
 const helpCookie = 'inapphelp_complink';
 
-/** On a board a component or group has one link, which a click follows: a new one takes the place of the old. */
+/** On a board a component or group has one link, which a click follows: a new one takes the place of the old. So may each item of a list. */
 export class BoardInteractController extends InteractController {
   override listInteractions(owner: Owner): unknown {
     const link = linkOf(owner);
@@ -36,7 +38,8 @@ export class BoardInteractController extends InteractController {
       ${present ?? ''}
       <button class="qz-row" @click=${() => this.addWebLink(owner)}>${icon('plus')}Add Web Link</button>
       <button class="qz-row" @click=${() => this.addScroll2Comp(owner)}>${icon('plus')}Add Internal Link</button>
-    </div>`;
+    </div>
+    ${!isGroup(owner) && hasItems(owner) ? itemLinks(this, owner) : ''}`;
   }
 
   async addWebLink(owner: Owner, edited?: Action, value = edited?.weburl): Promise<void> {

@@ -1,9 +1,11 @@
 import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { openAddress } from '../../../editor/canvas/view/open-address.ts';
+import { itemAt, playedBy } from '../../../editor/components/base/played.ts';
 import { outerBox } from '../../../editor/model/box-around.ts';
 import { type Action, actionsOf, type EventId } from '../../../editor/model/interactions.ts';
 import { isGroup, type Owner } from '../../../editor/model/PropertyStore.ts';
+import { QZ_PagePool } from '../../../editor/model/QZ_PagePool.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { findLinked, getRelativeDirection, isWatching, linkIdOf, linkOf, type Side } from './board-links.ts';
 import { HoverBar } from './HoverBar.ts';
@@ -31,10 +33,19 @@ export class LinkController {
   }
 
   click(event: MouseEvent): void {
-    const linked = this.linkedAt(event);
+    const [linked, ofItem] = [this.linkedAt(event), this.itemLinkAt(event)];
     const anchor = (event.target as Element).closest('.qzWFCompCls a[href]');
     if (anchor && !isWatching()) openAddress(anchor.getAttribute('href') ?? '');
+    else if (ofItem) this.follow(...ofItem);
     else if (linked) this.openLink(linked);
+  }
+
+  /** The list under the pointer with the link of its item there, if that has one. */
+  private itemLinkAt(event: MouseEvent): [Owner, Action[]] | undefined {
+    const owner = this.editor.loadedComponentAt(event);
+    const item = owner ? itemAt(owner, event) : undefined;
+    const actions = owner && item !== undefined ? playedBy({ owner, item }, 'qz_event_mouseclick') : [];
+    return owner && actions.length > 0 ? [owner, actions] : undefined;
   }
 
   /** The component under the pointer, or a group around it, if it has a link. */
@@ -44,8 +55,13 @@ export class LinkController {
   }
 
   openLink(owner: Owner, event: EventId = 'qz_event_mouseclick'): void {
+    this.follow(owner, actionsOf({ owner }, event));
+  }
+
+  private follow(owner: Owner, actions: readonly Action[]): void {
     if (isWatching()) return;
-    for (const action of actionsOf({ owner }, event)) {
+    for (const action of actions) {
+      if (action.type === 'pagelink') this.showPage(action);
       if (action.type === 'weblink') openAddress(String(action.weburl ?? ''));
       if (action.type === 'complink') this.execCompLink(owner, action);
     }
@@ -105,6 +121,13 @@ export class LinkController {
     const { x, y } = editor.viewCenter;
     const distance = (box: Box) => Math.hypot(box.x + box.width / 2 - x, box.y + box.height / 2 - y);
     return this.filterComponentsInViewport().sort((one, other) => distance(outerBox(one)) - distance(outerBox(other)));
+  }
+
+  private showPage({ pageid = '' }: Action): void {
+    const page = QZ_PagePool.getPage(pageid);
+    if (!page) display_ActionIndicator('The linked page no longer exists');
+    else if (page.navHide && !this.editor.EDITOR) display_ActionIndicator('This page is hidden from view');
+    else void this.editor.viewPage(page);
   }
 
   /** Going back from a button leads to the frame that it lies in. */

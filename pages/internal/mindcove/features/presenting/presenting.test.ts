@@ -151,3 +151,20 @@ test('the way back holds the last fifty places, and none twice in a row', async 
   for (const cid of ['c', ...Array.from({ length: 25 }, () => ['a', 'a', '', 'gone', 'b']).flat()]) links.addToLinkHistory(cid);
   expect(links.linkHistory.join('')).toBe('ab'.repeat(25));
 });
+
+test('each item of a list gets a link of its own, which a click on it follows while the board is played', async () => {
+  const { editor, middle } = await open();
+  await editor.invokeComponent('QZ_TabBar_html', 'new', 100, 320);
+  await press('Link');
+  await screen.getByText('Link each item').click();
+  await press('Link of Details');
+  await press('Component', 'tab');
+  await screen.getByRole('treeitem', { name: 'Section' }).first().click();
+  await press('Save');
+  editor.enterPlayMode();
+  const item = (name: string) => screen.elementLocator(editor.canvas.holder).getByText(name);
+  await item('Overview').click({ force: true });
+  await expect.poll(() => qz_main.linkController?.linkHistory).toEqual([]);
+  await item('Details').click({ force: true });
+  await expect.poll(middle).toBe(4300);
+});
