@@ -154,7 +154,7 @@ test('the way back holds the last fifty places, and none twice in a row', async 
 
 test('each item of a list gets a link of its own, which a click on it follows while the board is played', async () => {
   const { editor, middle } = await open();
-  await editor.invokeComponent('QZ_TabBar_html', 'new', 100, 320);
+  await editor.invokeComponent('QZ_TabBar_html', 'new', 250, 80);
   await press('Link');
   await screen.getByText('Link each item').click();
   await press('Link of Details');
