@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { extname, join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { BridgeSnapshot } from '../../contract/main/bridge.ts';
+import { pagePolicy } from '../../contract/page-policy.ts';
 import { pageOrigin, refusal } from './guard.ts';
 
 /** Serves the page files to our own browser, and to nobody else. */
@@ -113,16 +114,7 @@ export class PageServer {
   }
 }
 
-/** Scripts come only from our own pages; the outside world may be shown and spoken to, not run. */
-const contentSecurityPolicy = [
-  "default-src 'self'",
-  "script-src 'self' 'wasm-unsafe-eval'",
-  "style-src 'self' 'unsafe-inline'",
-  ...['img-src', 'font-src', 'media-src', 'connect-src', 'frame-src'].map((kind) => `${kind} * data: blob:`),
-  "object-src 'none'",
-  "base-uri 'self'",
-  "frame-ancestors 'self'",
-].join('; ');
+const contentSecurityPolicy = `${pagePolicy}; frame-ancestors 'self'`;
 
 const types: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',

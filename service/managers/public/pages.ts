@@ -1,4 +1,5 @@
 import type { FastifyReply } from 'fastify';
+import { pagePolicy } from '../../../contract/page-policy.ts';
 import type { PublicSpace, PublicView } from '../../../contract/records/SharingRecord.ts';
 import { text } from '../../../contract/shapes.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
@@ -104,19 +105,10 @@ export const publicPages: Manager['paths'] = {
   ),
 };
 
-/** Scripts come only from the service; what a project shows may come from anywhere, and any site may frame it. */
-const policy = [
-  "default-src 'self'",
-  "script-src 'self' 'wasm-unsafe-eval'",
-  "style-src 'self' 'unsafe-inline'",
-  ...['img-src', 'font-src', 'media-src', 'connect-src', 'frame-src'].map((kind) => `${kind} * data: blob:`),
-  "object-src 'none'",
-  "base-uri 'self'",
-].join('; ');
-
+/** Any site may frame what it answers. */
 async function show(service: Service, reply: FastifyReply, file: string, values?: PublicView | PublicSpace): Promise<string> {
   const page = String(await sendPage(service, reply, file)).replaceAll('="./assets/', '="/assets/');
-  reply.headers({ 'Content-Security-Policy': policy, 'Cache-Control': 'no-store', 'X-Robots-Tag': 'noindex' });
+  reply.headers({ 'Content-Security-Policy': pagePolicy, 'Cache-Control': 'no-store', 'X-Robots-Tag': 'noindex' });
   if (!values) return page;
   const json = JSON.stringify(values).replaceAll('<', '\\u003c');
   const head = `<meta name="viewport" content="width=device-width"><link rel="icon" href="data:,"><script id="public-view" type="application/json">${json}</script>`;
