@@ -21,5 +21,3 @@ export const getMemberProfileImage = (userId?: string): string => memberOf(userI
 
 /** Visitors of a public link learn nobody's name. */
 export const isAnonymous = (): boolean => globalThis.qz_main?.PUBLIC === true;
-
-export const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? '' : 's'}`;

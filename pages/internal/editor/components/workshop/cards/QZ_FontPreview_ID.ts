@@ -1,8 +1,8 @@
 import './cards.css';
 import { html, nothing } from 'lit';
 import { quotedFamily } from '../../../../common/local-fonts.ts';
+import { counted } from '../../../../common/utils/amounts.ts';
 import { customCSS, look, withProperties } from '../../base/kind.ts';
-import { counted } from '../base/people.ts';
 import { Widget } from '../base/Widget.ts';
 import { type Extents, type FontInfo, fontExtents, getFontInfo, loadFaces } from './font-faces.ts';
 import { getVariantRows, shownVariantRows, type VariantRow } from './font-variants.ts';

@@ -1,10 +1,10 @@
 import './members.css';
 import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
+import { counted } from '../../../../common/utils/amounts.ts';
 import { restShortcuts, wakeShortcuts } from '../../../../common/widgets/canvas-focus.ts';
 import { withProperties } from '../../base/kind.ts';
 import { action } from '../base/parts.ts';
-import { counted } from '../base/people.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';

@@ -1,8 +1,8 @@
 import './members.css';
+import { counted } from '../../../../common/utils/amounts.ts';
 import { lightenColor } from '../../../../common/utils/colours.ts';
 import { html, look, withProperties } from '../../base/kind.ts';
 import { face } from '../base/parts.ts';
-import { counted } from '../base/people.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';

@@ -2,16 +2,16 @@ import './voting.css';
 import { html, nothing } from 'lit';
 import { readObject, tallyRules, votesOf } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
+import { counted } from '../../../../common/utils/amounts.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { look, withProperties } from '../../base/kind.ts';
 import { Choosing, type Origins } from '../base/Choosing.ts';
 import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
 import { badge } from '../base/parts.ts';
-import { counted, getCurrentUserId, getCurrentUserName, getMemberName, isAnonymous } from '../base/people.ts';
+import { getCurrentUserId, getCurrentUserName, getMemberName, isAnonymous } from '../base/people.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { darkColorPalettes, drawWheel, targetAngle } from './wheel.ts';
-
 import { QZ_SpinningWheel_IDQuickSettings } from './wheel-toolbar.ts';
 
 export { QZ_SpinningWheel_IDQuickSettings };
