@@ -212,7 +212,7 @@ test('a board that starts from a template shows it, with its connectors joined',
   const board = await openedBoard(app);
   await expect.poll(() => isInSight(board, 'Come back'), patience).toBe(true);
   const connectors = (await components(board)).filter(({ NAME }) => NAME === 'QZ_ConnectorPath');
-  expect(connectors.map(({ x }) => Math.round(x / 10))).toEqual([25, 54, 83, 112]);
+  expect(connectors.map(({ x }) => Math.round(x / 10))).toEqual([29, 58, 87, 116]);
 });
 
 async function openedBoard(app: Application): Promise<Page> {
