@@ -3,6 +3,7 @@ import '../../window/editor.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as browser } from 'vitest/browser';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { FocusController } from '../focus/FocusController.ts';
 import { MinimapController } from '../minimap/MinimapController.ts';
 import { CursorController } from './CursorController.ts';
 
@@ -85,6 +86,23 @@ test('a summon waits for who is editing, and offers the way back', async () => {
   expect([cursors.shownChip?.action, cursors.currentView()]).toEqual(['Go to view', before]);
   await cursors.shownChip?.run();
   expect([cursors.shownChip?.action, editor.SCALE]).toEqual(['Go back', 2]);
+  cursors.shownChip?.run();
+  await expect.poll(() => cursors.currentView()).toEqual(before);
+});
+
+test('who was summoned out of focus mode goes back to the view behind it', async () => {
+  const { editor, cursors } = await openCursors();
+  const section = await editor.newComponent('QZ_Section');
+  if (!section) throw new Error('No section.');
+  editor.page?.addComponent(section);
+  section.moveBy(300, 200);
+  const before = cursors.currentView();
+  qz_main.focusController = new FocusController(editor);
+  qz_main.focusController.enter(section);
+  expect(editor.SCALE).not.toBe(before?.s);
+  expect(cursors.currentView()).toEqual(before);
+  await cursors.moveForSummon({ name: 'Grace', cx: 500, cy: 400, s: 2 });
+  expect([editor.focusMode, cursors.currentView()?.s]).toEqual([false, 2]);
   cursors.shownChip?.run();
   await expect.poll(() => cursors.currentView()).toEqual(before);
 });

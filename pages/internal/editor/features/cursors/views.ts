@@ -24,8 +24,9 @@ export const viewOperations = {
   currentView(): View | undefined {
     const { editor } = this;
     if (editor.EDITCOMPMODE) return undefined;
-    const { x, y, width, height } = editor.areaAround(0);
-    return { ...(!this.isBoard && { pageId: editor.page?.eid }), cx: x + width / 2, cy: y + height / 2, s: editor.SCALE };
+    // Focus mode is this window's alone: others are shown the view behind it.
+    const { center, scale } = qz_main.focusController?.viewBefore ?? { center: editor.viewCenter, scale: editor.SCALE };
+    return { ...(!this.isBoard && { pageId: editor.page?.eid }), cx: center.x, cy: center.y, s: scale };
   },
 
   /** False when the window stays where it is. */

@@ -2,6 +2,7 @@ import './focus.css';
 import { html, nothing } from 'lit';
 import { projectShareURL } from '../../../common/utils/addresses.ts';
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
+import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
@@ -21,6 +22,9 @@ const [topBand, sideGutter, FOCUS_BOTTOM_GUTTER] = [60, 24, 24];
  * `startFocusMode` is given the whole room at its natural scale; any other is zoomed to fit.
  */
 export class FocusController {
+  /** The view that the user left for focus mode, while that lasts. */
+  viewBefore: { readonly scale: number; readonly center: Point } | undefined;
+
   private shown: QZ_Component[] = [];
 
   constructor(private readonly editor: EditorController) {}
@@ -30,12 +34,14 @@ export class FocusController {
     editor.exitFocusMode();
     if (!component.onPage) return;
     const before = { scale: editor.SCALE, center: editor.viewCenter };
+    this.viewBefore = before;
     editor.stopEditingText();
     if (!component.startFocusMode) editor.clearSelection();
     Object.assign(editor, { focusComp: component, focusEnd: new AbortController() });
     const stopFollowing = this.follow(component);
     editor.focusEnd?.signal.addEventListener('abort', () => {
       stopFollowing();
+      this.viewBefore = undefined;
       Object.assign(editor, { focusComp: null, focusEnd: null });
       this.dress(component, false);
       component.render();
