@@ -24,7 +24,11 @@ export default defineConfig({
         },
         test: {
           name: 'pages',
-          testTimeout: 30_000,
+          // All files share one server and one browser, where each click waits behind the modules that the others fetch.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
+          testTimeout: 60_000,
+          setupFiles: 'pages/internal/editor/testing/empty-storage.ts',
           // What is first used is translated and fetched file by file, which on a busy machine takes seconds.
           expect: { poll: { timeout: 15_000 } },
           include: ['pages/**/*.test.ts'],
@@ -46,7 +50,7 @@ export default defineConfig({
           hookTimeout: 120_000,
           expect: { poll: { timeout: 30_000 } },
           // Each of these tests starts programs of its own: they wait for the others, and a few run at once.
-          sequence: { groupOrder: 1 },
+          sequence: { groupOrder: 2 },
           maxWorkers: 4,
         },
       },

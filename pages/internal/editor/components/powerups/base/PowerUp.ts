@@ -157,6 +157,8 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
 
   setReceiveMessage(message: Envelope): void {
     dispatch(Object.hasOwn(this.commands, message.cmd) ? this.commands : this.common, message);
+    // What the page has changed is noted at once: taken back before the next drawing, it would look like no change.
+    this.tellChanges();
   }
 
   receiveZoom({ direction, x, y }: ZoomMessage, source: Window): void {

@@ -61,6 +61,14 @@ test('each view names its period and steps through it, and the view is one undo 
   await expect.element(inside.getByRole('button', { name: '10:30 – 12:00 Review' })).toBeVisible();
 });
 
+test('a view that is undone before the next drawing leaves the page too', async () => {
+  const { calendar, all, press } = await open();
+  const undo = () => calendar.calendarView === 'year' && QZ_ChangeManager.execUndo();
+  addEventListener('message', undo, { signal: calendar.editor.lifetime });
+  await press('Year');
+  await expect.poll(() => [calendar.editor.page?.redo.length, all('h2')[0]?.textContent]).toEqual([1, 'March 2026']);
+});
+
 test('hours show an event over midnight in both days, and overlapping ones side by side', async () => {
   const events = [event('Night', '02T22:00', '03T23:00'), event('Late', '04T22:30', '05T00:00'), event('Short', '04T23:00', '04T23:10')];
   const { all, press } = await open(events);
