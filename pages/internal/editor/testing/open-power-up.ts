@@ -2,7 +2,6 @@ import '../window/editor.css';
 import { onTestFinished } from 'vitest';
 import { page } from 'vitest/browser';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { closeDialogs } from '../../common/widgets/dialog.ts';
 import { EditorController } from '../canvas/EditorController.ts';
 import type { PowerUp } from '../components/powerups/base/PowerUp.ts';
 import { openTestEditor } from './openTestEditor.ts';
@@ -15,7 +14,8 @@ export const storedPowerUp = (type: string, property: string, data: string, { ei
 export async function openPowerUp<Kind extends Pick<PowerUp, 'frame' | 'width'>>(components: string, role: 'Owner' | 'Reviewer' = 'Owner') {
   const end = new AbortController();
   onTestFinished(() => {
-    closeDialogs();
+    // Questions too: one that a failed test has left would hold back the dialogs of all that follow.
+    for (const dialog of document.querySelectorAll('dialog')) dialog.close();
     end.abort();
   });
   class Controller extends EditorController {

@@ -22,7 +22,8 @@ async function open() {
   await expect.element(cell(1, 1)).toHaveFocus();
   const save = async () => {
     await button('Save').click();
-    await expect.element(button('Save')).not.toBeInTheDocument();
+    // It is hidden at once, but saves only as it goes, a frame later.
+    await expect.poll(() => document.querySelector('dialog')).toBeNull();
   };
   return { page, chart, save };
 }
