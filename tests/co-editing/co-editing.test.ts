@@ -98,6 +98,8 @@ test('a window follows what its user may do: edit, then only look, then nothing'
   const windows = await startWindows();
   const grace = await windows.addMember('grace@example.com', 'Editor');
   const [, two] = [await windows.open(1), await windows.open(2, grace)];
+  // A window that is still joining would learn of the role by that, and not by its refused edit.
+  await two.waitForFunction(() => hands.main.rtc?.isShared);
   windows.setRole(grace.username, 'Reviewer');
   await two.evaluate(() => hands.moveTo(123));
   await two.getByText('You can only look at this project now.').waitFor();
