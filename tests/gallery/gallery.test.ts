@@ -1,10 +1,11 @@
 import { mkdirSync, readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { type Browser, type BrowserContext, type CDPSession, chromium } from 'playwright';
+import { type Browser, type BrowserContext, type CDPSession, chromium, type Route } from 'playwright';
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '../../scripts/browser.mjs';
+import { drawArtwork } from '../../service/managers/artwork/index.ts';
 import { weakTexts } from './contrast.ts';
 
 // Pictures of every section go to this folder; look at them after a change to the styles or a widget.
@@ -21,6 +22,7 @@ beforeAll(async () => {
   server = await createServer({
     root,
     configFile: false,
+    publicDir: 'pages/public',
     cacheDir: join(root, '.cache/gallery'),
     optimizeDeps: { entries: ['tests/gallery/gallery.ts', 'tests/gallery/sections/*.ts'] },
     server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
@@ -38,6 +40,8 @@ afterAll(async () => {
 
 test.each(names)('%s: no error, readable texts in both themes, a name for every control', async (name) => {
   const page = await context.newPage();
+  // A page with a route has no cache, so only the section that needs one gets it.
+  if (name === 'kinds') await page.route('**/files/app/lattico/illustrations/*/*', serveIllustration);
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.message));
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
@@ -61,6 +65,13 @@ test.each(names)('%s: no error, readable texts in both themes, a name for every 
   await page.close();
   expect({ errors, weak, nameless: nameless.map(({ role }) => role?.value) }).toEqual({ errors: [], weak: [], nameless: [] });
 });
+
+/** No service runs beside the gallery: illustrations are drawn here, by the service's own code. */
+async function serveIllustration(route: Route): Promise<void> {
+  const [pack = '', file = ''] = route.request().url().split('/').slice(-2);
+  const body = await drawArtwork('illustrations', pack, file);
+  await route.fulfill(body ? { contentType: 'image/svg+xml', body } : { status: 404 });
+}
 
 const forcedStates = {
   '[data-state="hover"] *': ['hover'],
