@@ -30,6 +30,8 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   private drawnRights = '';
   private drawnTexts: string | undefined;
   private isFitDue = false;
+  /** This window has changed the height without telling anybody, so nobody else will put it right. */
+  private hasOwnHeight = false;
   private following: AbortController | undefined;
 
   static {
@@ -72,6 +74,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     keepingCorner(this, () => {
       this.height = size.height;
     });
+    this.hasOwnHeight ||= !this.canEdit;
     return true;
   }
 
@@ -164,7 +167,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     this.drawnRights = this.rights;
     const texts = this.mergedTexts?.map((name) => Reflect.get(this, name)).join();
     // Two who add a row at once each send a height that lacks the row of the other.
-    if (texts !== (this.drawnTexts ?? texts) && this.canEdit) this.isFitDue = true;
+    if (texts !== (this.drawnTexts ?? texts) && (this.canEdit || this.hasOwnHeight)) this.isFitDue = true;
     this.drawnTexts = texts;
     if (this.isFitDue) requestAnimationFrame(() => this.fitAsDue());
     const { light, medium, border, text } = getAccentColors(this.borderColor);
