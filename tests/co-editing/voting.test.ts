@@ -100,7 +100,12 @@ test('whatever an owner, an editor and a reviewer do to widgets at once, all win
     await expect.poll(() => differences(windows), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
   }
   await owner.evaluate(() => hands.main.editorController.saveProject());
-  expect((await windows.saved('first'))[0]?.data?.split('><')).toEqual((await windows.states())[0]?.[0]?.split('><'));
+  // A save that crosses an edit is refused, and tried again a little later.
+  const unsaved = async () => {
+    const saved = (await windows.saved('first'))[0]?.data?.split('><') ?? [];
+    return (await windows.states())[0]?.[0]?.split('><').filter((element, index) => element !== saved[index]);
+  };
+  await expect.poll(unsaved, { timeout: 60_000 }).toEqual([]);
 });
 
 /** The elements of the page that not all windows have, and the widgets that are too high or too low for the owner. */
