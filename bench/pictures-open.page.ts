@@ -1,5 +1,5 @@
 import { QZ_ProjectManager } from '../pages/internal/common/managers.ts';
-import { pictureAddress } from '../pages/internal/common/picture-address.ts';
+import { pictureAddress } from '../pages/internal/common/media/picture-address.ts';
 import { uploadFile } from '../pages/internal/common/remote.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';

@@ -31,8 +31,11 @@ export class Registry {
 
 export const registry = new Registry(
   Object.values(
-    import.meta.glob<Manager>(['../managers/*.ts', '../managers/*/index.ts', '!**/*.test.ts'], { eager: true, import: 'default' }),
-  ),
+    import.meta.glob<Manager | Manager[]>(['../managers/*.ts', '../managers/*/index.ts', '!**/*.test.ts'], {
+      eager: true,
+      import: 'default',
+    }),
+  ).flat(),
 );
 
 function addOnce<Value>(map: Map<string, Value>, name: string, value: Value): void {

@@ -10,7 +10,7 @@ export { command, relayed } from '../rooms/commands.ts';
 export { form, upload } from './paths.ts';
 export { anybody, inProject, inProjectOrPublic, inSpace, signedIn } from './rights.ts';
 
-/** All that one subject adds to the service: the default export of `managers/NAME.ts` or `managers/NAME/index.ts`. */
+/** All that one subject adds to the service: the default export of `managers/NAME.ts` or `managers/NAME/index.ts`, which may also list several. */
 export interface Manager {
   tables?: Tables;
   /** By the name of their manager in the contract. Several files may answer calls of the same one. */

@@ -23,7 +23,7 @@ export class CoverController {
 
   async coverArtModalShow(space: QZ_Atelion): Promise<void> {
     this.cancelCoverartReposition();
-    const { openCoverDialog } = await import('../common/workspaces/decoration/cover-dialog.ts');
+    const { openCoverDialog } = await import('../subjects/workspaces/decoration/cover-dialog.ts');
     if (await openCoverDialog(space, space === this.atelion.openSpace)) this.enablePositionCoverart();
   }
 
@@ -45,7 +45,7 @@ export class CoverController {
   async saveCoverartPosition(): Promise<void> {
     const { moving, picture } = this;
     if (!moving || !picture) return;
-    const { saveCoverPosition } = await import('../common/workspaces/decoration/covers.ts');
+    const { saveCoverPosition } = await import('../subjects/workspaces/decoration/covers.ts');
     await saveCoverPosition(moving.space, moving.top, { width: picture.naturalWidth, height: picture.naturalHeight });
     this.cancelCoverartReposition();
   }

@@ -8,7 +8,7 @@ import { guidGenerator } from '../common/utils/ids.ts';
 import { type Dialog, openDialog } from '../common/widgets/dialog.ts';
 import { busyLine } from '../common/widgets/progress.ts';
 import { alert } from '../common/widgets/questions.ts';
-import { mintKey } from '../common/window-key.ts';
+import { mintKey } from '../subjects/account/window-key.ts';
 
 /** No editor here opens a project of the former Flash editor: the user converts it, or goes to that editor. */
 export async function openFlashDialog(project: QZ_Project): Promise<void> {

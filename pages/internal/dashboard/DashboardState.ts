@@ -1,9 +1,9 @@
 import { AtelionController } from '../atelion/AtelionController.ts';
-import type { AICredits } from '../common/ai-credits.ts';
-import { LogController } from '../common/notices/LogController.ts';
-import { QZ_DashboardRTCController } from '../common/notices/QZ_DashboardRTCController.ts';
 import { shared } from '../common/shell.ts';
-import type { DerezCreateController } from '../common/workspaces/create/DerezCreateController.ts';
+import type { AICredits } from '../subjects/account/ai-credits.ts';
+import { LogController } from '../subjects/notices/LogController.ts';
+import { QZ_DashboardRTCController } from '../subjects/notices/QZ_DashboardRTCController.ts';
+import type { DerezCreateController } from '../subjects/workspaces/create/DerezCreateController.ts';
 import type { AccountController } from './account/AccountController.ts';
 import { DashboardController } from './DashboardController.ts';
 import type { QZ_Main } from './QZ_Main.ts';

@@ -1,4 +1,3 @@
-import { FileController } from '../common/files/FileController.ts';
 import { QZ_ProjectManager, QZ_ProjectManagerFlash } from '../common/managers.ts';
 import { tellProblem } from '../common/problems.ts';
 import { QZ_Permission } from '../common/QZ_Permission.ts';
@@ -6,7 +5,8 @@ import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import type { QZ_Project } from '../common/records/QZ_Project.ts';
 import { notice } from '../common/widgets/notice.ts';
 import { alert, confirm } from '../common/widgets/questions.ts';
-import type { DerezCreateController } from '../common/workspaces/create/DerezCreateController.ts';
+import { FileController } from '../subjects/files/FileController.ts';
+import type { DerezCreateController } from '../subjects/workspaces/create/DerezCreateController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** The dashboard's ways to a new project: the create dialog, files of this machine, and copies of what others share. */
@@ -20,7 +20,7 @@ export class ProjectController {
 
   /** Its code arrives when it is first used. */
   async creator(): Promise<DerezCreateController> {
-    const { DerezCreateController } = await import('../common/workspaces/create/DerezCreateController.ts');
+    const { DerezCreateController } = await import('../subjects/workspaces/create/DerezCreateController.ts');
     const { atelionController: atelion } = this.main;
     this.main.derezCreateController ??= new DerezCreateController({
       spaces: () => atelion.atelionCollection,

@@ -1,12 +1,12 @@
-import { openLaunchFile } from '../common/files/file-windows.ts';
-import { UpdateNews, updateOperations } from '../common/updates/updates.ts';
-import { addUserLog } from '../common/user-log.ts';
 import { consumeUrlFlag } from '../common/utils/addresses.ts';
 import { closeDialogs } from '../common/widgets/dialog.ts';
 import { closePopovers } from '../common/widgets/popover.ts';
 import { alert } from '../common/widgets/questions.ts';
 import { withOperations } from '../common/with-operations.ts';
-import { knownLayout } from '../common/workspaces/layout.ts';
+import { addUserLog } from '../subjects/account/user-log.ts';
+import { openLaunchFile } from '../subjects/files/file-windows.ts';
+import { UpdateNews, updateOperations } from '../subjects/updates/updates.ts';
+import { knownLayout } from '../subjects/workspaces/layout.ts';
 import { DashboardState } from './DashboardState.ts';
 import { networkOperations } from './operations/network.ts';
 import { noticeOperations } from './operations/notices.ts';

@@ -3,10 +3,10 @@ import { keyed } from 'lit/directives/keyed.js';
 import type { PublicSpace } from '../../../contract/records/SharingRecord.ts';
 import { icon } from '../common/icons.ts';
 import { logo } from '../common/logo.ts';
-import { iconOf } from '../common/project-icon.ts';
-import { itemLinkURL } from '../common/sharing/addresses.ts';
-import { toggleButton } from '../common/widgets/choices.ts';
-import { searchField } from '../common/widgets/text-fields.ts';
+import { toggleButton } from '../common/widgets/fields/choices.ts';
+import { searchField } from '../common/widgets/fields/text-fields.ts';
+import { iconOf } from '../subjects/project-icon.ts';
+import { itemLinkURL } from '../subjects/sharing/addresses.ts';
 
 type Board = PublicSpace['boards'][number];
 

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import type { Protocol } from '../../../contract/powerups/frame.ts';
 import { keyName } from '../../internal/common/utils/key-name.ts';
-import { searchField } from '../../internal/common/widgets/text-fields.ts';
+import { searchField } from '../../internal/common/widgets/fields/text-fields.ts';
 import { isCursorInTextInput } from './forward-keys.ts';
 import { PowerUpPage } from './PowerUpPage.ts';
 import { type Writing, writeInPlace } from './write-in-place.ts';

@@ -13,7 +13,7 @@ import {
   type Protocol,
   readMessage,
 } from '../../../contract/powerups/frame.ts';
-import { isKnownFont, loadFonts, quotedFamily } from '../../internal/common/local-fonts.ts';
+import { isKnownFont, loadFonts, quotedFamily } from '../../internal/common/fonts/local-fonts.ts';
 import { closePopovers } from '../../internal/common/widgets/popover.ts';
 import { startTextMenu } from '../../internal/common/widgets/text-menu.ts';
 import { forwardKeys } from './forward-keys.ts';

@@ -10,7 +10,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { deleteForGood } from '../trash.ts';
+import { deleteForGood } from '../projects/trash.ts';
 import { EmbedDocuments } from './EmbedDocuments.ts';
 import { type SmallPicture, smallPicture, smallType } from './pictures.ts';
 

@@ -1,6 +1,6 @@
 import { QZ_DesignFileManager } from '../../../contract/managers/QZ_DesignFileManager.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
-import { deleteForGood } from '../trash.ts';
+import { deleteForGood } from '../projects/trash.ts';
 import { DesignFiles, designFileTables } from './DesignFiles.ts';
 import { embedCalls, embedPaths, embedTables } from './embeds.ts';
 import { markerTables } from './Markers.ts';

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { icon } from '../../../pages/internal/common/icons.ts';
 import { card } from '../../../pages/internal/common/widgets/card.ts';
-import { LongList } from '../../../pages/internal/common/widgets/long-list.ts';
+import { LongList } from '../../../pages/internal/common/widgets/lists/long-list.ts';
 import { openMenu } from '../../../pages/internal/common/widgets/menu.ts';
 
 export const title = 'Cards and long lists';

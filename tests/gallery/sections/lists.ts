@@ -3,8 +3,8 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '../../../pages/internal/common/icons.ts';
 import { avatar, avatars } from '../../../pages/internal/common/widgets/avatar.ts';
 import { emptyState } from '../../../pages/internal/common/widgets/empty-state.ts';
+import { sortable } from '../../../pages/internal/common/widgets/lists/sortable.ts';
 import { busyLine, progressBar, skeleton } from '../../../pages/internal/common/widgets/progress.ts';
-import { sortable } from '../../../pages/internal/common/widgets/sortable.ts';
 import { tabs } from '../../../pages/internal/common/widgets/tabs.ts';
 
 export const title = 'Tabs, lists, progress';

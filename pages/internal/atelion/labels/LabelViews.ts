@@ -4,7 +4,7 @@ import { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { QZ_ProjectLabel } from '../../common/records/QZ_ProjectLabel.ts';
 import { counted } from '../../common/utils/amounts.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
-import { LongList } from '../../common/widgets/long-list.ts';
+import { LongList } from '../../common/widgets/lists/long-list.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
 import { viewModeSwitch } from '../view/controls.ts';

@@ -2,8 +2,8 @@ import { html, nothing, render } from 'lit';
 import type { Member } from '../../../../contract/powerups/frame.ts';
 import type { Assignee } from '../../../../contract/powerups/planning.ts';
 import { icon } from '../icons.ts';
+import { searchField } from '../widgets/fields/text-fields.ts';
 import { closePopover, openPopover, popoverElement } from '../widgets/popover.ts';
-import { searchField } from '../widgets/text-fields.ts';
 import { assigneeAvatar, keyOf } from './item-parts.ts';
 
 export interface Assigning {

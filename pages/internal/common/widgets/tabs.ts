@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
-import { focusByArrow } from './arrow-keys.ts';
-import type { Property } from './property.ts';
+import type { Property } from './fields/property.ts';
+import { focusByArrow } from './lists/arrow-keys.ts';
 
 /** Names with their texts, and under them the content of the chosen one. */
 export function tabs<Name extends string>(

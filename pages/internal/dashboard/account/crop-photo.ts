@@ -1,6 +1,6 @@
 import { html } from 'lit';
 import { openDialog } from '../../common/widgets/dialog.ts';
-import { slider } from '../../common/widgets/slider.ts';
+import { slider } from '../../common/widgets/fields/slider.ts';
 
 /** The side of the crop box on the screen, and of the picture that it gives. */
 const [boxSide, photoSide] = [200, 240];

@@ -5,7 +5,7 @@ import { problemText, tellProblem } from '../../common/problems.ts';
 import { QZ_Global } from '../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { supportAccount } from '../../common/records/people.ts';
-import { switchBox } from '../../common/widgets/choices.ts';
+import { switchBox } from '../../common/widgets/fields/choices.ts';
 import { notice } from '../../common/widgets/notice.ts';
 import { skeleton } from '../../common/widgets/progress.ts';
 import { alert, confirm } from '../../common/widgets/questions.ts';

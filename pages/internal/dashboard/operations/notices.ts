@@ -1,4 +1,4 @@
-import { followCredits } from '../../common/ai-credits.ts';
+import { followCredits } from '../../subjects/account/ai-credits.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 /** The page's connection to the notice channel. */

@@ -1,7 +1,7 @@
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
-import { mayLoseDrafts } from '../../common/signing-out.ts';
 import { alert, confirm } from '../../common/widgets/questions.ts';
+import { mayLoseDrafts } from '../../subjects/account/signing-out.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 /** The user's account, and the end of their session on this machine. */

@@ -1,11 +1,11 @@
 import type { PublicView } from '../../../../contract/records/SharingRecord.ts';
-import { FileController } from '../../common/files/FileController.ts';
-import { kindOf } from '../../common/files/kinds.ts';
-import { readPublicPage } from '../../common/public-page.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import { startWindow } from '../../common/start-window.ts';
-import { checkWindowKey } from '../../common/window-key.ts';
+import { checkWindowKey } from '../../subjects/account/window-key.ts';
+import { FileController } from '../../subjects/files/FileController.ts';
+import { kindOf } from '../../subjects/files/kinds.ts';
+import { readPublicPage } from '../../subjects/public-page.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 

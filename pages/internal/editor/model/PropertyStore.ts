@@ -2,7 +2,7 @@ import type { Change } from '../../../../contract/rooms/changes.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import { openPage, services } from './services.ts';
-import { noteProperty } from './step.ts';
+import { noteProperty } from './undo/step.ts';
 import { isSame } from './values.ts';
 
 /** What has stored properties. */

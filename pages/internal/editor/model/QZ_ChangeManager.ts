@@ -1,12 +1,12 @@
 import type { ReplayAction } from '../../../../contract/rooms/changes.ts';
-import { followEdit, restackAfter } from './follow-edit.ts';
 import type { QZ_Component } from './QZ_Component.ts';
-import { QZ_MetaUndo } from './QZ_MetaUndo.ts';
 import type { QZ_Page } from './QZ_Page.ts';
-import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { openPage, services } from './services.ts';
-import { shareStep } from './share-step.ts';
-import { endPreview, gather, joinStep, preview } from './step.ts';
+import { shareStep } from './sharing/share-step.ts';
+import { followEdit, restackAfter } from './undo/follow-edit.ts';
+import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
+import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
+import { endPreview, gather, joinStep, preview } from './undo/step.ts';
 
 let isChanged = false;
 let action: ReplayAction = null;

@@ -1,11 +1,11 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
-import { readComponent, type Unread, writeComponent } from './component-element.ts';
-import { isMerged, withPatch } from './merge.ts';
 import { PropertyStore } from './PropertyStore.ts';
-import { getArrayType } from './property-element.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
+import { readComponent, type Unread, writeComponent } from './saved/component-element.ts';
+import { getArrayType } from './saved/property-element.ts';
 import { openPage } from './services.ts';
+import { isMerged, withPatch } from './sharing/merge.ts';
 
 /** "default" leaves no undo entry; the others do, also those that a replay gives. */
 type UndoArgument = 'true' | 'false' | 'redo' | 'default';

@@ -3,15 +3,15 @@ import type { Box } from '../../common/utils/geometry.ts';
 import type { PageFrames } from '../components/sections/PageFrames.ts';
 import { Connections } from './Connections.ts';
 import { OrderedList } from './OrderedList.ts';
-import { writePage } from './page-element.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_GroupManager } from './QZ_GroupManager.ts';
 import { QZ_PageData } from './QZ_PageData.ts';
-import { QZ_PositionUndo } from './QZ_PositionUndo.ts';
-import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 import { renderSoon } from './render-queue.ts';
+import { writePage } from './saved/page-element.ts';
 import { openPage, services } from './services.ts';
-import { joinStep } from './step.ts';
+import { QZ_PositionUndo } from './undo/QZ_PositionUndo.ts';
+import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
+import { joinStep } from './undo/step.ts';
 
 /** A page of the project with its components, or a folder that only orders other entries. */
 export class QZ_Page {

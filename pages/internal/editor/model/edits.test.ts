@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
-import { applyChange } from './apply-change.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import { QZ_Page } from './QZ_Page.ts';
+import { applyChange } from './sharing/apply-change.ts';
 
 let page: QZ_Page;
 let rectangles: QZ_Rectangle2[];

@@ -1,11 +1,11 @@
 import '../components/base/kinds.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
-import { loadPage } from './load-page.ts';
 import { isGroup } from './PropertyStore.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import { QZ_Page } from './QZ_Page.ts';
+import { loadPage } from './saved/load-page.ts';
 
 let page: QZ_Page;
 

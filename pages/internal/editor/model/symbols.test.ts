@@ -1,10 +1,10 @@
 import '../components/base/kinds.ts';
 import { beforeEach, expect, test } from 'vitest';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
-import { type Copy, readCopy, writeCopy, writeLibrary } from './copy-document.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import { QZ_Page } from './QZ_Page.ts';
+import { type Copy, readCopy, writeCopy, writeLibrary } from './saved/copy-document.ts';
 import { detachSymbol, formSymbol, updateInstances } from './symbols.ts';
 
 const read = async (text: string) => (await readCopy(text)) as Copy;

@@ -1,10 +1,10 @@
 import { boxAround } from './box-around.ts';
-import { type Copy, writeLibrary } from './copy-document.ts';
-import { renewReferences } from './new-ids.ts';
-import { unusedID } from './page-element.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
+import { type Copy, writeLibrary } from './saved/copy-document.ts';
+import { renewReferences } from './saved/new-ids.ts';
+import { unusedID } from './saved/page-element.ts';
 
 /** Makes a group the first instance of a new symbol. Returns the symbol's master, which the project's library keeps under that id. */
 export function formSymbol(group: QZ_Group, symbolid: string, page: QZ_Page): string {

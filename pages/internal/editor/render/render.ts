@@ -1,5 +1,5 @@
 import type { PictureRequest } from '../../../../contract/main/pictures.ts';
-import { type FontChoice, fontFamilyOf, loadFonts } from '../../common/local-fonts.ts';
+import { type FontChoice, fontFamilyOf, loadFonts } from '../../common/fonts/local-fonts.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import type { EditorController } from '../canvas/EditorController.ts';

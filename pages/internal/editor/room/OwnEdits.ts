@@ -1,5 +1,5 @@
 import type { Edit, EditCommand, EditFields } from '../../../../contract/rooms/edits.ts';
-import { actOf } from '../model/merge.ts';
+import { actOf } from '../model/sharing/merge.ts';
 import { writesOf } from './writes.ts';
 
 export type NewEdit = { [Command in EditCommand]: { cmd: Command } & EditFields[Command] }[EditCommand];

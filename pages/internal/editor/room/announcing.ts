@@ -53,7 +53,7 @@ export const announcingOperations = {
   /** Tells on the desktop what somebody else has done. */
   async showNotification(sender: string, senderName: string, msg: string, clickHandler?: () => unknown): Promise<void> {
     if (qz_main.FILEMODE || qz_main.PUBLIC || QZ_UserSession.isUser(sender)) return;
-    (await import('../../common/notices/desktop-notice.ts')).desktopNotice(senderName, msg, clickHandler);
+    (await import('../../subjects/notices/desktop-notice.ts')).desktopNotice(senderName, msg, clickHandler);
   },
 
   timerSync(data: { type: string; timerObj: unknown }): void {

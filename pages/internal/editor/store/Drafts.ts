@@ -1,4 +1,4 @@
-import { draftFolders } from '../../common/draft-folders.ts';
+import { draftFolders } from '../../subjects/account/draft-folders.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
 /** Unsaved work of one page. */

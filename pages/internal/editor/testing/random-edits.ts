@@ -1,10 +1,10 @@
 import { kindNames, loadKind } from '../components/base/kinds.ts';
 import { addLine, deleteLine, moveLine, sizesOf } from '../components/tables/lines.ts';
 import { QZ_AdvancedDataGrid } from '../components/tables/QZ_AdvancedDataGrid.ts';
-import { type Copy, readCopy, writeCopy } from '../model/copy-document.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
+import { type Copy, readCopy, writeCopy } from '../model/saved/copy-document.ts';
 import { detachSymbol, formSymbol, updateInstances } from '../model/symbols.ts';
 
 /** For tests: the same numbers for the same seed, so that a failing run can be repeated. */

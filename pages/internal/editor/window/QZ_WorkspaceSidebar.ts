@@ -1,6 +1,6 @@
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { readStored, writeStored } from '../../common/utils/storage.ts';
-import { knownLayout } from '../../common/workspaces/layout.ts';
+import { knownLayout } from '../../subjects/workspaces/layout.ts';
 
 /** Where a board lies. */
 export interface Home {

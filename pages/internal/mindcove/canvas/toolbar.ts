@@ -1,5 +1,5 @@
 import { getCookie, setCookie } from '../../common/utils/cookies.ts';
-import { toggleButton, toolButton } from '../../common/widgets/choices.ts';
+import { toggleButton, toolButton } from '../../common/widgets/fields/choices.ts';
 import type { MenuItem } from '../../common/widgets/menu.ts';
 import { isLocked, type Owner } from '../../editor/model/PropertyStore.ts';
 import type { BoardController } from './BoardController.ts';

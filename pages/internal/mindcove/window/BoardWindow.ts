@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit';
-import { editor_template, menuButtons } from '../../common/application-menu.ts';
 import { connectionState } from '../../editor/window/connection-state.ts';
 import { dock } from '../../editor/window/dock.ts';
 import { EditorWindow } from '../../editor/window/EditorWindow.ts';
@@ -10,6 +9,7 @@ import { shareButton } from '../../editor/window/share-button.ts';
 import { sideRail } from '../../editor/window/side-rail.ts';
 import { undoButtons } from '../../editor/window/undo-buttons.ts';
 import { zoomMenu } from '../../editor/window/zoom-menu.ts';
+import { editor_template, menuButtons } from '../../subjects/application-menu.ts';
 import type { BoardController } from '../canvas/BoardController.ts';
 import { boardTitle } from './board-title.ts';
 import { toolPill } from './tool-pill.ts';

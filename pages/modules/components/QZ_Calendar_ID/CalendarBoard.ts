@@ -13,7 +13,7 @@ import type { CommonDown, Handlers } from '../../../../contract/powerups/frame.t
 import { calendarColors } from '../../../internal/common/powerups/calendar/colors.ts';
 import { type Dated, datedEvents, formatTime } from '../../../internal/common/powerups/calendar/events.ts';
 import { keyName } from '../../../internal/common/utils/key-name.ts';
-import { choice, toolButton } from '../../../internal/common/widgets/choices.ts';
+import { choice, toolButton } from '../../../internal/common/widgets/fields/choices.ts';
 import { closePopovers } from '../../../internal/common/widgets/popover.ts';
 import { PlanningPage } from '../../powerup/PlanningPage.ts';
 import { EventStore } from './EventStore.ts';

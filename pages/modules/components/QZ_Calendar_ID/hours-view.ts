@@ -3,7 +3,7 @@ import { html } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { untitledEvent } from '../../../../contract/powerups/calendar.ts';
 import { type Dated, getEventsForDate } from '../../../internal/common/powerups/calendar/events.ts';
-import { dayText } from '../../../internal/common/widgets/calendar.ts';
+import { dayText } from '../../../internal/common/widgets/fields/calendar.ts';
 import type { CalendarBoard } from './CalendarBoard.ts';
 import { eventButton } from './event-button.ts';
 import { showEventPopup } from './quick-add.ts';

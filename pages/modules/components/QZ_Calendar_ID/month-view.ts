@@ -2,7 +2,7 @@ import { format, isSameMonth, isToday, isWeekend, setHours } from 'date-fns';
 import { html, nothing, render } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { type Dated, getEventsForDate } from '../../../internal/common/powerups/calendar/events.ts';
-import { dayText } from '../../../internal/common/widgets/calendar.ts';
+import { dayText } from '../../../internal/common/widgets/fields/calendar.ts';
 import { openPopover, popoverElement } from '../../../internal/common/widgets/popover.ts';
 import type { CalendarBoard } from './CalendarBoard.ts';
 import { eventButton } from './event-button.ts';

@@ -9,7 +9,7 @@ import { openMemberPicker } from '../../../internal/common/powerups/member-picke
 import { pickedDayFields, spanFields, type TaskDate } from '../../../internal/common/powerups/task-days.ts';
 import { guidGenerator } from '../../../internal/common/utils/ids.ts';
 import { keyName } from '../../../internal/common/utils/key-name.ts';
-import { openDatePicker } from '../../../internal/common/widgets/date-picker.ts';
+import { openDatePicker } from '../../../internal/common/widgets/fields/date-picker.ts';
 import { type Drop, wasDragged } from '../../powerup/dragging.ts';
 import { moveCard, takeCardOut } from '../../powerup/list-changes.ts';
 import type { GanttBoard } from './GanttBoard.ts';

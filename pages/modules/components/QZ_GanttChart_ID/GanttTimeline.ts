@@ -3,7 +3,7 @@ import { html, type TemplateResult } from 'lit';
 import type { ViewMode } from '../../../../contract/powerups/gantt.ts';
 import { dayNumber, midnightOf, showDay } from '../../../internal/common/powerups/days.ts';
 import { joinSpans, type Span } from '../../../internal/common/powerups/task-days.ts';
-import { weekStartsOn } from '../../../internal/common/widgets/calendar.ts';
+import { weekStartsOn } from '../../../internal/common/widgets/fields/calendar.ts';
 
 /** A stretch of time that the header is divided by. */
 interface Unit {

@@ -16,7 +16,7 @@ import {
 import { colorOr } from '../../../internal/common/powerups/item-parts.ts';
 import { guidGenerator } from '../../../internal/common/utils/ids.ts';
 import { keyName } from '../../../internal/common/utils/key-name.ts';
-import { toolButton } from '../../../internal/common/widgets/choices.ts';
+import { toolButton } from '../../../internal/common/widgets/fields/choices.ts';
 import { type Drop, dragging, wasDragged } from '../../powerup/dragging.ts';
 import { followPointer } from '../../powerup/follow-pointer.ts';
 import { isCursorInTextInput } from '../../powerup/forward-keys.ts';

@@ -2,7 +2,7 @@ import { adjacent, neighbours } from '../../../../contract/powerups/planning.ts'
 import type { EventFields, TimelineEvent } from '../../../../contract/powerups/timeline.ts';
 import { sortByDate } from '../../../internal/common/powerups/event-dates.ts';
 import { guidGenerator } from '../../../internal/common/utils/ids.ts';
-import { dayText } from '../../../internal/common/widgets/calendar.ts';
+import { dayText } from '../../../internal/common/widgets/fields/calendar.ts';
 import { takeOut } from '../../powerup/list-changes.ts';
 import type { TimelineBoard } from './TimelineBoard.ts';
 

@@ -3,8 +3,8 @@ import { addDays, addHours, format, isValid, parseISO, set, startOfDay } from 'd
 import { html, nothing } from 'lit';
 import { type CalendarEvent, defaultEventColor } from '../../../../../contract/powerups/calendar.ts';
 import { icon } from '../../icons.ts';
-import { checkBox } from '../../widgets/choices.ts';
-import { dateField } from '../../widgets/date-picker.ts';
+import { checkBox } from '../../widgets/fields/choices.ts';
+import { dateField } from '../../widgets/fields/date-picker.ts';
 import { colorOr } from '../item-parts.ts';
 import type { Span } from './events.ts';
 

@@ -1,8 +1,8 @@
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
-import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/copy-document.ts';
-import { copyOffset } from '../../model/copy-offset.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
+import { copyOffset } from '../../model/saved/copy-offset.ts';
 import type { EditManager } from './EditManager.ts';
 import { boardPasteOffset } from './paste-place.ts';
 

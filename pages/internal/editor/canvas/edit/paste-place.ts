@@ -1,7 +1,7 @@
 import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
 import { boxAround } from '../../model/box-around.ts';
-import type { Copy, Offset } from '../../model/copy-document.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { Copy, Offset } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /**

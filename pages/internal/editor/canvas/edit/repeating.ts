@@ -1,6 +1,6 @@
 import type { Box } from '../../../common/utils/geometry.ts';
-import { type Offset, readCopy, writeCopy } from '../../model/copy-document.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import { type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** Space between the copies of a grid. */

@@ -1,4 +1,4 @@
-import { toolButton } from '../../../common/widgets/choices.ts';
+import { toolButton } from '../../../common/widgets/fields/choices.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';

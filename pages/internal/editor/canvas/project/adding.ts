@@ -2,12 +2,12 @@ import type { DBComponentRecord } from '../../../../../contract/records/SavedCom
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { loadKind } from '../../components/base/kinds.ts';
-import { readCopy } from '../../model/copy-document.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { readCopy } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 
 const stored = () => import('./stored-components.ts');

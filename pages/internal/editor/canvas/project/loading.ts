@@ -1,9 +1,9 @@
 import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
-import { loadPage } from '../../model/load-page.ts';
-import { readProjectXML } from '../../model/project-xml.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PageData } from '../../model/QZ_PageData.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { loadPage } from '../../model/saved/load-page.ts';
+import { readProjectXML } from '../../model/saved/project-xml.ts';
 import type { ProjectStore } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { addressPart } from '../view/address.ts';

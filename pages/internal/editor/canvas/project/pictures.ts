@@ -1,7 +1,7 @@
-import { loadPage } from '../../model/load-page.ts';
-import { parseMarkup } from '../../model/markup.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { loadPage } from '../../model/saved/load-page.ts';
+import { parseMarkup } from '../../model/saved/markup.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** Kinds that show a picture: the field that names it, and the one that says that it has loaded. */

@@ -1,8 +1,8 @@
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { writeProjectXML } from '../../model/project-xml.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { writeProjectXML } from '../../model/saved/project-xml.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The pages and the project XML go to where the project is kept. */

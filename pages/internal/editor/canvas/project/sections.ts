@@ -1,5 +1,5 @@
-import { outerText, parseMarkup } from '../../model/markup.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { outerText, parseMarkup } from '../../model/saved/markup.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The sections of the project XML that belong to features, such as the grid or the fonts. Each is one element, named in lower case. */

@@ -9,8 +9,8 @@ import { shell } from '../../../common/shell.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { boxAround } from '../../model/box-around.ts';
-import { readCopy } from '../../model/copy-document.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
+import { readCopy } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 import { takeCopiedFiles } from './copied-files.ts';
 

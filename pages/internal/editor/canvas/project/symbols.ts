@@ -1,7 +1,7 @@
-import { type Copy, readCopy } from '../../model/copy-document.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { type Copy, readCopy } from '../../model/saved/copy-document.ts';
 import { updateInstances } from '../../model/symbols.ts';
 import type { EditorController } from '../EditorController.ts';
 

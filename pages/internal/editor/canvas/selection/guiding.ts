@@ -1,9 +1,9 @@
 import { areOverlapping } from '../../../common/utils/geometry.ts';
+import { type Reference, Snapping } from '../../../stage/Snapping.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Guides } from './Guides.ts';
-import { type Reference, Snapping } from './Snapping.ts';
 
 /** How near something must come, in screen pixels, to be attracted. */
 export const reach = 5;

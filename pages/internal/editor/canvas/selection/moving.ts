@@ -1,15 +1,15 @@
+import { allParts } from '../../../stage/Snapping.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renderSoon } from '../../model/render-queue.ts';
-import { shareGroupMove } from '../../model/share-step.ts';
+import { shareGroupMove } from '../../model/sharing/share-step.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
 import { still } from '../modes/focusing.ts';
 import type { Guides } from './Guides.ts';
 import { reach } from './guiding.ts';
-import { allParts } from './Snapping.ts';
 
 /** How often the properties panel follows a drag, in milliseconds: with each frame it would have the whole window painted again. */
 const panelPause = 120;

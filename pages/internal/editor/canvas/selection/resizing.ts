@@ -1,4 +1,5 @@
 import { getCorner, type Point } from '../../../common/utils/geometry.ts';
+import type { Part } from '../../../stage/Snapping.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
 import { fitterOf } from '../../model/fit.ts';
 import type { Handle } from '../../model/Handle.ts';
@@ -8,7 +9,6 @@ import type { EditorController } from '../EditorController.ts';
 import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
 import { reach } from './guiding.ts';
 import type { QZ_Selector } from './QZ_Selector.ts';
-import type { Part } from './Snapping.ts';
 import { cursorOf, directionOf, type Side } from './sides.ts';
 
 /** Changing the selection by its handles. */

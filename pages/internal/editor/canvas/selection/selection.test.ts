@@ -2,10 +2,10 @@ import { beforeEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '../../../../styles/index.css';
 import { getCorner } from '../../../common/utils/geometry.ts';
-import { applyChange } from '../../model/apply-change.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
+import { applyChange } from '../../model/sharing/apply-change.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { QZ_Selector } from './QZ_Selector.ts';
 

@@ -1,14 +1,14 @@
 import './stage.css';
 import { html, nothing, render } from 'lit';
 import type { Area, Sheet, SheetLayout, SheetNote } from '../../../../../contract/main/sheets.ts';
-import { type FontChoice, fontFamilyOf, loadFonts } from '../../../common/local-fonts.ts';
+import { type FontChoice, fontFamilyOf, loadFonts } from '../../../common/fonts/local-fonts.ts';
 import { whenGlyphsShow } from '../../components/base/glyph.ts';
 import { whenHandDrawn } from '../../components/base/hand-drawn.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
-import { loadPage } from '../../model/load-page.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderWaiting } from '../../model/render-queue.ts';
+import { loadPage } from '../../model/saved/load-page.ts';
 import type { EditorController } from '../EditorController.ts';
 import { boxWithin, hotspotsOf } from './hotspots.ts';
 

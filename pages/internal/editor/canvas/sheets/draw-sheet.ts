@@ -1,5 +1,5 @@
 import { type DrawnSheet, possibleScale, type Sheet, type SheetFormat, type SheetProject } from '../../../../../contract/main/sheets.ts';
-import { faceFiles } from '../../../common/local-fonts.ts';
+import { faceFiles } from '../../../common/fonts/local-fonts.ts';
 import { fetchFromService } from '../../../common/remote.ts';
 import { shell } from '../../../common/shell.ts';
 import type { EditorController } from '../EditorController.ts';

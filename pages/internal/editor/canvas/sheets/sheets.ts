@@ -1,9 +1,9 @@
 import type { Area, Sheet } from '../../../../../contract/main/sheets.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
-import { writeLibrary } from '../../model/copy-document.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** Around the content of a page that has no size, in page units. */

@@ -1,7 +1,7 @@
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
-import { type TextComponent, TextEditor } from '../text-editing/TextEditor.ts';
+import { type TextComponent, TextEditor } from './TextEditor.ts';
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {

@@ -1,6 +1,6 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { provideKinds } from '../../model/load-page.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { provideKinds } from '../../model/saved/load-page.ts';
 import type { PropertiesPanel } from './PropertiesPanel.ts';
 import type { QuickToolbar } from './QuickToolbar.ts';
 

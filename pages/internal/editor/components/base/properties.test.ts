@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { parseMarkup } from '../../model/markup.ts';
+import { parseMarkup } from '../../model/saved/markup.ts';
 import { QZ_Rectangle2 } from '../shapes/QZ_Rectangle2.ts';
 import { kindNames, loadKind } from './kinds.ts';
 

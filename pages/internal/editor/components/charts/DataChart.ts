@@ -1,5 +1,5 @@
-import { readJSON } from '../../model/merge.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { readJSON } from '../../model/sharing/merge.ts';
 import { convertPrompt } from '../base/GeneratingToolbar.ts';
 import { fill, font, frame, shadow, tones, withProperties } from '../base/kind.ts';
 import { Chart } from './Chart.ts';

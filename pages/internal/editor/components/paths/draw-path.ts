@@ -1,7 +1,7 @@
 import './paths.css';
 import { html, noChange, nothing, svg } from 'lit';
 import { guard } from 'lit/directives/guard.js';
-import { fontFamilyOf } from '../../../common/local-fonts.ts';
+import { fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { distance, towards } from '../../../common/utils/points.ts';
 import { handDrawn, seedOf } from '../base/hand-drawn.ts';

@@ -3,7 +3,7 @@ import { nothing } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { placeholderPicture } from '../../../../../contract/artwork.ts';
 import { icon } from '../../../common/icons.ts';
-import { crossOriginOf, pictureAddress } from '../../../common/picture-address.ts';
+import { crossOriginOf, pictureAddress } from '../../../common/media/picture-address.ts';
 import { type Box, getCorner, type Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';

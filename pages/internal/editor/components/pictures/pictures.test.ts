@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { pictureAddress } from '../../../common/picture-address.ts';
+import { pictureAddress } from '../../../common/media/picture-address.ts';
 import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';

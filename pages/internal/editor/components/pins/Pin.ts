@@ -2,8 +2,8 @@ import './pins.css';
 import { type PinEntry, type PinList, pinProperties } from '../../../../../contract/records/PinEntry.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { readJSON } from '../../model/merge.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { readJSON } from '../../model/sharing/merge.ts';
 import { colorRow, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
 
 /** What carries a list of comments or of reactions, in which several people write at once. */

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '../../../../styles/index.css';
-import { applyChange } from '../../model/apply-change.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { applyChange } from '../../model/sharing/apply-change.ts';
 import { changeSync, control, editor, openPanels, panel, select, shown, stored, toolbar, type } from '../../testing/panels-at-hand.ts';
 import type { QZ_Section } from './QZ_Section.ts';
 import { accentInk, blendColor, getSimpleLuminance, THEMES } from './themes.ts';

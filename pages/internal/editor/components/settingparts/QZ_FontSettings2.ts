@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
+import { fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
 import { type IconName, icon } from '../../../common/icons.ts';
-import { fontFamilyOf } from '../../../common/local-fonts.ts';
 import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
 import type { Font, Spacing, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { parseMarkup } from '../../model/markup.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { parseMarkup } from '../../model/saved/markup.ts';
 import { changeSync, control, editor, nextFrame, openPanels, select, stored, type } from '../../testing/panels-at-hand.ts';
 import { kindNames, loadKind } from '../base/kinds.ts';
 import { twins } from '../base/twins.ts';

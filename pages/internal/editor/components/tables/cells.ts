@@ -1,4 +1,4 @@
-import { readJSON, writeJSON } from '../../model/merge.ts';
+import { readJSON, writeJSON } from '../../model/sharing/merge.ts';
 import { toFormOf } from '../../model/values.ts';
 import { tones } from '../base/control.ts';
 import type { Text } from '../base/properties.ts';

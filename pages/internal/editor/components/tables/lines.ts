@@ -1,7 +1,7 @@
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { keepingCorner } from '../../model/fit.ts';
 import { allActions } from '../../model/interactions.ts';
-import { readJSON } from '../../model/merge.ts';
+import { readJSON } from '../../model/sharing/merge.ts';
 import type { Cell, Cells, Row } from './cells.ts';
 import type { QZ_AdvancedDataGrid as Table } from './QZ_AdvancedDataGrid.ts';
 

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import { folderMark, libraryAddress } from '../../../../../contract/picture-addresses.ts';
-import { whenSheetReady } from '../../../common/local-fonts.ts';
+import { whenSheetReady } from '../../../common/fonts/local-fonts.ts';
 import { htmlDecode, htmlEncode } from '../../../common/utils/escaping.ts';
 import { sanitizeHTML, sanitizeHTMLTags } from '../../../common/utils/sanitise.ts';
 

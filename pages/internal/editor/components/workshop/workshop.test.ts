@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { applyChange } from '../../model/apply-change.ts';
-import { renewIds } from '../../model/new-ids.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { renewIds } from '../../model/saved/new-ids.ts';
+import { applyChange } from '../../model/sharing/apply-change.ts';
 import { changeSync, control, editor, nextFrame, openPanels, select, shown, toolbar } from '../../testing/panels-at-hand.ts';
 import { darkenColor, isLightColor } from './base/accent.ts';
 import { getVariantRows, pickWeight, shownVariantRows } from './cards/font-variants.ts';

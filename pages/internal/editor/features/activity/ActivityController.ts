@@ -1,15 +1,15 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { QZ_ProjectManager } from '../../../common/managers.ts';
-import { ActivityListing } from '../../../common/notices/ActivityListing.ts';
-import { newActivity, operationSeparator, recordActivity, storeActivity } from '../../../common/notices/activity.ts';
-import { activityList } from '../../../common/notices/activity-list.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import type { QZ_Activity } from '../../../common/records/QZ_Activity.ts';
 import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
+import { ActivityListing } from '../../../subjects/notices/ActivityListing.ts';
+import { newActivity, operationSeparator, recordActivity, storeActivity } from '../../../subjects/notices/activity.ts';
+import { activityList } from '../../../subjects/notices/activity-list.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { askLine } from '../../window/ask-line.ts';

@@ -9,9 +9,9 @@ import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';
 import { loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import { openIconPicker } from '../../components/settingparts/icon-box.ts';
-import { parseMarkup, writeAttributes } from '../../model/markup.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { parseMarkup, writeAttributes } from '../../model/saved/markup.ts';
 import { Library } from './Library.ts';
 import { Packs, refineCaptionName } from './Packs.ts';
 

@@ -12,9 +12,9 @@ import { icon } from '../../../common/icons.ts';
 import { problemText } from '../../../common/problems.ts';
 import { checkBox, searchField } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { TileGrid, type TileGroup } from '../../../common/widgets/lists/TileGrid.ts';
 import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
-import { TileGrid, type TileGroup } from '../../../common/widgets/TileGrid.ts';
 import { svgAddress } from '../../components/base/svg-file.ts';
 import { type Packs, refineCaptionName } from './Packs.ts';
 

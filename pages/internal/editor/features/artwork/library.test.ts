@@ -2,7 +2,7 @@ import '../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { isShapeCaption } from '../../../../../contract/artwork.ts';
-import { writeProjectXML } from '../../model/project-xml.ts';
+import { writeProjectXML } from '../../model/saved/project-xml.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { palette } from '../palette/feature.ts';

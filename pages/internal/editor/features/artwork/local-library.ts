@@ -1,6 +1,6 @@
 import { type ArtworkEntry, type ArtworkKind, artworkPacks } from '../../../../../contract/artwork.ts';
-import { LibraryDBWrapper } from '../../../common/LibraryDBWrapper.ts';
 import { artworkURL } from '../../../common/records/asset-addresses.ts';
+import { LibraryDBWrapper } from './LibraryDBWrapper.ts';
 
 // It is filled once, so a version with other packs has a database of its own.
 const name = Object.values(artworkPacks).flatMap((packs) => packs.map(({ n }) => n));

@@ -1,5 +1,5 @@
-import { type Candidate, mentionMembers } from '../../../common/mentions/mentions.ts';
 import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
+import { type Candidate, mentionMembers } from '../../../subjects/mentions/mentions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** What the topics of the team chat share. */

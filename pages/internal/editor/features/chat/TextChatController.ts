@@ -1,7 +1,6 @@
 import './chat.css';
 import { render } from 'lit';
 import { QZ_ProjectManager } from '../../../common/managers.ts';
-import { MessageBox } from '../../../common/mentions/MessageBox.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
@@ -9,6 +8,7 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import { withOperations } from '../../../common/with-operations.ts';
+import { MessageBox } from '../../../subjects/mentions/MessageBox.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { DockAgent } from '../../window/dock.ts';

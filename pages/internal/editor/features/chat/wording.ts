@@ -1,8 +1,8 @@
 import { isSameDay, isYesterday } from 'date-fns';
 import { html } from 'lit';
 import { escaped } from '../../../../../contract/rooms/chat-markup.ts';
-import { type Candidate, decorateMentions } from '../../../common/mentions/mentions.ts';
 import { safeMessageHtml } from '../../../common/utils/sanitise.ts';
+import { type Candidate, decorateMentions } from '../../../subjects/mentions/mentions.ts';
 
 /** The marks that end a sentence or a bracket are no part of an address. */
 const address = /(?<![\w@.])((?:https?:\/\/|www\.)(?:[^\s<>"()]|\([^\s<>"()]*\))*(?:[^\s<>"().,;:!?']|\([^\s<>"()]*\)))/i;

@@ -4,16 +4,16 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '../../../common/icons.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { favouriteColors } from '../../../common/widgets/color-picker.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import { closeDialogs, type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { favouriteColors } from '../../../common/widgets/fields/color-picker.ts';
+import { sortable } from '../../../common/widgets/lists/sortable.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import { alert } from '../../../common/widgets/questions.ts';
-import { sortable } from '../../../common/widgets/sortable.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { look } from '../../components/base/properties.ts';
-import { parseMarkup, writeAttributes } from '../../model/markup.ts';
+import { parseMarkup, writeAttributes } from '../../model/saved/markup.ts';
 
 export interface QZ_FavouriteColor {
   readonly id: string;

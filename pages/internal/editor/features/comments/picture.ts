@@ -1,7 +1,7 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { drawPicture, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
-import { loadPage } from '../../model/load-page.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
+import { loadPage } from '../../model/saved/load-page.ts';
 
 /** In pixels. */
 const longestSide = 4000;

@@ -1,6 +1,5 @@
 import { getLogMessage } from '../../../../../contract/notices/log-messages.ts';
 import { QZ_FeedbackManager } from '../../../common/managers.ts';
-import { operationSeparator } from '../../../common/notices/activity.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
@@ -10,6 +9,7 @@ import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { truncateMessage } from '../../../common/utils/text.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
+import { operationSeparator } from '../../../subjects/notices/activity.ts';
 import { addActivity } from '../record-activity.ts';
 import type { CommentController } from './CommentController.ts';
 import { Draft, markerOffset, writePlace } from './Draft.ts';

@@ -1,12 +1,12 @@
 import type { Editor } from '@tiptap/core';
 import type { DocumentRecord } from '../../../../../contract/records/DocumentRecord.ts';
 import { QZ_ProjectManager } from '../../../common/managers.ts';
-import { operationSeparator } from '../../../common/notices/activity.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_DocData } from '../../../common/records/documents.ts';
 import { shell } from '../../../common/shell.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
+import { operationSeparator } from '../../../subjects/notices/activity.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { addActivity } from '../record-activity.ts';

@@ -2,7 +2,7 @@ import { Extension, Mark, Node } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import StarterKit from '@tiptap/starter-kit';
-import { pictureAddress } from '../../../common/picture-address.ts';
+import { pictureAddress } from '../../../common/media/picture-address.ts';
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';

@@ -1,7 +1,7 @@
 import type { ChainedCommands } from '@tiptap/core';
 import { html, nothing, render } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
-import { pictureAddress } from '../../../common/picture-address.ts';
+import { pictureAddress } from '../../../common/media/picture-address.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { shell } from '../../../common/shell.ts';
 import { downloadWithNotice } from '../../../common/utils/download.ts';

@@ -7,7 +7,7 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import { drawPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
 import { librarySheet } from '../../canvas/sheets/sheets.ts';
-import { writeLibrary } from '../../model/copy-document.ts';
+import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { ExportController } from './ExportController.ts';
 import { exportKey, serviceResult } from './service-results.ts';
 

@@ -8,7 +8,8 @@ import {
   isJost,
   isKnownFont,
   removeCustomFamily,
-} from '../../../common/local-fonts.ts';
+} from '../../../common/fonts/local-fonts.ts';
+import { fetchWebFamilies } from '../../../common/fonts/web-fonts.ts';
 import { QZ_FontManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
@@ -17,7 +18,6 @@ import { QZ_CustomFont, writeCustomFont } from '../../../common/records/fonts.ts
 import { fetchFromService, uploadFile } from '../../../common/remote.ts';
 import { shell } from '../../../common/shell.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
-import { fetchWebFamilies } from '../../../common/web-fonts.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { assignVisibly } from '../../components/base/assign-visibly.ts';

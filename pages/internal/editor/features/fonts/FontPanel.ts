@@ -1,11 +1,18 @@
 import './fonts.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
+import {
+  defaultFont,
+  type FontChoice,
+  fontFamilyOf,
+  listedFonts,
+  quotedFamily,
+  whenSheetReady,
+} from '../../../common/fonts/local-fonts.ts';
 import { icon } from '../../../common/icons.ts';
-import { defaultFont, type FontChoice, fontFamilyOf, listedFonts, quotedFamily, whenSheetReady } from '../../../common/local-fonts.ts';
 import { problemText } from '../../../common/problems.ts';
 import { pickFiles } from '../../../common/utils/pick-files.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
-import { LongList } from '../../../common/widgets/long-list.ts';
+import { LongList } from '../../../common/widgets/lists/long-list.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
 import { busyLine, skeleton } from '../../../common/widgets/progress.ts';

@@ -1,5 +1,5 @@
 import { QZ_CustomFont, writeCustomFont } from '../../../common/records/fonts.ts';
-import { attributesOf, parseMarkup, writeAttributes } from '../../model/markup.ts';
+import { attributesOf, parseMarkup, writeAttributes } from '../../model/saved/markup.ts';
 
 export const fontTabs = { Used: 'Used', BuiltIn: 'Built-in', Google: 'Web' };
 export type FontTab = keyof typeof fontTabs;

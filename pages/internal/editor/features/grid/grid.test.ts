@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readProjectXML } from '../../model/project-xml.ts';
+import { readProjectXML } from '../../model/saved/project-xml.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { grid } from './feature.ts';
 import type { GridController } from './GridController.ts';

@@ -1,4 +1,4 @@
-import { attributesOf, parseMarkup, writeAttributes } from '../../model/markup.ts';
+import { attributesOf, parseMarkup, writeAttributes } from '../../model/saved/markup.ts';
 
 abstract class PageGrid {
   showInViewer = false;

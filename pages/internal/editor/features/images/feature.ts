@@ -30,7 +30,7 @@ export const imagesWithoutPanel = (controller: Lazy<'imageController'>): Feature
     for (const image of editor.getAllImages()) if ('retryMissing' in image) (image as QZ_ImageComp).retryMissing();
   },
   start(editor) {
-    qz_main.loadPictureViewer = () => import('../../../common/picture-viewer/QZ_PictureViewer.ts');
+    qz_main.loadPictureViewer = () => import('../../../subjects/picture-viewer/QZ_PictureViewer.ts');
     followDrops(editor, controller);
     followPastes(editor, controller);
   },

@@ -1,4 +1,4 @@
-import { pictureAddress } from '../../../common/picture-address.ts';
+import { pictureAddress } from '../../../common/media/picture-address.ts';
 import { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';

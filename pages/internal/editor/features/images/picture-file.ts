@@ -1,5 +1,5 @@
 import { longestSide, pictureRefusals, thumbnailSide } from '../../../../../contract/records/ImageRecord.ts';
-import { loadPicture } from '../../../common/picture-address.ts';
+import { loadPicture } from '../../../common/media/picture-address.ts';
 
 export interface PictureFile {
   readonly file: File;

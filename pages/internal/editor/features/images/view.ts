@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import { withoutEnding } from '../../../../../contract/records/ImageRecord.ts';
 import { icon } from '../../../common/icons.ts';
-import { pictureAddress, thumbnailAddress } from '../../../common/picture-address.ts';
+import { pictureAddress, thumbnailAddress } from '../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import { rows } from '../../../common/templates.ts';
 import { viewPictures } from '../../../common/utils/loading.ts';

@@ -1,14 +1,14 @@
 import '../../../../styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import { applyChange } from '../../model/apply-change.ts';
 import { actionsOf, allActions, hasInteractions } from '../../model/interactions.ts';
-import { loadPage } from '../../model/load-page.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { loadPage } from '../../model/saved/load-page.ts';
+import { applyChange } from '../../model/sharing/apply-change.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { interactions } from './feature.ts';
 

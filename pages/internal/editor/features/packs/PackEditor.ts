@@ -4,7 +4,6 @@ import type { PackFilter, SavedComponentRecord } from '../../../../../contract/r
 import { icon } from '../../../common/icons.ts';
 import { QZ_PackManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
-import { fieldOf } from '../../../common/store/form.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { dropDown, searchField, toolButton } from '../../../common/widgets/controls.ts';
@@ -13,6 +12,7 @@ import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
 import { tabs } from '../../../common/widgets/tabs.ts';
+import { fieldOf } from '../../../subjects/store/form.ts';
 import { OrderedRows } from './OrderedRows.ts';
 import type { PackController } from './PackController.ts';
 

@@ -1,8 +1,8 @@
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { contentOf, lookOf } from '../../model/copy-page.ts';
 import { OrderedList } from '../../model/OrderedList.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { contentOf, lookOf } from '../../model/saved/copy-page.ts';
 import { addActivity } from '../record-activity.ts';
 import type { PageController } from './PageController.ts';
 

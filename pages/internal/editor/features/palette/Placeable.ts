@@ -1,9 +1,9 @@
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { boxAround } from '../../model/box-around.ts';
-import { readCopy } from '../../model/copy-document.ts';
-import { outerText, parseMarkup } from '../../model/markup.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { readCopy } from '../../model/saved/copy-document.ts';
+import { outerText, parseMarkup } from '../../model/saved/markup.ts';
 
 /** New components that are on no page yet. */
 export interface Placeable {

@@ -1,9 +1,9 @@
 import { suitsBoards } from '../../../../../contract/store.ts';
-import { categoryXml } from '../../../common/files/kinds.ts';
 import { QZ_PackManager, QZ_ProjectManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { shell } from '../../../common/shell.ts';
+import { categoryXml } from '../../../subjects/files/kinds.ts';
 import { builtInGroups, offlineCategories, type QZ_CompCategory } from './built-in.ts';
 import type { ComponentList } from './ComponentList.ts';
 import type { Groups } from './ComponentListState.ts';

@@ -1,5 +1,5 @@
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
-import { needsAssets } from '../../model/copy-document.ts';
+import { needsAssets } from '../../model/saved/copy-document.ts';
 import type { ComponentList } from './ComponentList.ts';
 import { asInstance, newCopy, newKind, type Placeable } from './Placeable.ts';
 import { searchItems } from './search-items.ts';

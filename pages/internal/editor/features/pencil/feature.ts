@@ -1,6 +1,6 @@
 import { nothing } from 'lit';
 import type { Change } from '../../../../../contract/rooms/changes.ts';
-import { toggleButton } from '../../../common/widgets/choices.ts';
+import { toggleButton } from '../../../common/widgets/fields/choices.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 

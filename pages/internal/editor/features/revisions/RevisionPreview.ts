@@ -7,10 +7,10 @@ import type { Box } from '../../../common/utils/geometry.ts';
 import { choice } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { contentBox } from '../../canvas/view/canvas.ts';
-import { contentOf, lookOf } from '../../model/copy-page.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderGuarded } from '../../model/render-queue.ts';
+import { contentOf, lookOf } from '../../model/saved/copy-page.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { revisionLabel, timeOf, titleOf } from './revision-label.ts';
 

@@ -2,10 +2,10 @@ import { problemText } from '../../../common/problems.ts';
 import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
-import { contentOf } from '../../model/copy-page.ts';
-import { isReadable, loadPage } from '../../model/load-page.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
+import { contentOf } from '../../model/saved/copy-page.ts';
+import { isReadable, loadPage } from '../../model/saved/load-page.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { RevisionPreview } from './RevisionPreview.ts';
 

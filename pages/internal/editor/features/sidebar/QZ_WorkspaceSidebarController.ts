@@ -1,7 +1,7 @@
 import { render } from 'lit';
-import { followCredits } from '../../../common/ai-credits.ts';
-import { EditorNotices } from '../../../common/notices/EditorNotices.ts';
 import { withOperations } from '../../../common/with-operations.ts';
+import { followCredits } from '../../../subjects/account/ai-credits.ts';
+import { EditorNotices } from '../../../subjects/notices/EditorNotices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import { LiveMeetings } from './LiveMeetings.ts';

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
 import { icon } from '../../../common/icons.ts';
-import { fontFamilyOf } from '../../../common/local-fonts.ts';
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { type Font, look } from '../../components/base/properties.ts';

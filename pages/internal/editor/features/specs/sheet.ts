@@ -1,4 +1,4 @@
-import { fontFamilyOf } from '../../../common/local-fonts.ts';
+import { fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
 import { hexToRGB } from '../../../common/utils/colours.ts';
 import { htmlDecode } from '../../../common/utils/escaping.ts';
 import { lookOf } from '../../components/base/box.ts';

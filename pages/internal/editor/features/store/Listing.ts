@@ -5,7 +5,7 @@ import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
-import { PagedListing } from '../../../common/workspaces/PagedListing.ts';
+import { PagedListing } from '../../../subjects/workspaces/PagedListing.ts';
 
 export interface Query {
   category: string;

@@ -1,12 +1,12 @@
 import './style-guide.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { type ArtworkKind, artworkFolders } from '../../../../../contract/artwork.ts';
+import { quotedFamily } from '../../../common/fonts/local-fonts.ts';
 import { icon } from '../../../common/icons.ts';
-import { quotedFamily } from '../../../common/local-fonts.ts';
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { openColorPicker } from '../../../common/widgets/color-picker.ts';
 import { panelSection } from '../../../common/widgets/controls.ts';
+import { openColorPicker } from '../../../common/widgets/fields/color-picker.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';

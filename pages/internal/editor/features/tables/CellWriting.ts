@@ -7,8 +7,8 @@ import { growRows } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { QZ_MetaUndo } from '../../model/QZ_MetaUndo.ts';
-import type { QZ_UndoDAO } from '../../model/QZ_UndoDAO.ts';
+import { QZ_MetaUndo } from '../../model/undo/QZ_MetaUndo.ts';
+import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 
 /** The text of a cell while it is written, until the focus leaves it. All of it is one undo step. */
 export class CellWriting {

@@ -5,16 +5,16 @@ import { QZ_WireframeStoreManager } from '../../../common/managers.ts';
 import { problemText, tellProblem } from '../../../common/problems.ts';
 import { assetURL } from '../../../common/records/asset-addresses.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
+import { TileGrid } from '../../../common/widgets/lists/TileGrid.ts';
 import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
-import { TileGrid } from '../../../common/widgets/TileGrid.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { assignStyles } from '../../canvas/edit/styling.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
-import { parseMarkup } from '../../model/markup.ts';
-import { readProperty } from '../../model/property-element.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { parseMarkup } from '../../model/saved/markup.ts';
+import { readProperty } from '../../model/saved/property-element.ts';
 
 /** Offers the themes of a kind, and gives one to the selected components. Lists and themes are fetched once. */
 export class ThemeController {

@@ -1,6 +1,6 @@
 import './blocks.css';
 import { html } from 'lit';
-import { pictureAddress } from '../../../common/picture-address.ts';
+import { pictureAddress } from '../../../common/media/picture-address.ts';
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';

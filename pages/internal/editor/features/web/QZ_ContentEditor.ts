@@ -1,8 +1,8 @@
 import { colord } from 'colord';
 import { html, nothing } from 'lit';
 import type { IconName } from '../../../common/icons.ts';
-import { pictureAddress } from '../../../common/picture-address.ts';
-import { QZ_EmbedUtils } from '../../../common/QZ_EmbedUtils.ts';
+import { pictureAddress } from '../../../common/media/picture-address.ts';
+import { QZ_EmbedUtils } from '../../../common/media/QZ_EmbedUtils.ts';
 import { checkBox, colorButton, numberBox, textField, toolButton } from '../../../common/widgets/controls.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';

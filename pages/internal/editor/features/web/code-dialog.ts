@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { CodeEditor } from '../../../common/CodeEditor.ts';
 import { icon } from '../../../common/icons.ts';
+import { CodeEditor } from '../../../common/media/CodeEditor.ts';
 import { htmlEncode } from '../../../common/utils/escaping.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { confirm } from '../../../common/widgets/questions.ts';

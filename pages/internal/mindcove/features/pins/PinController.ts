@@ -1,7 +1,6 @@
 import './pin-dialog.css';
 import { html, nothing, render } from 'lit';
 import type { PinEntry } from '../../../../../contract/records/PinEntry.ts';
-import { MessageBox } from '../../../common/mentions/MessageBox.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { focusCanvas, keepKeys } from '../../../common/widgets/canvas-focus.ts';
 import { withOperations } from '../../../common/with-operations.ts';
@@ -10,6 +9,7 @@ import { Pin } from '../../../editor/components/pins/Pin.ts';
 import { QZ_ReactionComp } from '../../../editor/components/pins/QZ_ReactionComp.ts';
 import { ThreadPin } from '../../../editor/components/pins/ThreadPin.ts';
 import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import { MessageBox } from '../../../subjects/mentions/MessageBox.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { MediaPlayer } from './MediaPlayer.ts';
 import { type PinDialog, PinState } from './PinState.ts';

@@ -1,7 +1,7 @@
-import type { MessageBox } from '../../../common/mentions/MessageBox.ts';
-import { type Candidate, mentionMembers } from '../../../common/mentions/mentions.ts';
 import { addPageLayer } from '../../../editor/canvas/view/page-layer.ts';
 import { Pin } from '../../../editor/components/pins/Pin.ts';
+import type { MessageBox } from '../../../subjects/mentions/MessageBox.ts';
+import { type Candidate, mentionMembers } from '../../../subjects/mentions/mentions.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { MediaPlayer } from './MediaPlayer.ts';
 import type { Recorder } from './Recorder.ts';

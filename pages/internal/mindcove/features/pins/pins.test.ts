@@ -6,7 +6,7 @@ import { openDevices } from '../../../common/media/devices.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_CommentComp } from '../../../editor/components/pins/QZ_CommentComp.ts';
 import type { QZ_ReactionComp } from '../../../editor/components/pins/QZ_ReactionComp.ts';
-import { mergeTexts } from '../../../editor/model/merge.ts';
+import { mergeTexts } from '../../../editor/model/sharing/merge.ts';
 import { fakeService } from '../../../editor/testing/fake-service.ts';
 import { pressInDialog } from '../../../editor/testing/press.ts';
 import { openTestBoard } from '../../testing/openTestBoard.ts';

@@ -2,7 +2,7 @@ import { boardMode } from '../../../../../contract/store.ts';
 import { QZ_WireframeStoreManager } from '../../../common/managers.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
-import { PagedListing } from '../../../common/workspaces/PagedListing.ts';
+import { PagedListing } from '../../../subjects/workspaces/PagedListing.ts';
 import { teamCall } from './team-call.ts';
 
 export type Tab = 'store' | 'team';

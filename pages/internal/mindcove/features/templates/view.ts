@@ -10,7 +10,7 @@ import { card } from '../../../common/widgets/card.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { tabs } from '../../../common/widgets/tabs.ts';
-import { categoryName } from '../../../common/workspaces/create/starts.ts';
+import { categoryName } from '../../../subjects/workspaces/create/starts.ts';
 import type { DesignStoreController } from './DesignStoreController.ts';
 import type { Tab } from './TemplateListing.ts';
 

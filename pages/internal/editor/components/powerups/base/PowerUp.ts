@@ -14,9 +14,9 @@ import {
   type Protocol,
   type ZoomMessage,
 } from '../../../../../../contract/powerups/frame.ts';
+import { defaultFont } from '../../../../common/fonts/local-fonts.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
-import { defaultFont } from '../../../../common/local-fonts.ts';
-import { pictureAddress } from '../../../../common/picture-address.ts';
+import { pictureAddress } from '../../../../common/media/picture-address.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';

@@ -1,5 +1,5 @@
 import type { DocumentFields } from '../../../../../../contract/powerups/frame.ts';
-import { mergeTexts } from '../../../model/merge.ts';
+import { mergeTexts } from '../../../model/sharing/merge.ts';
 
 /** Knows which text a page has, so that a save that crosses another change loses neither. */
 export class SharedDocument {

@@ -1,6 +1,6 @@
 import type { Folders, FontFields, InitFields, Member } from '../../../../../../contract/powerups/frame.ts';
-import { type FontChoice, fontFamilyOf, isKnownFont, loadFonts } from '../../../../common/local-fonts.ts';
-import { pictureAddress } from '../../../../common/picture-address.ts';
+import { type FontChoice, fontFamilyOf, isKnownFont, loadFonts } from '../../../../common/fonts/local-fonts.ts';
+import { pictureAddress } from '../../../../common/media/picture-address.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 

@@ -13,8 +13,8 @@ import { encodeDocument, type Handlers } from '../../../../../../contract/poweru
 import { calendarColors } from '../../../../common/powerups/calendar/colors.ts';
 import { datedEvents } from '../../../../common/powerups/calendar/events.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { weekStartsOn } from '../../../../common/widgets/calendar.ts';
-import { choiceItems, dropDown } from '../../../../common/widgets/choices.ts';
+import { weekStartsOn } from '../../../../common/widgets/fields/calendar.ts';
+import { choiceItems, dropDown } from '../../../../common/widgets/fields/choices.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
 import { signedInMember } from '../base/host-fields.ts';

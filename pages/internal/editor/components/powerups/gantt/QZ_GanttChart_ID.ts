@@ -12,8 +12,8 @@ import { cardOrder, findCard } from '../../../../../../contract/powerups/lists.t
 import { formatTimeAgo, readDay, showDay } from '../../../../common/powerups/days.ts';
 import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { pickedDayFields, type TaskDate } from '../../../../common/powerups/task-days.ts';
-import { openColorPicker } from '../../../../common/widgets/color-picker.ts';
-import { movable } from '../../../model/moving-items.ts';
+import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
+import { movable } from '../../../model/sharing/moving-items.ts';
 import { colorRow, type Property, withProperties } from '../../base/kind.ts';
 import { projectMembers } from '../base/host-fields.ts';
 import { powerUpFont } from '../base/PowerUp.ts';

@@ -17,7 +17,7 @@ import {
 import type { CoverType } from '../../../../../../contract/powerups/planning.ts';
 import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
-import { movable } from '../../../model/moving-items.ts';
+import { movable } from '../../../model/sharing/moving-items.ts';
 import { choice, toggleButton, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { colorRows, colorTools, downloadText, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
 import { type Board, type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
-import { addCustomFamily } from '../../../../common/local-fonts.ts';
+import { addCustomFamily } from '../../../../common/fonts/local-fonts.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';

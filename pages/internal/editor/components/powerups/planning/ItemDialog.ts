@@ -9,8 +9,8 @@ import { assigneeAvatar, cover, dueTag, priorityTag } from '../../../../common/p
 import { parseMarkdown } from '../../../../common/powerups/markdown.ts';
 import { openMemberPicker } from '../../../../common/powerups/member-picker.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
-import { openDatePicker } from '../../../../common/widgets/date-picker.ts';
-import { edits, settled } from '../../../../common/widgets/edit.ts';
+import { openDatePicker } from '../../../../common/widgets/fields/date-picker.ts';
+import { edits, settled } from '../../../../common/widgets/fields/edit.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';

@@ -13,7 +13,7 @@ import {
 import { coverFiles } from '../../../../common/powerups/covers.ts';
 import { coverCaption, sortByDate } from '../../../../common/powerups/event-dates.ts';
 import { colorOr } from '../../../../common/powerups/item-parts.ts';
-import { choiceItems } from '../../../../common/widgets/choices.ts';
+import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { choice, colorRow, type Property, toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';

@@ -1,7 +1,7 @@
 import './cards.css';
 import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
-import { pictureAddress } from '../../../../common/picture-address.ts';
+import { pictureAddress } from '../../../../common/media/picture-address.ts';
 import { fetchFromService } from '../../../../common/remote.ts';
 import { sizeText } from '../../../../common/utils/amounts.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';

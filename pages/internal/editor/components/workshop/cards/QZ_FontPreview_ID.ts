@@ -1,6 +1,6 @@
 import './cards.css';
 import { html, nothing } from 'lit';
-import { quotedFamily } from '../../../../common/local-fonts.ts';
+import { quotedFamily } from '../../../../common/fonts/local-fonts.ts';
 import { counted } from '../../../../common/utils/amounts.ts';
 import { customCSS, look, withProperties } from '../../base/kind.ts';
 import { Widget } from '../base/Widget.ts';

@@ -5,8 +5,8 @@ import {
   isKnownFont,
   quotedFamily,
   whenSheetReady,
-} from '../../../../common/local-fonts.ts';
-import { pictureAddress } from '../../../../common/picture-address.ts';
+} from '../../../../common/fonts/local-fonts.ts';
+import { pictureAddress } from '../../../../common/media/picture-address.ts';
 import { fetchFromService } from '../../../../common/remote.ts';
 import { getVariantRows } from './font-variants.ts';
 

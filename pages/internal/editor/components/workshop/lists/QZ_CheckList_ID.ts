@@ -4,7 +4,7 @@ import type { Act } from '../../../../../../contract/rooms/acts.ts';
 import { readObject } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
 import { lightenColor } from '../../../../common/utils/colours.ts';
-import { sortable } from '../../../../common/widgets/sortable.ts';
+import { sortable } from '../../../../common/widgets/lists/sortable.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, withProperties } from '../../base/kind.ts';
 import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';

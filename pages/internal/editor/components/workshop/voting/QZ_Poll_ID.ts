@@ -4,7 +4,7 @@ import { readObject, tallyRules } from '../../../../../../contract/rooms/tally.t
 import { icon } from '../../../../common/icons.ts';
 import { counted } from '../../../../common/utils/amounts.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { sortable } from '../../../../common/widgets/sortable.ts';
+import { sortable } from '../../../../common/widgets/lists/sortable.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { Choosing } from '../base/Choosing.ts';

@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { pictureAddress } from '../../../../common/picture-address.ts';
+import { pictureAddress } from '../../../../common/media/picture-address.ts';
 import { openDialog } from '../../../../common/widgets/dialog.ts';
 import { services } from '../../../model/services.ts';
 

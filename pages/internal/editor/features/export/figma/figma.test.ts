@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import { createComponent, loadKinds } from '../../../model/load-page.ts';
-import { parseMarkup } from '../../../model/markup.ts';
+import { createComponent, loadKinds } from '../../../model/saved/load-page.ts';
+import { parseMarkup } from '../../../model/saved/markup.ts';
 import { openTestEditor } from '../../../testing/openTestEditor.ts';
 import { convert } from './converters.ts';
 import { FigmaFrame, FigmaLine, FigmaRectangle, FigmaText } from './nodes.ts';

@@ -1,7 +1,7 @@
 import './image-editor.css';
 import { colord } from 'colord';
 import { render } from 'lit';
-import { crossOriginOf, loadPicture, pictureAddress } from '../../../../common/picture-address.ts';
+import { crossOriginOf, loadPicture, pictureAddress } from '../../../../common/media/picture-address.ts';
 import type { Box } from '../../../../common/utils/geometry.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import type { QZ_ImageComp } from '../../../components/pictures/QZ_ImageComp.ts';

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit';
 import type { NodeData } from '../../../../../../contract/managers/QZ_SiteMapManager.ts';
 import { icon } from '../../../../common/icons.ts';
 import { QZ_SiteMapManager } from '../../../../common/managers.ts';
-import { thumbnailAddress } from '../../../../common/picture-address.ts';
+import { thumbnailAddress } from '../../../../common/media/picture-address.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { htmlUnescape } from '../../../../common/utils/escaping.ts';

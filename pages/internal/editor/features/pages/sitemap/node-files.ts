@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import type { NodeData } from '../../../../../../contract/managers/QZ_SiteMapManager.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
-import { thumbnailAddress } from '../../../../common/picture-address.ts';
+import { thumbnailAddress } from '../../../../common/media/picture-address.ts';
 import { toggleButton } from '../../../../common/widgets/controls.ts';
 import { glyph } from '../../../components/base/glyph.ts';
 import { pagePicture } from '../../../window/page-picture.ts';

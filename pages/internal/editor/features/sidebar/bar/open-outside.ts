@@ -1,12 +1,12 @@
-import { isDesignItem, openDesignItem } from '../../../../common/designs/open-item.ts';
 import { QZ_ProjectManager } from '../../../../common/managers.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { QZ_Project } from '../../../../common/records/QZ_Project.ts';
 import { shell } from '../../../../common/shell.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
-import { mintKey } from '../../../../common/window-key.ts';
-import type { ProjectEntry } from '../../../../common/workspaces/QZ_WorkspaceDesktop.ts';
+import { mintKey } from '../../../../subjects/account/window-key.ts';
+import { isDesignItem, openDesignItem } from '../../../../subjects/designs/open-item.ts';
+import type { ProjectEntry } from '../../../../subjects/workspaces/QZ_WorkspaceDesktop.ts';
 
 export type OutsideEntry = ProjectEntry & Partial<Pick<QZ_Project, 'title' | 'permissionType' | 'readonly' | 'powerupId'>>;
 

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit';
 import { type IconName, icon } from '../../../../common/icons.ts';
-import { focusByArrow } from '../../../../common/widgets/arrow-keys.ts';
+import { focusByArrow } from '../../../../common/widgets/lists/arrow-keys.ts';
 import { closePopover, openPopover } from '../../../../common/widgets/popover.ts';
 
 export interface Choice {

@@ -1,7 +1,7 @@
 import { QZ_DerezManager } from '../../../../common/managers.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
-import { QZ_WorkspaceDesktop } from '../../../../common/workspaces/QZ_WorkspaceDesktop.ts';
+import { QZ_WorkspaceDesktop } from '../../../../subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';

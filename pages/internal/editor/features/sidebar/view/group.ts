@@ -4,7 +4,7 @@ import { longestTitle } from '../../../../../../contract/records/ProjectRecord.t
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { rows, startTyping } from '../../../../common/templates.ts';
 import { leaveControl } from '../../../../common/widgets/canvas-focus.ts';
-import { sortable } from '../../../../common/widgets/sortable.ts';
+import { sortable } from '../../../../common/widgets/lists/sortable.ts';
 import { ALWAYS_LOADED, type GroupView } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';

@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { openNewProjectWindow } from '../../../../common/files/file-windows.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { dayText, formatAgo } from '../../../../common/records/dates.ts';
-import { openSharing } from '../../../../common/sharing/open.ts';
 import { counted } from '../../../../common/utils/amounts.ts';
 import { capitalizeWords } from '../../../../common/utils/text.ts';
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
-import { leaveItem } from '../../../../common/workspaces/items.ts';
+import { openNewProjectWindow } from '../../../../subjects/files/file-windows.ts';
+import { openSharing } from '../../../../subjects/sharing/open.ts';
+import { leaveItem } from '../../../../subjects/workspaces/items.ts';
 import { openPicker } from '../bar/picker.ts';
 import type { RowContext } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';

@@ -1,0 +1,24 @@
+import { directoryPath, facesPath, type WebFace, type WebFamily } from '../../../../contract/web-fonts.ts';
+import { fetchFromService } from '../remote.ts';
+
+/** The families of the directory, the most popular first. Those that hold signs in place of letters are left out. */
+export async function fetchWebFamilies(): Promise<WebFamily[]> {
+  const { items } = await ask<{ items: WebFamily[] }>(`${directoryPath}?sort=popularity`);
+  return items.filter(({ family }) => !family.includes('Material'));
+}
+
+/** Makes a family known to the page. Its files load when a text needs them; one that the directory lacks may be the system's. */
+export async function addWebFamily(family: string): Promise<[face: FontFace, url: string][]> {
+  const { faces } = await ask<{ faces: WebFace[] }>(`${facesPath}?${new URLSearchParams({ family })}`);
+  return faces.map(({ url, ...descriptors }) => {
+    const face = new FontFace(family, `url(${JSON.stringify(url)})`, { ...descriptors, display: 'swap' });
+    document.fonts.add(face);
+    return [face, url];
+  });
+}
+
+async function ask<Answer>(path: string): Promise<Answer> {
+  const response = await fetchFromService(path).catch(() => undefined);
+  if (!response?.ok) throw new Error((await response?.text()) || 'The service did not answer.');
+  return response.json();
+}

@@ -1,0 +1,36 @@
+import { QZ_Global } from '../QZ_Global.ts';
+import { artworkURL, projectImageURL } from '../records/asset-addresses.ts';
+
+/** Where the picture lies that an `imageID` names; empty for none, and for an id that would lead out of its folder. */
+export function pictureAddress(imageID: unknown): string {
+  if (typeof imageID !== 'string') return '';
+  if (/^https?:\/\//.test(imageID)) return imageID;
+  if (/(^|\/)\s*\.\.|[\\?#%\t\r\n]/.test(imageID)) return '';
+  if (/\/(svg|illustrations|shapes)\//.test(imageID)) return artworkURL(imageID.replace(/^\//, ''));
+  if (/lattico\/store\/|components\/imagecomp\/placeholder\.jpg/.test(imageID)) return `${QZ_Global.getS3CdnURL()}app/${imageID}`;
+  return isLibraryID(imageID) ? inLibrary(imageID) : '';
+}
+
+/** Of a picture of the open project's library. A vector picture is its own thumbnail. */
+export const thumbnailAddress = (id: string): string => (isLibraryID(id) ? inLibrary(id.endsWith('.svg') ? id : `thumbnails/${id}`) : '');
+
+export const isLibraryID = (id: string): boolean => /^[\w-][\w.-]*$/.test(id);
+
+/** How an `img` asks for an address so that a canvas may read it; null where only the other host could allow that. */
+export const crossOriginOf = (address: string): 'use-credentials' | null =>
+  address.startsWith(QZ_Global.getS3CdnURL()) ? 'use-credentials' : null;
+
+/** Rejects when the address holds no picture. */
+export function loadPicture(address: string, crossOrigin: string | null = crossOriginOf(address)): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const picture = Object.assign(new Image(), { crossOrigin, src: address });
+    picture.onload = () => resolve(picture);
+    picture.onerror = () => reject(new Error(`Could not load ${address}`));
+  });
+}
+
+function inLibrary(id: string): string {
+  if (qz_main.FILEMODE) return `${qz_main.fileProjDir}/images/${id}`;
+  const project = qz_main.editorController?.projectObj;
+  return project ? projectImageURL({ id, clientid: project.company, projectid: project.id }) : '';
+}

@@ -1,9 +1,0 @@
-import { shared } from './shell.ts';
-
-/** What the service has written into a page that it serves to a visitor's browser, which from then on calls that service. Undefined in the application. */
-export function readPublicPage<Values>(): Values | undefined {
-  const text = document.getElementById('public-view')?.textContent;
-  if (!text) return undefined;
-  shared.service.url = `${location.origin}/`;
-  return JSON.parse(text);
-}

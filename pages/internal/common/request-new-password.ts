@@ -1,7 +1,0 @@
-import { QZ_Global } from './QZ_Global.ts';
-
-/** Has the service mail a link that sets a password; false when it sent none. */
-export async function requestNewPassword(uname: string): Promise<boolean> {
-  const response = await fetch(`${QZ_Global.serverURL()}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname }) });
-  return (await response.text()).trim() === 'success';
-}

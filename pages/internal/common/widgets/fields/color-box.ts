@@ -1,0 +1,77 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { styleMap } from 'lit/directives/style-map.js';
+import { icon } from '../../icons.ts';
+import { colorNotation } from './color-notation.ts';
+import { openColorPicker } from './color-picker.ts';
+import { edits, settled } from './edit.ts';
+import { type Placing, type Property, widthClass } from './property.ts';
+
+export interface ColorOptions extends Placing {
+  /** Offered in the picker instead of the common colours. */
+  readonly palette?: readonly string[];
+}
+
+/** A colour as text, and as a button that opens the one colour picker. */
+export function colorBox(label: string, property: Property<string>, options: ColorOptions = {}): TemplateResult {
+  const { value } = property;
+  const pick = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, label, property, options.palette);
+  return html`<span class="qz-field qz-color ${widthClass(options)}">
+    <button
+      type="button"
+      class="qz-swatch"
+      aria-label="${label}: open the colour picker"
+      aria-haspopup="dialog"
+      style=${styleMap({ '--color': value ?? 'transparent' })}
+      ?disabled=${options.disabled ?? false}
+      @click=${pick}
+    ></button>
+    <input
+      id=${options.id ?? nothing}
+      aria-label=${label}
+      data-tooltip
+      spellcheck="false"
+      placeholder=${value === undefined ? 'Mixed' : ''}
+      ?disabled=${options.disabled ?? false}
+      .value=${settled(property, colorNotation)}
+      @focus=${edits(property, colorNotation)}
+    />
+  </span>`;
+}
+
+/** The two colours of a gradient, and a button that exchanges them. */
+export function gradientBox(
+  label: string,
+  [first, second]: readonly [Property<string>, Property<string>],
+  exchange: () => void,
+  options: ColorOptions = {},
+): TemplateResult {
+  return html`<div class="qz-gradient is-wide" role="group" aria-label=${label}>
+    ${colorBox('First colour', first, options)}
+    <button
+      type="button"
+      class="qz-tool is-small"
+      aria-label="Exchange the colours"
+      ?disabled=${options.disabled ?? false}
+      @click=${exchange}
+    >
+      ${icon('arrows-exchange')}
+    </button>
+    ${colorBox('Second colour', second, options)}
+  </div>`;
+}
+
+/** A colour as a button alone, for a toolbar. */
+export function colorButton(label: string, property: Property<string>, { palette }: ColorOptions = {}): TemplateResult {
+  const pick = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, label, property, palette);
+  const style = styleMap({ '--color': property.value ?? 'transparent' });
+  return html`<button type="button" class="qz-tool" aria-label=${label} aria-haspopup="dialog" style=${style} @click=${pick}>
+    <i class="qz-swatch"></i>
+  </button>`;
+}
+
+/** Some colours to take with one press; the present one is marked. */
+export function swatches(label: string, { value, write }: Property<string>, colors: readonly string[]): TemplateResult {
+  const swatch = (color: string) =>
+    html`<button type="button" class="qz-swatch" aria-label=${color} aria-pressed=${color === value} style="--color: ${color}" @click=${() => write(color)}></button>`;
+  return html`<div class="qz-swatches is-wide" role="group" aria-label=${label}>${colors.map(swatch)}</div>`;
+}

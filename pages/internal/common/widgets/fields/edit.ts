@@ -1,0 +1,198 @@
+import { noChange } from 'lit';
+import { Directive, directive, type PropertyPart } from 'lit/directive.js';
+import { focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
+import type { Property } from './property.ts';
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+/** How values of one kind stand in a field. */
+export interface Notation<Value> {
+  readonly toText: (value: Value) => string;
+  /** `undefined` for a text that is no value: nothing is written, and the last value comes back. */
+  readonly toValue: (text: string) => Value | undefined;
+  /** Half a word is a text, half a number is another number: only the first is previewed. */
+  readonly isPreviewedTyping?: boolean;
+}
+
+const decimalMark = (0.5).toLocaleString().charAt(1);
+const stepKeys = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown', 'Home', 'End']);
+
+/**
+ * The change of one property in one field, from focus to blur. Typing, spinning, dragging and turning the wheel only change
+ * the field; what comes of it is written once: on Enter, when the button or key is released, or when the user goes elsewhere.
+ */
+class Edit<Value> {
+  /** The text that was shown or written last. */
+  private settledText: string;
+  private readonly end = new AbortController();
+  private isStepped = false;
+  private isPreviewed = false;
+  private isKeyDown = false;
+  private pause = 0;
+
+  constructor(
+    readonly field: Field,
+    private property: Property<Value>,
+    private notation: Notation<Value>,
+  ) {
+    this.settledText = field.value;
+    const { signal } = this.end;
+    restShortcuts();
+    field.addEventListener('beforeinput', (event) => this.insert(event as InputEvent), { signal });
+    field.addEventListener('input', (event) => this.input(event), { signal });
+    field.addEventListener('change', () => this.release(), { signal });
+    field.addEventListener('keydown', (event) => this.press(event as KeyboardEvent), { signal });
+    field.addEventListener('keyup', () => this.lift(), { signal });
+    field.addEventListener('wheel', (event) => this.turn(event as WheelEvent), { signal, passive: false });
+    field.addEventListener('blur', () => this.finish(), { signal });
+    // A press on the canvas selects another component before this field loses the focus.
+    window.addEventListener('pointerdown', ({ target }) => target !== field && this.commit(), { signal, capture: true });
+  }
+
+  /** The panel was filled again. What the user is typing meanwhile stays, and belongs to what it was typed for. */
+  follow(property: Property<Value>, notation: Notation<Value>): void {
+    if (this.isUnsettled) return;
+    this.property = property;
+    this.notation = notation;
+    this.settle(textOf(property, notation));
+  }
+
+  private get isUnsettled(): boolean {
+    return this.field.value !== this.settledText || this.field.validity.badInput;
+  }
+
+  /** Numbers and sliders go up and down. */
+  private get hasSteps(): boolean {
+    return this.field.type === 'number' || this.field.type === 'range';
+  }
+
+  /** A slider moves the text to its next step. */
+  private settle(text: string): void {
+    if (this.isUnsettled || this.field.value !== text) this.field.value = text;
+    this.settledText = this.field.value;
+  }
+
+  /** Point and comma both part the decimals; the browser would drop the one that its region does not use. */
+  private insert(event: InputEvent): void {
+    const text = event.data?.replace(/[.,](?!\d{3})/, decimalMark);
+    if (this.field.type !== 'number' || text === undefined || text === event.data) return;
+    event.preventDefault();
+    document.execCommand('insertText', false, text);
+  }
+
+  private input(event: Event): void {
+    this.isStepped = this.hasSteps && !(event instanceof InputEvent);
+    if (this.isStepped || this.notation.isPreviewedTyping) this.preview();
+  }
+
+  /** The browser reports a change when a spin button or slider is released, and at each key that moves a slider or part of a date. */
+  private release(): void {
+    if (this.isKeyDown || !this.isStepped) return;
+    this.commit();
+    focusCanvas(this.field);
+  }
+
+  private press(event: KeyboardEvent): void {
+    const { field } = this;
+    if (event.key === 'Enter' && field instanceof HTMLInputElement) {
+      this.commit();
+      focusCanvas(this.field);
+    } else if (event.key === 'Escape' && this.isUnsettled) {
+      event.stopPropagation();
+      event.preventDefault();
+      field.value = this.settledText;
+      this.commit();
+    } else if (stepKeys.has(event.key) && this.hasSteps) {
+      this.isKeyDown = true;
+      if (field.type !== 'number' || !/Up|Down/.test(event.key)) return;
+      event.preventDefault();
+      this.step(event.key.endsWith('Up'));
+    }
+  }
+
+  private lift(): void {
+    this.isKeyDown = false;
+    if (this.isStepped) this.commit();
+  }
+
+  private turn(event: WheelEvent): void {
+    if (this.field.type !== 'number' || !event.deltaY) return;
+    event.preventDefault();
+    this.step(event.deltaY < 0);
+    clearTimeout(this.pause);
+    this.pause = window.setTimeout(() => this.commit(), 300);
+  }
+
+  private step(isUp: boolean): void {
+    const field = this.field as HTMLInputElement;
+    const { value } = field;
+    if (isUp) field.stepUp();
+    else field.stepDown();
+    if (field.value === value) return;
+    this.isStepped = true;
+    this.preview();
+  }
+
+  private preview(): void {
+    const value = this.notation.toValue(this.field.value);
+    if (value === undefined || !this.property.preview) return;
+    this.isPreviewed = true;
+    this.property.preview(value);
+  }
+
+  private commit(): void {
+    clearTimeout(this.pause);
+    if (!this.isUnsettled && !this.isPreviewed) return;
+    const { toText, toValue } = this.notation;
+    // A text that is no number, or half a date, looks empty from here.
+    const entered = this.field.validity.badInput ? undefined : toValue(this.field.value);
+    const text = entered === undefined ? this.settledText : toText(entered);
+    const value = entered ?? toValue(text);
+    const isChange = this.isPreviewed || text !== this.settledText;
+    this.isStepped = this.isPreviewed = false;
+    this.settle(text);
+    if (isChange && value !== undefined) this.property.write(value);
+  }
+
+  private finish(): void {
+    this.commit();
+    this.end.abort();
+    wakeShortcuts();
+    current = undefined;
+  }
+}
+
+/** The edit of the field with the focus. */
+let current: Pick<Edit<unknown>, 'field'> | undefined;
+
+/** The `focus` listener of a field that edits a property. */
+export function edits<Value>(property: Property<Value>, notation: Notation<Value>): (event: Event) => void {
+  return ({ currentTarget }) => {
+    current = new Edit(currentTarget as Field, property, notation);
+  };
+}
+
+/** The `value` of such a field. */
+export const settled = <Value>(property: Property<Value>, notation: Notation<Value>): unknown =>
+  fills((field) => {
+    const text = textOf(property, notation);
+    // A field has one kind of value as long as it stands.
+    if (current?.field === field) (current as Edit<Value>).follow(property, notation);
+    else if (field.value !== text) field.value = text;
+  });
+
+class Fills extends Directive {
+  render(_fill: (field: Field) => void): unknown {
+    return noChange;
+  }
+
+  override update({ element }: PropertyPart, [fill]: Parameters<this['render']>): unknown {
+    fill(element as Field);
+    return noChange;
+  }
+}
+
+const fills = directive(Fills);
+
+/** Nothing where components differ. */
+const textOf = <Value>({ value }: Property<Value>, { toText }: Notation<Value>) => (value === undefined ? '' : toText(value));

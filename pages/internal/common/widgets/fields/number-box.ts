@@ -1,0 +1,41 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { type IconName, icon } from '../../icons.ts';
+import { edits, type Notation, settled } from './edit.ts';
+import { type Placing, type Property, widthClass } from './property.ts';
+
+export interface NumberOptions extends Placing {
+  readonly min?: number;
+  readonly max?: number;
+  readonly step?: number;
+  /** More decimals than these are rounded away. */
+  readonly decimals?: number;
+  /** Stands behind the number: "px". */
+  readonly unit?: string;
+  /** Stands in the field instead of the label; `null` where the place alone tells what the number is. */
+  readonly icon?: IconName | null;
+}
+
+/** An empty box writes nothing; 0 is a value. Arrow keys, the buttons and, with the focus, the wheel change it by `step`. */
+export function numberBox(label: string, property: Property<number>, options: NumberOptions = {}): TemplateResult {
+  const { min = 0, max = 9999, step = 1, decimals = 2, unit, icon: name, id, disabled = false } = options;
+  const notation: Notation<number> = {
+    toText: (value) => String(Number(value.toFixed(decimals))),
+    toValue: (text) => (text === '' ? undefined : Number(Math.min(max, Math.max(min, Number(text))).toFixed(decimals))),
+  };
+  const lead = name ? icon(name) : label;
+  return html`<label class="qz-field qz-number ${widthClass(options)}" title=${name === undefined ? nothing : label}>
+    ${name === null ? nothing : html`<span aria-hidden="true">${lead}</span>`}
+    <input
+      id=${id ?? nothing}
+      type="number"
+      aria-label=${label}
+      min=${min}
+      max=${max}
+      step=${step}
+      placeholder=${property.value === undefined ? 'Mixed' : ''}
+      ?disabled=${disabled}
+      .value=${settled(property, notation)}
+      @focus=${edits(property, notation)}
+    />${unit ? html`<span aria-hidden="true">${unit}</span>` : nothing}</label
+  >`;
+}

@@ -1,0 +1,80 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { live } from 'lit/directives/live.js';
+import { icon } from '../../icons.ts';
+import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
+import { edits, type Notation, settled } from './edit.ts';
+import { type Placing, type Property, widthClass } from './property.ts';
+
+export interface TextOptions extends Placing {
+  readonly placeholder?: string;
+  readonly maxLength?: number;
+  /** What is wrong with the text, shown under the field. */
+  readonly error?: string;
+}
+
+const text: Notation<string> = { toText: String, toValue: String, isPreviewedTyping: true };
+
+/** A field under its label, as dialogs and pages have them. */
+export function textField(label: string, property: Property<string>, options: TextOptions & { type?: string } = {}): TemplateResult {
+  const { id, type = 'text', disabled = false, maxLength, error } = options;
+  return html`<label class="qz-label ${widthClass(options)}"
+    >${label}<span class="qz-field"
+      ><input
+        id=${id ?? nothing}
+        type=${type}
+        placeholder=${placeholderOf(property, options)}
+        maxlength=${maxLength ?? nothing}
+        aria-invalid=${Boolean(error)}
+        aria-description=${error ?? nothing}
+        ?disabled=${disabled}
+        .value=${settled(property, text)}
+        @focus=${edits(property, text)} /></span
+    >${errorLine(error)}</label
+  >`;
+}
+
+/** Enter begins a new line; the text is written when the user leaves it. */
+export function textArea(label: string, property: Property<string>, options: TextOptions & { rows?: number } = {}): TemplateResult {
+  const { id, rows = 3, disabled = false, maxLength, error } = options;
+  return html`<label class="qz-label ${widthClass(options)}"
+    >${label}<textarea
+      class="qz-field qz-scroll"
+      id=${id ?? nothing}
+      rows=${rows}
+      placeholder=${placeholderOf(property, options)}
+      maxlength=${maxLength ?? nothing}
+      aria-invalid=${Boolean(error)}
+      aria-description=${error ?? nothing}
+      ?disabled=${disabled}
+      .value=${settled(property, text)}
+      @focus=${edits(property, text)}
+    ></textarea
+    >${errorLine(error)}</label
+  >`;
+}
+
+/** Writes at every letter, for lists that filter while one types. */
+export function searchField(
+  label: string,
+  { value = '', write }: Property<string>,
+  options: Placing & { shortcut?: string } = {},
+): TemplateResult {
+  const { id, disabled = false, shortcut } = options;
+  return html`<label class="qz-field ${widthClass(options)}"
+    >${icon('search')}<input
+      id=${id ?? nothing}
+      type="search"
+      aria-label=${label}
+      placeholder=${label}
+      ?disabled=${disabled}
+      .value=${live(value)}
+      @input=${({ currentTarget }: Event) => write((currentTarget as HTMLInputElement).value)}
+      @focus=${restShortcuts}
+      @blur=${wakeShortcuts}
+    />${shortcut ? html`<span class="qz-key" aria-hidden="true">${shortcut}</span>` : nothing}</label
+  >`;
+}
+
+const placeholderOf = ({ value }: Property<string>, { placeholder = '' }: TextOptions) => (value === undefined ? 'Mixed' : placeholder);
+
+const errorLine = (error?: string) => (error ? html`<span class="qz-error" role="alert">${icon('alert-circle')}${error}</span>` : nothing);

@@ -1,0 +1,84 @@
+import { noChange } from 'lit';
+import { AsyncDirective } from 'lit/async-directive.js';
+import { directive, type ElementPart } from 'lit/directive.js';
+import Sortable from 'sortablejs';
+import { announce } from '../announce.ts';
+
+/** Changes the order of the records, then shows them. */
+export type Reorder = (from: number, to: number) => void;
+
+class SortableDirective extends AsyncDirective {
+  private list: HTMLElement | undefined;
+  private reorder: Reorder = () => {};
+  private dragging: Sortable | undefined;
+  private end = new AbortController();
+
+  render(_reorder: Reorder, _options?: { handle?: string }): unknown {
+    return noChange;
+  }
+
+  override update(part: ElementPart, [reorder, { handle } = {}]: Parameters<this['render']>): unknown {
+    this.reorder = reorder;
+    if (!this.list) {
+      this.list = part.element as HTMLElement;
+      this.start(handle);
+    }
+    return noChange;
+  }
+
+  override disconnected(): void {
+    this.end.abort();
+    this.dragging?.destroy();
+  }
+
+  override reconnected(): void {
+    this.start(this.dragging?.options.handle);
+  }
+
+  private start(handle: string | undefined): void {
+    const { list } = this;
+    if (!list) return;
+    let next: Node | null = null;
+    this.end = new AbortController();
+    list.addEventListener('keydown', (event) => this.useKey(event), { signal: this.end.signal });
+    this.dragging = Sortable.create(list, {
+      handle,
+      animation: 160,
+      ghostClass: 'is-dragged',
+      onStart: ({ item }) => {
+        next = item.nextSibling;
+      },
+      onEnd: ({ item, oldDraggableIndex: from = 0, newDraggableIndex: to = 0 }) => {
+        // The template draws the new order itself, from the elements where it left them.
+        list.insertBefore(item, next);
+        if (from !== to) this.reorder(from, to);
+      },
+    });
+  }
+
+  private useKey(event: KeyboardEvent): void {
+    const { list } = this;
+    const step = event.altKey ? { ArrowUp: -1, ArrowDown: 1 }[event.key] : undefined;
+    if (!list || !step) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const focused = event.target as HTMLElement;
+    const from = [...list.children].findIndex((item) => item.contains(focused));
+    const to = from + step;
+    if (from < 0 || to < 0 || to >= list.children.length) return;
+    this.reorder(from, to);
+    announce(`Moved to ${to + 1} of ${list.children.length}`);
+    // An element that changes its place loses the focus.
+    requestAnimationFrame(() => {
+      const item = list.children[to];
+      if (item?.contains(focused)) focused.focus();
+      else item?.querySelector<HTMLElement>('a, button, [tabindex="0"]')?.focus();
+    });
+  }
+}
+
+/**
+ * Lets the user put the children of a list in order, by dragging or by Alt with an arrow key:
+ * `<ul ${sortable((from, to) => …)}>`. With a `handle`, a selector, only that part of an item drags it.
+ */
+export const sortable = directive(SortableDirective);

@@ -1,0 +1,123 @@
+import { builtInFontId } from '../../../common/fonts/local-fonts.ts';
+import type { QZ_Component } from '../QZ_Component.ts';
+import { isSame, toFormOf } from '../values.ts';
+import { outerText, writeAttributes } from './markup.ts';
+import { readProperty, writeProperty } from './property-element.ts';
+
+/** What a stored component held that the model does not understand. It is written back as it came. */
+export interface Unread {
+  attributes: string;
+  /** Elements among the properties, and beside `settings`. */
+  settings: string;
+  elements: string;
+  /** Properties of which something was not understood. Each stays until its property gets another value than it had when the element was read. */
+  properties: Map<string, { text: string; value: unknown }>;
+}
+
+const ids = ['eid', 'cid', 'lid'] as const;
+/** Properties and the attributes that hold them, in lower case. */
+const belonging = new Map(['GROUPID', 'symbol', 'symbolcid'].map((name) => [name, name.toLowerCase()]));
+const understood = new Set<string>([
+  ...ids,
+  ...belonging.values(),
+  'type',
+  'xmlns',
+  'locked',
+  'x',
+  'y',
+  'w',
+  'h',
+  'angle',
+  'diffx',
+  'diffy',
+]);
+const understoodOfLines = new Set(['startx', 'starty', 'endx', 'endy']);
+/** Stored as attributes, not among the properties. */
+const placing = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock', ...belonging.keys()]);
+
+/** Gives the component what the element holds, and returns what is left over. */
+export function readComponent(element: Element, component: QZ_Component): Unread | null {
+  const unread: Unread = { attributes: '', settings: '', elements: '', properties: new Map() };
+  const { properties } = component.e2xml.settings;
+  const { TRANSFORM, ecoordinates, esize, eangle } = component;
+  const stored = new Map<string, string>();
+  // `attributes` and `children` would have the browser make an object for each attribute and each list.
+  for (const name of element.getAttributeNames()) {
+    // Texts that were once parsed as HTML have their names in lower case.
+    const key = name.toLowerCase();
+    const value = element.getAttribute(name) ?? '';
+    stored.set(key, value);
+    if (!understood.has(key) && !(TRANSFORM && understoodOfLines.has(key))) unread.attributes += writeAttributes({ [name]: value });
+  }
+  for (const id of ids) component[id] = stored.get(id) ?? component[id];
+  for (const [name, key] of belonging) if (stored.has(key)) properties[name] = stored.get(key);
+  const place: Record<string, number> = { ...ecoordinates };
+  for (const name in place) place[name] = toNumber(stored.get(name.toLowerCase()), place[name] as number);
+  properties.ecoordinates = place;
+  properties.esize = { width: toNumber(stored.get('w'), esize.width), height: toNumber(stored.get('h'), esize.height) };
+  properties.eangle = toNumber(stored.get('angle'), eangle);
+  if (stored.get('locked') === 'true') properties.transformLock = true;
+
+  for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
+    if (child.localName !== 'settings') unread.elements += outerText(child);
+    else for (let each = child.firstElementChild; each; each = each.nextElementSibling) readSetting(each, component, unread);
+  }
+  // Earlier versions of this editor stored the name of a built-in font.
+  if (typeof properties.fontType === 'string' && !properties.isGoogleFontUsed) properties.fontType = builtInFontId(properties.fontType);
+  return unread.attributes || unread.settings || unread.elements || unread.properties.size > 0 ? unread : null;
+}
+
+export function writeComponent(component: QZ_Component, unread: Unread | null): string {
+  const { NAME, eid, cid, x, y, width, height, angle, transformLock, GROUPID, lid, symbol, symbolcid } = component;
+  const properties: Record<string, unknown> = { ...component.e2xml.settings.properties, ...component.derived?.() };
+  const attributes = {
+    ...{ type: NAME, eid, cid, x, y, w: width, h: height },
+    ...(component.TRANSFORM && (properties.ecoordinates as object)),
+    ...{ angle, locked: transformLock, groupid: GROUPID },
+    ...(lid && { lid }),
+    ...(symbol && { symbol }),
+    ...(symbolcid && { symbolcid }),
+  };
+  const propertyTexts = Object.entries(properties).map(([name, value]) => {
+    const broken = unread?.properties.get(name);
+    if (broken?.value === value) return broken?.text;
+    return value === undefined || placing.has(name) ? '' : writeQuickly(component.defaults, name, value);
+  });
+  const settings = propertyTexts.join('') + (unread?.settings ?? '');
+  return `<component${writeAttributes(attributes)}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
+}
+
+/** Most properties have their first value, whose text is always the same. */
+function writeQuickly(defaults: object, name: string, value: unknown): string {
+  if (Reflect.get(defaults, name) !== value) return writeProperty(name, value);
+  const texts = firstTexts.get(defaults) ?? new Map<string, string>();
+  const text = texts.get(name) ?? writeProperty(name, value);
+  firstTexts.set(defaults, texts.set(name, text));
+  return text;
+}
+
+const firstTexts = new WeakMap<object, Map<string, string>>();
+
+function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread: Unread): void {
+  const { properties } = e2xml.settings;
+  const name = setting.localName === 'property' && setting.getAttribute('name');
+  if (!name || name === '__proto__') {
+    unread.settings += outerText(setting);
+    return;
+  }
+  const first = Reflect.get(defaults, name);
+  const stored = readProperty(setting);
+  const value = toFormOf(first, stored);
+  // A kind with one border shows the "all sides" entry of a border that was stored by sides.
+  const standIn = name.startsWith('border') && Array.isArray(stored) ? toFormOf(first, stored[0]) : undefined;
+  const present = value === undefined ? (standIn ?? properties[name]) : value;
+  // What was not understood keeps its place among the others.
+  properties[name] = isSame(present, first) ? first : present;
+  const isUnderstood = value !== undefined && setting.getAttributeNames().length <= (setting.hasAttribute('escaped') ? 3 : 2);
+  if (!isUnderstood) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
+}
+
+function toNumber(text: string | undefined, missing: number): number {
+  const number = Number.parseFloat(text ?? '');
+  return Number.isFinite(number) ? number : missing;
+}

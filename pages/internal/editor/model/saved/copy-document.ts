@@ -1,0 +1,93 @@
+import type { Owner } from '../PropertyStore.ts';
+import type { QZ_Component } from '../QZ_Component.ts';
+import type { QZ_Group } from '../QZ_Group.ts';
+import type { QZ_GroupManager } from '../QZ_GroupManager.ts';
+import type { QZ_Page } from '../QZ_Page.ts';
+import { writeCopied } from './copy-offset.ts';
+import { applyGroup, writeGroup } from './group-element.ts';
+import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
+import { parseMarkup } from './markup.ts';
+import { newId, renewIds, renewReferences } from './new-ids.ts';
+
+/** Components and groups of a page as text, which also another window or project can paste. */
+export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy'): string {
+  return `<${root}>${writeItems(items, page, writeCopied)}</${root}>`;
+}
+
+/** The same for a library, which keeps saved components and the masters of symbols. */
+export function writeLibrary(items: readonly Owner[], page: QZ_Page): string {
+  return `<library version="1.0">${writeItems(items, page, ({ e2xml }) => e2xml.formXML())}</library>`;
+}
+
+/** What a text holds that this editor or the whiteboard has copied or saved; null for any other text. */
+export async function readCopy(text: string): Promise<Copy | null> {
+  if (!/^\s*<(?:latticocopy|mindcovecopy|library)[\s>]/.test(text)) return null;
+  const root = parseMarkup(text);
+  await loadKinds(root);
+  if (root.firstElementChild?.localName !== 'library') removeOffsets(root);
+  return new Copy(root);
+}
+
+/** Whether components show pictures or uploaded fonts, which another project may lack. */
+export const needsAssets = (text: string): boolean =>
+  /name="(?:image|file)ID"[^>]*>[^<]|\/images\/[\w-]|%22coverFileID%22%3A%22|name="fontType"[^>]*>[^<]+\.\w+</.test(text);
+
+export interface Offset {
+  readonly dx?: number;
+  readonly dy?: number;
+}
+
+/** Copied components and groups, which can be added to pages any number of times. */
+export class Copy {
+  constructor(private readonly root: Element) {}
+
+  get isOfBoard(): boolean {
+    return this.root.firstElementChild?.localName === 'mindcovecopy';
+  }
+
+  /**
+   * Adds them on top of the page, `dx` and `dy` away from where they were copied, inside the group `into` when one is given.
+   * Returns the new components and groups that lie in no other new group.
+   */
+  addTo(page: QZ_Page, { dx = 0, dy = 0 }: Offset, into = ''): Owner[] {
+    const ids = new Map<string, string>();
+    const groups = this.addGroups(page.groupManager, ids, into);
+    const components = this.createComponents();
+    for (const component of components) {
+      component.GROUPID = ids.get(component.GROUPID) ?? into;
+      component.moveBy(dx, dy);
+      renewIds(component, ids);
+    }
+    for (const item of [...groups, ...components]) renewReferences(item, ids);
+    for (const component of components) page.addComponent(component);
+    return [...groups.filter(({ parent }) => parent === into), ...components.filter(({ GROUPID }) => GROUPID === into)];
+  }
+
+  /** The copied components themselves, which are on no page. */
+  createComponents(): QZ_Component[] {
+    return [...this.root.getElementsByTagName('component')].map(createComponent);
+  }
+
+  private addGroups(manager: QZ_GroupManager, ids: Map<string, string>, into: string): QZ_Group[] {
+    const elements = new Map([...this.root.getElementsByTagName('qzgroup')].map((element) => [element.id, element]));
+    // Of a group that is pasted into itself only the members are new.
+    if (elements.delete(into)) ids.set(into, into);
+    const groups = [...elements.keys()].map((old) => manager.ensureGroup(newId(old, ids)));
+    for (const [index, element] of [...elements.values()].entries()) {
+      const group = groups[index] as QZ_Group;
+      applyGroup(element, group);
+      group.parent = ids.get(group.parent) ?? into;
+      group.primary = false;
+    }
+    return groups;
+  }
+}
+
+/** Two joined shapes take their connector along. */
+function writeItems(items: readonly Owner[], { groupManager, connections }: QZ_Page, write: typeof writeCopied): string {
+  const isCopied = (gid: string) => groupManager.withParents(gid).some((group) => items.includes(group));
+  const connectors = connections.between(groupManager.componentsOf(items));
+  const components = groupManager.componentsOf([...items, ...connectors]).map((component) => write(component, isCopied(component.GROUPID)));
+  const groups = groupManager.groups.filter(({ GROUPID }) => isCopied(GROUPID)).map((group) => writeGroup(group, !isCopied(group.parent)));
+  return `${components.join('')}<qzGroupList>${groups.join('')}</qzGroupList>`;
+}

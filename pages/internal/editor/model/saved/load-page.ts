@@ -1,0 +1,65 @@
+import { migrateOldLink } from '../interactions.ts';
+import type { QZ_Component } from '../QZ_Component.ts';
+import type { QZ_Page } from '../QZ_Page.ts';
+import { UnknownComponent } from '../UnknownComponent.ts';
+import { removeOffset } from './copy-offset.ts';
+import { writeGroup } from './group-element.ts';
+import { parseMarkup } from './markup.ts';
+import { readPage } from './page-element.ts';
+
+/** Where the code of the kinds comes from. */
+interface KindSource {
+  load(name: string): Promise<unknown>;
+  readonly loaded: ReadonlyMap<string, { readonly Component: new () => QZ_Component }>;
+}
+
+let kinds: KindSource | undefined;
+
+/** The model knows no kind: `components/base/kinds.ts` tells it, when it is imported. */
+export function provideKinds(source: KindSource): void {
+  kinds = source;
+}
+
+/** Fills a page from its saved form, once the code of the kinds that it uses is there. Rejects a text that is no page, so that no save replaces it. */
+export async function loadPage(page: QZ_Page, text: string): Promise<void> {
+  const root = parseMarkup(text);
+  if (root.childElementCount === 0 && text.trim()) throw new Error('What is stored of this page cannot be read');
+  await loadKinds(root);
+  readPage(page, root, createComponent);
+  // Nobody can reach them, but they were stored.
+  page.unread.elements += page.groupManager
+    .dropEmptyGroups()
+    .map((group) => writeGroup(group))
+    .join('');
+  for (const owner of [...page.childComponents, ...page.groupManager.groups]) migrateOldLink(owner);
+  page.loaded = true;
+}
+
+/** Whether a stored text can be a page at all. */
+export const isReadable = (text: string): boolean => !text.trim() || parseMarkup(text).querySelector('component') !== null;
+
+/** Loads the code of all components beneath `root`. A kind that cannot be loaded is unknown. */
+export async function loadKinds(root: Element): Promise<void> {
+  if (!kinds) throw new Error('Nobody has told the model how to load kinds: import components/base/kinds.ts');
+  const names = new Set([...root.getElementsByTagName('component')].map(typeOf));
+  await Promise.allSettled([...names].map(kinds.load));
+}
+
+/** The component that a stored element describes, not yet on a page. */
+export function createComponent(element: Element): QZ_Component {
+  const component = newComponent(element);
+  component.e2xml.applySettings(element);
+  return component;
+}
+
+/** Gives the copies beneath `root` the place and size that they were copied with. Their kinds must be loaded. */
+export function removeOffsets(root: Element): void {
+  for (const element of root.getElementsByTagName('component')) removeOffset(element, newComponent(element));
+}
+
+function newComponent(element: Element): QZ_Component {
+  const Component = kinds?.loaded.get(typeOf(element))?.Component;
+  return Component ? new Component() : new UnknownComponent(element);
+}
+
+const typeOf = (element: Element) => element.getAttribute('type') ?? '';

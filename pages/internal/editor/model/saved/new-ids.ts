@@ -1,0 +1,36 @@
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import type { Owner } from '../PropertyStore.ts';
+import type { QZ_Component } from '../QZ_Component.ts';
+import { isSame } from '../values.ts';
+
+/** New ids by those that the copied components and groups had. */
+type NewIds = Map<string, string>;
+
+export function newId(old: string, ids: NewIds): string {
+  const id = guidGenerator();
+  if (old && !ids.has(old)) ids.set(old, id);
+  return id;
+}
+
+export function renewIds(component: QZ_Component, ids: NewIds): void {
+  component.eid = newId(component.eid, ids);
+  component.cid = newId(component.cid, ids);
+  if (component.lid) component.lid = newId(component.lid, ids);
+  component.renewOwnIds?.();
+}
+
+/** Where a copied item refers to another one, as a connector does, its copy refers to the copy of that. */
+export function renewReferences({ e2xml }: Owner, ids: NewIds): void {
+  for (const [name, value] of Object.entries(e2xml.settings.properties)) {
+    const renewed = name === 'symbolcid' ? value : renew(value, ids);
+    if (!isSame(renewed, value)) e2xml.setProperty(name, renewed);
+  }
+}
+
+/** Ids also stand within texts, such as JSON. Words that are shorter than an id stay. */
+function renew(value: unknown, ids: NewIds): unknown {
+  if (typeof value === 'string') return value.replace(/[\w-]{16,}/g, (word) => ids.get(word) ?? word);
+  if (Array.isArray(value)) return value.map((item) => renew(item, ids));
+  if (typeof value !== 'object' || value === null) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, renew(item, ids)]));
+}

@@ -1,0 +1,115 @@
+import type { Act } from '../../../../../contract/rooms/acts.ts';
+import type { Change } from '../../../../../contract/rooms/changes.ts';
+import type { Owner } from '../PropertyStore.ts';
+import type { QZ_Component } from '../QZ_Component.ts';
+import { isSame } from '../values.ts';
+import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
+import { applyPatch, patchBetween } from './patch.ts';
+
+type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
+
+/** Whether the property is a JSON text that several people may change at once: the kind lists it in `mergedTexts`. */
+export const isMerged = (owner: Owner, name: string): boolean => 'mergedTexts' in owner && owner.mergedTexts?.includes(name) === true;
+
+/** `current` with what was changed from `base` to `changed`; on the same field `changed` wins. So it does where a text is no JSON. */
+export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[]): string {
+  return current === base ? changed : patchedText(current, patchText(base, changed, sets), changed);
+}
+
+/** The keys under which the kind keeps lists of texts that are merged too. */
+export const setsOf = (owner: Owner): readonly string[] | undefined => ('mergedSets' in owner ? owner.mergedSets : undefined);
+
+/** The text that each change was made to, or last applied to. */
+const bases = new WeakMap<PropertyChange, unknown>();
+
+/** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed. */
+export function withPatch(change: PropertyChange, before: unknown, sets?: readonly string[]): PropertyChange {
+  const patch = patchText(before, change.propValue, sets);
+  const record = patch === undefined ? change : { ...change, patch };
+  bases.set(record, before);
+  return record;
+}
+
+/** The record of a text that an act has made of `before`. */
+export function withAct(change: Change<'propSingle'>, before: string, act: Act): PropertyChange {
+  const record = { ...change, act };
+  bases.set(record, before);
+  return record;
+}
+
+export const actOf = (change: Change): Act | undefined => (change.type === 'propSingle' ? change.act : undefined);
+
+/** What a change makes of the present value of its property. Of an act the whole text is never believed: anybody may send one. */
+export function valueAfter(component: QZ_Component, change: PropertyChange, value: unknown): unknown {
+  bases.set(change, value);
+  const act = actOf(change);
+  if (act) return component.textAfter?.(change.propName, String(value), act) ?? value;
+  const patch = change.type === 'propSingle' ? change.patch : undefined;
+  return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue));
+}
+
+/** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */
+export function valueAfterCrossing(
+  component: QZ_Component,
+  change: PropertyChange,
+  own: readonly PropertyChange[],
+  value: unknown,
+): unknown {
+  const [first] = own;
+  const agreed = first && bases.has(first) ? bases.get(first) : value;
+  return [change, ...own].reduce((value, each) => valueAfter(component, each, value), agreed);
+}
+
+/** The value without a change of this window that was refused; `later` are those that it has made since. */
+export function valueWithout(component: QZ_Component, refused: PropertyChange, later: readonly PropertyChange[]): unknown {
+  return later.reduce((value, each) => valueAfter(component, each, value), bases.get(refused));
+}
+
+/** The last texts with their values, which nobody may change: a large document is not parsed again for each small edit. */
+const recent: { readonly text: string; readonly value: unknown }[] = [];
+
+/** Power-ups keep their documents URI-encoded. */
+const isEncoded = (text: string) => text.startsWith('%');
+
+/** Nothing for what is no JSON. */
+export function readJSON(text: unknown): unknown {
+  if (typeof text !== 'string') return undefined;
+  const known = recent.find((each) => each.text === text);
+  if (known) return known.value;
+  try {
+    const value: unknown = JSON.parse(isEncoded(text) ? decodeURIComponent(text) : text);
+    writeJSON(value, text);
+    return value;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Whoever has a quicker way to the text hands it in. */
+export function writeJSON(value: unknown, text = JSON.stringify(value)): string {
+  recent.unshift({ text, value });
+  recent.splice(4);
+  return text;
+}
+
+function patchText(before: unknown, after: unknown, sets?: readonly string[]): string | undefined {
+  const [old, now] = [readJSON(before), readJSON(after)];
+  if (old === undefined || now === undefined) return undefined;
+  const moving = movableKey(sets);
+  const patch = moving ? patchBetween(takeItemsOut(old, moving), takeItemsOut(now, moving), sets) : patchBetween(old, now, sets);
+  return JSON.stringify({ ...(patch ?? { keys: [] }), moving });
+}
+
+function patchedText(text: unknown, patch: string | undefined, whole: string): string {
+  const value = readJSON(text);
+  if (value === undefined || patch === undefined) return whole;
+  try {
+    const { moving, ...change } = JSON.parse(patch);
+    const next = moving ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value) : applyPatch(value, change);
+    const written = isEncoded(whole) ? writeJSON(next, encodeURIComponent(JSON.stringify(next))) : writeJSON(next);
+    // Where nothing has crossed, all windows keep the very same text.
+    return written === whole || isSame(next, readJSON(whole)) ? whole : written;
+  } catch {
+    return whole;
+  }
+}

@@ -1,0 +1,137 @@
+import { isRecord } from '../../../../../contract/plain-data.ts';
+import { isSame } from '../values.ts';
+
+/** What an item of a list is known by: its `id`, or for a list within the list, such as a row of cells, any id in it. */
+type Names = readonly string[];
+
+/** A new item, with its `value`, or one that has moved. `index` counts when the item before it is gone. */
+type Placed = { readonly names: Names; readonly after: Names; readonly index: number; readonly value?: unknown };
+
+interface ListPatch {
+  readonly removed: readonly Names[];
+  readonly changed: readonly (readonly [Names, Patch])[];
+  readonly placed: readonly Placed[];
+  /** There was no list yet; somebody else may begin it at the same time. */
+  readonly isNew?: boolean;
+}
+
+/** One person's change to a JSON value. It also fits a value in which others have changed something else meanwhile. */
+export type Patch = { readonly set: unknown } | { readonly keys: readonly (readonly [string, Patch | null])[] } | ListPatch;
+
+/**
+ * Objects are compared by key and lists by the ids of their items; any other list is one value, but under one of the keys
+ * `sets`: there an item without an id is known by all that it holds, and a list may be missing at first. Nothing when the two are the same.
+ */
+export function patchBetween(before: unknown, after: unknown, sets: readonly string[] = [], key = ''): Patch | undefined {
+  if (before === after) return undefined;
+  if (isRecord(before) && isRecord(after)) return patchOfRecords(before, after, sets);
+  const isNamed = (list: unknown): list is unknown[] => Array.isArray(list) && hasNames(list, sets.includes(key));
+  if (isNamed(before) && isNamed(after)) return patchOfLists(before, after, sets);
+  const first = before === undefined && sets.includes(key) && isNamed(after) && patchOfLists([], after, sets);
+  if (first) return { ...first, isNew: true };
+  return isSame(before, after) ? undefined : { set: after };
+}
+
+/** A new value, which shares all that the patch leaves alone. A change within something that is gone is lost with it. */
+export function applyPatch(value: unknown, patch: Patch): unknown {
+  if ('set' in patch) return patch.set;
+  if (!('keys' in patch)) {
+    const list = value ?? (patch.isNew ? [] : value);
+    return Array.isArray(list) ? applyToList(list, patch) : list;
+  }
+  if (!isRecord(value)) return value;
+  const entries = new Map(Object.entries(value));
+  for (const [key, inner] of patch.keys) {
+    const next = inner ? applyPatch(entries.get(key), inner) : undefined;
+    if (next === undefined) entries.delete(key);
+    else entries.set(key, next);
+  }
+  return Object.fromEntries(entries);
+}
+
+function patchOfRecords(before: object, after: object, sets: readonly string[]): Patch | undefined {
+  const [old, now] = [new Map(Object.entries(before)), new Map(Object.entries(after))];
+  const keys: [string, Patch | null][] = [...old.keys()].filter((key) => !now.has(key)).map((key) => [key, null]);
+  for (const [key, value] of now) {
+    const patch = patchBetween(old.get(key), value, sets, key);
+    if (patch) keys.push([key, patch]);
+  }
+  return keys.length > 0 ? { keys } : undefined;
+}
+
+function patchOfLists(before: readonly unknown[], after: readonly unknown[], sets: readonly string[]): Patch | undefined {
+  const find = finderIn(before);
+  const origins = after.map((item, index) => (item === before[index] ? index : find(namesOf(item))));
+  const kept = new Set(origins.filter((origin) => origin >= 0));
+  const isSplit = kept.size < origins.filter((origin) => origin >= 0).length;
+  if (isSplit) return { set: after };
+  const unmoved = longestRising([...kept]);
+  const changed: [Names, Patch][] = [];
+  const placed: Placed[] = [];
+  for (const [index, origin] of origins.entries()) {
+    const value = after[index];
+    const patch = origin >= 0 && patchBetween(before[origin], value, sets);
+    if (patch) changed.push([namesOf(before[origin]), patch]);
+    if (!unmoved.has(origin)) placed.push({ names: namesOf(value), after: namesOf(after[index - 1]), index, ...(origin < 0 && { value }) });
+  }
+  const removed = before.filter((_, index) => !kept.has(index)).map(namesOf);
+  return removed.length + changed.length + placed.length > 0 ? { removed, changed, placed } : undefined;
+}
+
+function applyToList(list: readonly unknown[], { removed, changed, placed }: ListPatch): unknown[] {
+  const find = finderIn(list);
+  const gone = new Set(removed.map(find));
+  const patches = new Map(changed.map(([names, patch]) => [find(names), patch]));
+  const next = list.flatMap((item, index) => {
+    const patch = patches.get(index);
+    return gone.has(index) ? [] : [patch ? applyPatch(item, patch) : item];
+  });
+  const indexOf = (names: Names) => next.findIndex((item) => namesOf(item).some((name) => names.includes(name)));
+  for (const { names, after, index, value } of placed) {
+    const present = indexOf(names);
+    const [item] = present < 0 ? [value] : next.splice(present, 1);
+    if (item !== undefined) next.splice(indexOf(after) + 1 || index, 0, item);
+  }
+  return next;
+}
+
+function namesOf(item: unknown): Names {
+  if (typeof item === 'string') return [item];
+  if (Array.isArray(item)) return item.flatMap(idOf);
+  return isRecord(item) && !('id' in item) ? [JSON.stringify(item)] : idOf(item);
+}
+
+function idOf(item: unknown): string[] {
+  const id = isRecord(item) && 'id' in item ? item.id : undefined;
+  return typeof id === 'string' || typeof id === 'number' ? [String(id)] : [];
+}
+
+/** Whether every item can be told from the others. */
+function hasNames(list: readonly unknown[], isSet: boolean): boolean {
+  const firsts = list.map((item) => (isSet && !Array.isArray(item) ? namesOf(item)[0] : idOf(Array.isArray(item) ? item[0] : item)[0]));
+  return !firsts.includes(undefined) && new Set(firsts).size === list.length;
+}
+
+/** Finds the position of an item by its names; -1 when it is not there. */
+function finderIn(list: readonly unknown[]): (names: Names) => number {
+  let positions: Map<string, number> | undefined;
+  return (names) => {
+    // Mostly the first name of a row is enough, which spares reading all its cells.
+    positions ??= new Map(list.map((item, index) => [namesOf(Array.isArray(item) ? item.slice(0, 1) : item)[0] ?? '', index]));
+    const known = names.map((name) => positions?.get(name)).find((index) => index !== undefined);
+    return known ?? list.findIndex((item) => Array.isArray(item) && namesOf(item).some((name) => names.includes(name)));
+  };
+}
+
+/** The most numbers that stand in rising order: these items have stayed, and the others were moved. */
+function longestRising(numbers: readonly number[]): Set<number> {
+  type Run = { readonly last: number; readonly before: Run | undefined };
+  const runs: Run[] = [];
+  for (const last of numbers) {
+    const length = runs.findLastIndex((run) => run.last < last) + 1;
+    runs[length] = { last, before: runs[length - 1] };
+  }
+  const rising = new Set<number>();
+  for (let run = runs.at(-1); run; run = run.before) rising.add(run.last);
+  return rising;
+}

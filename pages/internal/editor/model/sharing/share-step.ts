@@ -1,0 +1,90 @@
+import type { CopiedItem } from '../../../../../contract/rooms/changes.ts';
+import { isGroup, type Owner } from '../PropertyStore.ts';
+import type { QZ_Component } from '../QZ_Component.ts';
+import type { QZ_Group } from '../QZ_Group.ts';
+import type { QZ_Page } from '../QZ_Page.ts';
+import { frameMargin, writeCopied } from '../saved/copy-offset.ts';
+import { openPage, services } from '../services.ts';
+import { QZ_PositionUndo } from '../undo/QZ_PositionUndo.ts';
+import { QZ_PropUndo } from '../undo/QZ_PropUndo.ts';
+import type { QZ_UndoDAO } from '../undo/QZ_UndoDAO.ts';
+
+/** Tells co-editors what the page is like after a step: what is gone, what is new, what lies elsewhere, then what has other values. */
+export function shareStep(entries: readonly QZ_UndoDAO[]): void {
+  const { rtc } = services();
+  const page = openPage();
+  if (!rtc || !page) return;
+  const before = placesBefore(entries);
+  const gone = [...before].filter(([{ onPage }, index]) => !onPage && index >= 0).map(([component]) => component);
+  for (const { cid, CONNECTOR } of gone) if (CONNECTOR) rtc.changeSync({ type: 'removeConnectorPath', cid }, page);
+  const cids = gone.flatMap(({ cid, CONNECTOR }) => (CONNECTOR ? [] : cid));
+  if (cids.length > 0) rtc.changeSync({ type: 'removeComponents', cids }, page);
+
+  const places = placesNow(page, before);
+  const added = places.flatMap(([component]) => (before.get(component) === -1 ? component : []));
+  const groups = [...enteredGroups(page, entries, added)];
+  const copies = groups.map(copyGroup).concat(added.map(copyComponent));
+  // Named without its copy, the edited group would take in what lies in no group.
+  const currentGroupEdit = groups.find(({ GROUPID }) => GROUPID === services().editorController?.currentGroupEdit)?.GROUPID ?? null;
+  if (copies.length > 0) rtc.changeSync({ type: 'undoChange', components: JSON.stringify(copies), currentGroupEdit }, page);
+  const areAllOnTop = places.length === added.length && places[0]?.[1] === page.childComponents.size() - added.length;
+  if (places.length > 0 && !areAllOnTop) {
+    rtc.changeSync({ type: 'restackComponents', places: places.map(([{ cid }, index]) => [cid, index]) }, page);
+  }
+
+  for (const entry of entries) {
+    if (entry instanceof QZ_PropUndo && (isGroup(entry.obj) || (entry.obj.onPage && before.get(entry.obj) !== -1)))
+      entry.obj.e2xml.share(entry.name, entry.val);
+  }
+  for (const entry of entries) {
+    if (entry instanceof QZ_PropUndo && isGroup(entry.obj) && entry.name === 'symbolid' && !entry.obj.symbolid)
+      rtc.changeSync({ type: 'removeSymbols', gid: entry.obj.GROUPID, sid: String(entry.val), repeats: true }, page);
+  }
+}
+
+/** Tells co-editors where the frame of a group or a section lies after a move, or with `isReset` that a change of theirs has ended it. */
+export function shareGroupMove(moved: Owner, isReset: boolean): void {
+  const [gid, box] = [moved.GROUPID, isGroup(moved) ? moved.box : moved];
+  const page = openPage();
+  const transform = {
+    x: box.x - frameMargin,
+    y: box.y - frameMargin,
+    width: box.width + 2 * frameMargin,
+    height: box.height + 2 * frameMargin,
+  };
+  if (page)
+    services().rtc?.changeSync(isReset ? { type: 'resetSelectors', gid } : { type: 'moveGroup', gid, transform, repeats: true }, page);
+}
+
+/** The place that each component had before it was first moved; -1 for one that is new. */
+function placesBefore(entries: readonly QZ_UndoDAO[]): Map<QZ_Component, number> {
+  const moves = entries.filter((entry) => entry instanceof QZ_PositionUndo);
+  return new Map(moves.toReversed().map(({ obj, index }) => [obj, index]));
+}
+
+/** Those that are still on the page, the lowest first. */
+function placesNow({ childComponents }: QZ_Page, moved: ReadonlyMap<QZ_Component, number>): [QZ_Component, number][] {
+  if (moved.size === 0) return [];
+  return [...childComponents.data.entries()].flatMap(([index, component]) => (moved.has(component) ? [[component, index]] : []));
+}
+
+/** Groups that something has come into, with those around them: a co-editor who has just come may not know them. */
+function enteredGroups({ groupManager }: QZ_Page, entries: readonly QZ_UndoDAO[], added: readonly QZ_Component[]): Set<QZ_Group> {
+  const ids = new Set(added.map(({ GROUPID }) => GROUPID));
+  for (const entry of entries) {
+    if (entry instanceof QZ_PropUndo && (entry.name === 'GROUPID' || entry.name === 'parent')) ids.add(Reflect.get(entry.obj, entry.name));
+  }
+  return new Set([...ids].flatMap((gid) => groupManager.withParents(gid)));
+}
+
+const copyGroup = ({ GROUPID, symbolid, e2xml }: QZ_Group): CopiedItem => ({
+  GROUP: true,
+  GROUPOBJ: true,
+  GROUPID,
+  symbol: symbolid && true,
+  ...e2xml.settings.properties,
+});
+
+const copyComponent = (component: QZ_Component): CopiedItem => ({
+  componentQueue: [{ componentObj: null, componentXML: writeCopied(component), pasteInPlace: true, componentParent: null }],
+});

@@ -1,0 +1,23 @@
+import { isPresent, type Owner } from '../PropertyStore.ts';
+import { services } from '../services.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+
+/** Several entries that are undone and redone as one step. */
+export class QZ_MetaUndo implements QZ_UndoDAO {
+  constructor(
+    readonly metaObj: readonly QZ_UndoDAO[],
+    /** An undo or redo leaves the touched components selected. */
+    public reselectMeta = false,
+  ) {}
+
+  undoChange(): void {
+    for (const entry of this.metaObj.toReversed()) entry.undoChange();
+    if (this.reselectMeta) services().editorController?.selectItems?.(this.items);
+  }
+
+  /** What the entry is about, as far as it is on the page now. */
+  get items(): Owner[] {
+    const items = new Set(this.metaObj.flatMap(({ obj }) => obj ?? []));
+    return [...items].filter(isPresent);
+  }
+}

@@ -1,0 +1,24 @@
+import type { QZ_Component } from '../QZ_Component.ts';
+import { openPage } from '../services.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+
+/** Puts a component back to its place among the layers. One that had none goes off the page again. */
+export class QZ_PositionUndo implements QZ_UndoDAO {
+  private readonly isInUse: (() => boolean) | undefined;
+
+  constructor(
+    readonly obj: QZ_Component,
+    /** -1 for a component that was not on the page. */
+    readonly index: number,
+    /** Whether the change left it on the page. When a co-editor has changed that, there is nothing to put back. */
+    private readonly isThere: boolean,
+  ) {
+    this.isInUse = index === -1 ? obj.watchUse?.() : undefined;
+  }
+
+  undoChange(): void {
+    const page = openPage();
+    const component = page?.getComponentByID(this.obj.eid) ?? this.obj;
+    if (page && (component.onPage === page) === this.isThere && !this.isInUse?.()) page.place(component, this.index);
+  }
+}

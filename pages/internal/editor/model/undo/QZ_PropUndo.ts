@@ -1,0 +1,23 @@
+import type { Owner } from '../PropertyStore.ts';
+import { mergeTexts, setsOf } from '../sharing/merge.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+
+/** Restores one property of one component or group, whatever the type of its value. */
+export class QZ_PropUndo implements QZ_UndoDAO {
+  constructor(
+    readonly obj: Owner,
+    readonly name: string,
+    readonly val: unknown,
+    /** Of a merged text, what the step has made of it: only that difference is taken back. */
+    private readonly written?: string,
+  ) {}
+
+  undoChange(): void {
+    const { obj, name, val, written } = this;
+    const store = obj.e2xml.current;
+    store?.write(
+      name,
+      written === undefined ? val : mergeTexts(written, String(val), String(store.settings.properties[name]), setsOf(obj)),
+    );
+  }
+}

@@ -1,0 +1,9 @@
+import type { Owner } from '../PropertyStore.ts';
+
+/** One entry of a page's undo or redo stack. Each kind of edit has a class of its own that implements this. */
+export interface QZ_UndoDAO {
+  /** The component or the group that the entry is about, when it is about one. */
+  readonly obj?: Owner;
+  /** Puts back what was, in the way in which a user's edit changes it: that also records the entry that undoes this again. */
+  undoChange(): void;
+}

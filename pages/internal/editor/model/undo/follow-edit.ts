@@ -1,0 +1,38 @@
+import type { Point } from '../../../common/utils/geometry.ts';
+import { uprightBox } from '../box-around.ts';
+import { isGroup } from '../PropertyStore.ts';
+import type { QZ_Component } from '../QZ_Component.ts';
+import { openPage } from '../services.ts';
+import { QZ_PositionUndo } from './QZ_PositionUndo.ts';
+import { QZ_PropUndo } from './QZ_PropUndo.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+
+/** Lets the components that these entries have changed change what follows from that, as a part of the same step. */
+export function followEdit(entries: readonly QZ_UndoDAO[]): void {
+  const changes = new Map<QZ_Component, Set<string>>();
+  for (const entry of entries) {
+    if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj) || !entry.obj.followEdit) continue;
+    changes.set(entry.obj, (changes.get(entry.obj) ?? new Set<string>()).add(entry.name));
+  }
+  // What is written to one that the step has removed could not be undone.
+  for (const [component, names] of changes) if (component.onPage) component.followEdit?.(names);
+}
+
+/** Frames take in what was moved into them, and those that stack do so again where something has come, gone or changed. */
+export function restackAfter(entries: readonly QZ_UndoDAO[]): void {
+  const wayOf = (entry: QZ_UndoDAO) => {
+    if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj) || entry.name !== 'ecoordinates') return [];
+    const { obj } = entry;
+    const { x = obj.x, y = obj.y } = entry.val as Partial<Point>;
+    return [[obj, { x: obj.x - x, y: obj.y - y }] as const];
+  };
+  const boxesOf = (entry: QZ_UndoDAO) => {
+    if (entry instanceof QZ_PositionUndo) return [uprightBox(entry.obj)];
+    if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj)) return [];
+    const box = uprightBox(entry.obj);
+    return entry.name === 'ecoordinates' ? [box, { ...box, ...(entry.val as object) }] : [box];
+  };
+  const frames = openPage()?.frames;
+  frames?.takeIn(new Map(entries.flatMap(wayOf)));
+  frames?.restackAt(entries.flatMap(boxesOf));
+}

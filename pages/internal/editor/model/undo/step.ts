@@ -1,0 +1,89 @@
+import type { Owner, PropertyStore } from '../PropertyStore.ts';
+import { isMerged } from '../sharing/merge.ts';
+import { isSame } from '../values.ts';
+import { followEdit } from './follow-edit.ts';
+import { QZ_PropUndo } from './QZ_PropUndo.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+
+/** The edit or replay under way. All that is recorded meanwhile will be undone together. */
+class Step {
+  readonly entries: QZ_UndoDAO[] = [];
+  readonly noted = new Map<PropertyStore, Set<string>>();
+}
+
+/** Adds to a step what follows from its entries so far. */
+type Follow = (entries: readonly QZ_UndoDAO[]) => void;
+
+let step: Step | null = null;
+
+/** Properties with the values they had before a preview. */
+let previewed: QZ_PropUndo[] = [];
+
+/** Runs `work` and hands the entries that undo it to `finish`, also when it fails half-way. Work inside other work joins it. */
+export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void, followers: readonly Follow[] = []): void {
+  if (step) {
+    work();
+    return;
+  }
+  endPreview();
+  const own = new Step();
+  step = own;
+  try {
+    work();
+    for (const follow of followers) follow(own.entries);
+  } finally {
+    step = null;
+    finish(own.entries.filter(hasChanged).map(withWritten));
+  }
+}
+
+/** Shows what `work` assigns until the next step or preview begins; only then do the components have their own values again. */
+export function preview(work: () => void): void {
+  const keep = (entries: QZ_UndoDAO[]) => {
+    previewed = entries.filter((entry) => entry instanceof QZ_PropUndo);
+  };
+  gather(work, keep, [followEdit]);
+}
+
+export function endPreview(): void {
+  for (const { obj, name, val } of previewed) obj.e2xml.setProperty(name, val);
+  previewed = [];
+}
+
+/** A co-editor's value for a property whose preview shows: it is there when the preview ends. False when the property has no preview. */
+export function changeBelowPreview(obj: Owner | null, name: string, value: unknown): boolean {
+  const index = previewed.findIndex((entry) => entry.obj === obj && entry.name === name);
+  if (!obj || index === -1) return false;
+  previewed[index] = new QZ_PropUndo(obj, name, value);
+  return true;
+}
+
+/** The value that a property has apart from a preview. */
+export function valueBelowPreview(obj: Owner, name: string): unknown {
+  return previewed.find((entry) => entry.obj === obj && entry.name === name)?.val ?? obj.e2xml.settings.properties[name];
+}
+
+/** Adds an entry to the step under way, if there is one. */
+export function joinStep(entry: QZ_UndoDAO): boolean {
+  step?.entries.push(entry);
+  return step !== null;
+}
+
+/** Remembers the first value that a property had in the step under way. A component that is still being made has none to go back to. */
+export function noteProperty(store: PropertyStore, name: string, value: unknown): void {
+  if (!step || store.current !== store) return;
+  const names = step.noted.get(store) ?? new Set();
+  if (names.has(name)) return;
+  step.noted.set(store, names.add(name));
+  step.entries.push(new QZ_PropUndo(store.owner, name, value));
+}
+
+function hasChanged(entry: QZ_UndoDAO): boolean {
+  return !(entry instanceof QZ_PropUndo) || !isSame(entry.obj.e2xml.settings.properties[entry.name], entry.val);
+}
+
+function withWritten(entry: QZ_UndoDAO): QZ_UndoDAO {
+  if (!(entry instanceof QZ_PropUndo) || !isMerged(entry.obj, entry.name)) return entry;
+  const { obj, name, val } = entry;
+  return new QZ_PropUndo(obj, name, val, String(obj.e2xml.settings.properties[name]));
+}

@@ -1,0 +1,22 @@
+import { shell } from '../../common/shell.ts';
+import { confirm } from '../../common/widgets/questions.ts';
+import { isEditorPage } from '../editor-pages.ts';
+import { hasDrafts } from './draft-folders.ts';
+
+/** The other editors, each in front while it asks about unsaved work. False as soon as the user keeps one open. */
+export async function closeOtherWindows(): Promise<boolean> {
+  for (const { id, page } of await shell.listWindows()) {
+    if (id === shellWindowId || !isEditorPage(page)) continue;
+    // Both fail for a window that has gone by itself.
+    await shell.focusWindow(id).catch(() => {});
+    if (!(await shell.closeWindow(id).catch(() => true))) return false;
+  }
+  return true;
+}
+
+/** A window that ended suddenly has left its unsaved pages on this machine, and signing out removes them. */
+export async function mayLoseDrafts(): Promise<boolean> {
+  if (!(await hasDrafts())) return true;
+  const detail = 'It comes back when you open its project. Logging out removes it.';
+  return confirm('This computer holds work that was never saved.', { detail, action: 'Log out', danger: true });
+}

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { QZ_DesignFileVersion } from '../../common/records/design-files.ts';
+import { readEmbedCode } from './embeds/services.ts';
+import { thirdpartyApps } from './outside/tools.ts';
+import { placeAt } from './review/picture-comments.ts';
+import { validateUploadFiles } from './uploads.ts';
+import { Comparison } from './viewers/Comparison.ts';
+
+const [format, size] = [expect.stringContaining('Supported formats'), 'File size cannot exceed 50 MB'];
+
+test.each([
+  [{ 'image/svg+xml': 1, 'audio/x-wav': 51_201_023 }, undefined, 2, []],
+  [{ 'image/png': 51_201_024, 'image/gif': 6e7, 'text/plain': 1, 'video/mp4': 1 }, undefined, 1, [format, size]],
+  [{ 'text/plain': 1 }, 'image', 0, ['You can upload only image files']],
+])('of the files %o for %s, %i pass', (sizes, category, count, refusals) => {
+  const files = Object.entries(sizes).map(([type, size]) => ({ type, size }));
+  const checked = validateUploadFiles(files, category);
+  expect([checked.accepted.length, checked.refusals]).toEqual([count, refusals]);
+});
+
+test.each([
+  [110, 120.4, '200,200'],
+  [-5, 900, '0,500'],
+])('the point %d, %d of a picture at half its size is stored as %s', (x, y, place) => {
+  expect(placeAt(x, y, new DOMRect(10, 20, 500, 250), { width: 1000, height: 500 })).toBe(place);
+});
+
+test.each([
+  ['<iframe src="//player.vimeo.com:443/video/1?x=1"></iframe><a href="https://loom.com">', 'vimeo'],
+  ['<iframe src="https://notfigma.com/figma.com"></iframe>', 'other'],
+  ['https://www.figma.com/file/1', undefined],
+])('%s is an embed of %s', (code, type) => {
+  expect(readEmbedCode(code)?.embedType).toBe(type);
+});
+
+test.each([
+  ['notion', { id: 'a-b-c-d-e' }, 'abcde'],
+  ['zeplin', { id: 's', importedType: 'project', qzParentId: 'p' }, 'project/p/screen/s'],
+  ['zeplin', { id: 's', importedType: 'styleguide' }, 'styleguide/s'],
+])('%s opens %o at %s', (tool, options, path) => {
+  expect(thirdpartyApps.find(({ id }) => id === tool)?.pathOf(options)).toBe(path);
+});
+
+test('a difference needs two pictures of one size, and a crop starts whole and never turns over', () => {
+  const getVersionById = (id: string) => Object.assign(new QZ_DesignFileVersion(), { id, width: id === 'wide' ? 20 : 10 });
+  const comparison = new Comparison({ getVersionById, redraw() {} });
+  for (const id of ['one', 'two']) comparison.toggle(id);
+  comparison.handleCompareMode('difference');
+  comparison.crop('right', 0.5);
+  comparison.crop('left', 0.9);
+  expect([comparison.mode, comparison.clipRect]).toMatchObject(['difference', { left: 0.5, right: 0.5 }]);
+  comparison.toggle('wide');
+  comparison.handleCompareMode('difference');
+  expect([comparison.mode, comparison.clipRect, comparison.has('one')]).toMatchObject(['overlay', { left: 0, right: 1 }, false]);
+});

@@ -1,0 +1,13 @@
+import { tellProblem } from '../../common/problems.ts';
+import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+
+const openers: Record<string, (project: QZ_Project) => Promise<void>> = {
+  designfile: async (project) => (await import('./preview.ts')).openPreview(project),
+  designembed: async (project) => (await import('./embeds/DesignEmbedsController.ts')).openPreview(project),
+  thirdpartyapp: async (project) => (await import('./outside/open-outside.ts')).openThirdpartyProject(project),
+};
+
+export const isDesignItem = ({ projectType }: QZ_Project): boolean => Object.hasOwn(openers, projectType);
+
+/** Ends when its preview has closed, or its tool has been asked. */
+export const openDesignItem = async (project: QZ_Project): Promise<void> => openers[project.projectType]?.(project).catch(tellProblem);

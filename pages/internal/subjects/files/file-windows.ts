@@ -1,0 +1,59 @@
+import { shared, shell } from '../../common/shell.ts';
+import { alert } from '../../common/widgets/questions.ts';
+import { boardPage, wireframingPage } from '../editor-pages.ts';
+import type { FileKind } from './kinds.ts';
+
+/** The page that edits each kind of file. */
+const editors: Partial<Record<string, string>> = {
+  wire: wireframingPage,
+  flow: wireframingPage,
+  dsgn: wireframingPage,
+  ddoc: wireframingPage,
+  board: boardPage,
+};
+const noEditor = 'This file cannot be opened in this version';
+
+let opening = Promise.resolve();
+
+/** Opens a file that the user has chosen in a window of its own, or brings the window that has it to the front. */
+export async function openFileWindow(path: string): Promise<void> {
+  const editor = Object.entries(editors).find(([kind]) => path.toLowerCase().endsWith(`.${kind}`))?.[1];
+  if (!editor) return alert(noEditor, { detail: path });
+  const page = `${editor}?${new URLSearchParams({ file: path })}`;
+  const open = (await shell.listWindows()).find((window) => window.page === page);
+  await (open ? shell.focusWindow(open.id) : shell.openWindow(page, { state: 'maximized' }));
+}
+
+/** Opens a window with a new project, which asks for its file at the first save. */
+export async function openNewProjectWindow(kind: FileKind, category: string): Promise<void> {
+  if (!editors[kind]) return alert(noEditor, { detail: `Untitled.${kind}` });
+  await shell.openWindow(`${editors[kind]}?${new URLSearchParams({ new: kind, category })}`, { state: 'maximized' });
+}
+
+/** Lets the user choose project files, and opens them. */
+export async function chooseFiles(): Promise<void> {
+  const filters = [{ name: 'Quazel', extensions: Object.keys(editors) }];
+  for (const path of await shell.showOpenDialog({ filters, multiple: true })) await openFileWindow(path);
+}
+
+/** Opens the file that the application was started with, or that a later start hands over while it runs. */
+export function openLaunchFile(): Promise<void> {
+  opening = opening.then(openNext).catch(reportError);
+  return opening;
+}
+
+async function openNext(): Promise<void> {
+  // An answer comes after the shared values that were on their way before it.
+  await shell.listWindows();
+  const { path } = shared.wireFilePath;
+  if (!path) return;
+  await openFileWindow(path);
+  await shell.forgetLaunchFile();
+}
+
+declare global {
+  interface QZ_Main {
+    /** The main process calls it when the system has asked for a project file. */
+    checkAppOpenedFromWire?(): Promise<void>;
+  }
+}

@@ -1,0 +1,33 @@
+import type { NewProject } from '../../../../contract/main/files.ts';
+import { htmlEncode } from '../../common/utils/escaping.ts';
+
+/** The extension of a local project file says which kind of project it holds. */
+export type FileKind = 'wire' | 'dsgn' | 'flow' | 'ddoc' | 'board';
+
+const kinds: readonly FileKind[] = ['wire', 'dsgn', 'flow', 'ddoc', 'board'];
+
+/** A path of no known kind is taken for wireframes. */
+export const kindOf = (path: string): FileKind => kinds.find((kind) => path.toLowerCase().endsWith(`.${kind}`)) ?? 'wire';
+
+/** What the service calls a project of each kind. */
+export const drawingTypes: Record<FileKind, string> = { wire: 'wireframe', flow: 'flow', dsgn: 'designer', ddoc: 'doc', board: 'mindcove' };
+
+/** In page units. */
+export interface PageSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A project that has no page yet: the editor adds the first one. Without a size its pages grow with their content. */
+export const blankProject = (kind: FileKind, category: string, size?: PageSize): NewProject => ({
+  'project.xml': `<qzproject><settings${sizeAttributes(size)}><mode>${kind === 'flow' ? 'flow' : 'mock'}</mode><fidelity>${category === 'qzofflinesketchcomps' ? 'sketch' : 'wire'}</fidelity></settings>${kind === 'board' ? dots : ''}</qzproject>`,
+  'category.xml': categoryXml(category || 'qzofflineallcomps'),
+});
+
+/** The palette of a project. */
+export const categoryXml = (category: string): string => `<category>${htmlEncode(category)}</category>`;
+
+const dots = '<grid type="mesh" meshType="dotted" size="50" lineColor="#cccccc" showInViewer="true"></grid>';
+
+const sizeAttributes = (size?: PageSize) =>
+  size ? ` sizeType="custom" origWidth="${size.width}" origHeight="${size.height}" autoResize="false"` : '';

@@ -1,0 +1,57 @@
+import type { OpenedProject } from '../../../../contract/main/files.ts';
+import { shell } from '../../common/shell.ts';
+import { guidGenerator } from '../../common/utils/ids.ts';
+import { alert } from '../../common/widgets/questions.ts';
+import { askPassword } from './ask-password.ts';
+import type { FileController } from './FileController.ts';
+import { FileStore } from './FileStore.ts';
+import { blankProject, type FileKind } from './kinds.ts';
+
+/** A file, or a new project without one, comes into the window. */
+export const openingOperations = {
+  /** Opens a file that the user has chosen; asks for its password when it has one, until it is right or the user gives up. */
+  async openWireFile(path: string, password?: string): Promise<void> {
+    try {
+      const opened = await shell.openProjectFile(path, password);
+      if (!opened) {
+        if (password !== undefined) await alert(unreadable, { detail: unreadableNote });
+        return await this.decryptWireFile(path);
+      }
+      qz_main.WIRE_ENCRYPTED = password !== undefined;
+      qz_main.WIRE_ENCRYPT_KEY = password ?? 'nopass';
+      this.setFilePath(path);
+      await this.openProjectSync(opened);
+    } catch (error) {
+      await alert(password === undefined ? 'Error opening file. Try again!' : 'Cannot open file. Try again', {
+        detail: (error as Error).message,
+      });
+    }
+  },
+
+  async decryptWireFile(path: string): Promise<void> {
+    const password = await askPassword();
+    if (password) await this.openWireFile(path, password);
+  },
+
+  /** Starts a project that asks for its file at the first save. */
+  async newProjectHandler(kind: FileKind = 'wire'): Promise<void> {
+    const opened = await shell.createProject(guidGenerator(), blankProject(kind, this.selectedCategory));
+    qz_main.WIRE_ENCRYPTED = false;
+    this.unsavedProjectType = kind;
+    this.setFilePath('');
+    await this.openProjectSync(opened);
+  },
+
+  /** Makes the unpacked project the one of the window and loads the interface. */
+  async openProjectSync(opened: OpenedProject): Promise<void> {
+    this.setFolder(opened);
+    const title = this.filePath.replace(/^.*[/\\]/, '') || `Untitled.${this.kind}`;
+    const store = new FileStore(opened, title, this.kind);
+    qz_main.fileProjectObj = await store.open();
+    await this.showProject(store);
+  },
+} satisfies ThisType<FileController>;
+
+const unreadable = 'Error opening file. Try again!.';
+const unreadableNote =
+  'Note: If the file was not encrypted, then it could be the file is corrupted in which case try to open an earlier version of the file or contact Quazel Support. ';

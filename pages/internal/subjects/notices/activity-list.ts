@@ -1,0 +1,57 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import { QZ_Global } from '../../common/QZ_Global.ts';
+import { formatAgo } from '../../common/records/dates.ts';
+import type { QZ_Activity } from '../../common/records/QZ_Activity.ts';
+import { rows } from '../../common/templates.ts';
+import { avatar } from '../../common/widgets/avatar.ts';
+import { busyLine } from '../../common/widgets/progress.ts';
+import type { ActivityFeed } from './ActivityFeed.ts';
+import { getOperationName, operationSeparator } from './activity.ts';
+
+interface Entries {
+  open(activity: QZ_Activity): unknown;
+  /** Where it happened, in a feed of several projects. */
+  placeOf?(activity: QZ_Activity): string | undefined;
+}
+
+/** The entries of a feed, which fetches more as the user scrolls near their end. */
+export function activityList(feed: ActivityFeed, entries: Entries): unknown {
+  const loadActivitiesOnScroll = ({ currentTarget }: Event) => {
+    const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
+    if (!feed.hasFailed && scrollTop + clientHeight + 200 > scrollHeight) void feed.listActivityFromServer();
+  };
+  const shown = feed.activityCollection.filter(({ type }) => !qz_main.INTEGRATION || type !== 'comment');
+  const list = html`<div class="qz-scroll qz-feed" @scroll=${loadActivitiesOnScroll}>
+    <ul aria-label="Entries">${rows(shown, (activity) => row(activity, entries))}</ul>
+    <div class="qz-feed-end">${end(feed)}</div>
+  </div>`;
+  return keyed(feed, list);
+}
+
+function row(activity: QZ_Activity, entries: Entries): TemplateResult {
+  const { creator, creatorName, label, action, projectid, thumb, createDate } = activity;
+  const name = creatorName || creator;
+  const place = entries.placeOf?.(activity);
+  const drop = ({ currentTarget }: Event) => (currentTarget as Element).remove();
+  // A picture from elsewhere would tell its host who reads the feed.
+  const thumbnail = thumb?.startsWith(QZ_Global.serverURL()) ? html`<img src=${thumb} alt="" loading="lazy" @error=${drop} />` : nothing;
+  const content = html`${avatar({ name, id: creator })}
+    <span class="qz-grow">
+      <b>${name}</b> ${getOperationName(activity)} <b>${label.split(operationSeparator).filter(Boolean).join(', ')}</b>
+      <small title=${createDate?.toLocaleString() ?? nothing}>${formatAgo(createDate)}${place && ` in ${place}`}</small>
+    </span>
+    ${thumbnail}`;
+  if (!action || !projectid) return html`<li class="qz-entry">${content}</li>`;
+  return html`<li><button class="qz-entry" @click=${() => entries.open(activity)}>${content}</button></li>`;
+}
+
+function end(feed: ActivityFeed): unknown {
+  const more = (text: string) => html`<button class="qz-btn" @click=${() => feed.listActivityFromServer()}>${text}</button>`;
+  if (feed.lazyLoadProgress) return busyLine('Loading activity');
+  if (feed.hasFailed) return html`<p class="qz-quiet" role="alert">Activity could not be loaded.</p>${more('Try again')}`;
+  if (!feed.completed) return more('Show more');
+  if (feed.activityCollection.length > 0) return nothing;
+  const isFiltered = feed.search !== '' || feed.category !== 'all';
+  return html`<p class="qz-quiet" role="status">${isFiltered ? 'Nothing matches.' : 'Nothing has happened here yet.'}</p>`;
+}

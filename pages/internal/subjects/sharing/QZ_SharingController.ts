@@ -1,0 +1,100 @@
+import { html, nothing } from 'lit';
+import { icon } from '../../common/icons.ts';
+import { tellProblem } from '../../common/problems.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { projectShareURL } from '../../common/utils/addresses.ts';
+import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
+import { Invitations } from './Invitations.ts';
+import { MemberList } from './MemberList.ts';
+import { Members } from './Members.ts';
+import type { Target } from './open.ts';
+import { ProjectLink } from './ProjectLink.ts';
+import { copyText } from './parts.ts';
+import { SpaceLink } from './SpaceLink.ts';
+import { TeamController } from './TeamController.ts';
+import { panelWording } from './wording.ts';
+
+declare global {
+  interface QZ_Main {
+    sharingController?: QZ_SharingController;
+  }
+}
+
+/** The panel that shares a workspace or a project. Each opening has its own state, so late answers reach nobody. */
+export class QZ_SharingController {
+  readonly teamController = new TeamController();
+
+  private dialog?: Dialog<void>;
+
+  /** Resolves when the panel has closed. */
+  async open(target: Target): Promise<void> {
+    this.close();
+    const { space, project } = target;
+    let shown: Dialog<void> | undefined;
+    const redraw = () => shown?.redraw();
+    const members = new Members(target);
+    const list = new MemberList(members, redraw);
+    const invitations = new Invitations(members, this.teamController, list.load(), redraw);
+    const links = new ProjectLink(panelWording, redraw);
+    const spaceLink = space && new SpaceLink(space, panelWording, panelWording, redraw);
+    const link = () => html`<section class="sharing-link">${project ? links.draw(project) : spaceLink?.draw()}</section>`;
+
+    await openDialog({
+      title: space ? `Sharing this space : ${space.title}` : `Sharing this project : ${project.title}`,
+      width: 520,
+      closesOutside: true,
+      body: (dialog) => {
+        if (!shown) follow(target, list, dialog);
+        shown = this.dialog = dialog;
+        if (invitations.showsTeam) return html`<div class="sharing">${invitations.drawTeam()}</div>`;
+        const { canAdmin } = members;
+        // What stands for something in another tool has nothing to show to visitors.
+        const hasLink = canAdmin && project?.projectType !== 'thirdpartyapp';
+        return html`<div class="sharing">${canAdmin ? invitations.draw() : nothing}${list.draw()}${this.spaceRow(target)}${hasLink ? link() : nothing}</div>`;
+      },
+      footer: (dialog) =>
+        invitations.showsTeam
+          ? invitations.teamButtons()
+          : html`<button class="qz-btn is-large" @click=${() => copyMemberLink(target)}>
+                ${icon('link')}${qz_main.editorController ? 'Copy project link' : 'Copy space link'}
+              </button>
+              <span class="qz-grow"></span>
+              <button class="qz-btn is-main is-large" @click=${() => dialog.close()}>Done</button>`,
+    });
+    qz_main.editorController?.redraw();
+  }
+
+  close(): void {
+    this.dialog?.close();
+  }
+
+  /** The members of a project's workspace are not among its own. */
+  private spaceRow({ project }: Target): unknown {
+    if (!project?.spaceId || project.spaceId === 'default') return nothing;
+    const show = async () => {
+      const space = Object.assign(new QZ_Atelion(), { id: project.spaceId, clientid: project.company });
+      await new Members({ space }).load().then(() => this.open({ space }), tellProblem);
+    };
+    return html`<div class="sharing-row">
+      <span class="qz-grow qz-quiet">Everyone in its space can open it too.</span><button class="qz-btn" @click=${show}>Space Members</button>
+    </div>`;
+  }
+}
+
+/** The panel shows what others change meanwhile, and goes with what it shares. */
+function follow(target: Target, list: MemberList, dialog: Dialog<void>): void {
+  const { id } = target.space ?? target.project;
+  qz_main.dashboardRtcController?.follow(({ cmd, space, project, userObj }) => {
+    if ((project ?? space)?.id !== id) return;
+    const isRemoved = cmd.endsWith('_removecollaborator') && QZ_UserSession.isUser(userObj?.userid ?? '');
+    if (isRemoved || cmd.endsWith('delete')) dialog.close();
+    else void list.load();
+  }, dialog.lifetime);
+}
+
+function copyMemberLink({ space, project }: Target): void {
+  const onDashboard = `${location.origin}${location.pathname}#/space/${space?.id || project?.spaceId || 'default'}`;
+  const address = qz_main.editorController ? projectShareURL() : onDashboard;
+  if (address) void copyText(address, 'Link copied. Only members you shared with can open it');
+}

@@ -1,0 +1,13 @@
+import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+
+/** What is shared: a workspace, or one project. */
+export type Target = { space: QZ_Atelion; project?: undefined } | { project: QZ_Project; space?: undefined };
+
+export const mayShare = ({ permissionType }: QZ_Project | QZ_Atelion): boolean => permissionType === 'Owner' || permissionType === 'Admin';
+
+export async function openSharing(target: Target): Promise<void> {
+  const { QZ_SharingController } = await import('./QZ_SharingController.ts');
+  qz_main.sharingController ??= new QZ_SharingController();
+  await qz_main.sharingController.open(target);
+}

@@ -1,0 +1,87 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { live } from 'lit/directives/live.js';
+import { icon } from '../../common/icons.ts';
+import { problemText } from '../../common/problems.ts';
+import { copyToClipBoard4 } from '../../common/utils/clipboard.ts';
+import { notice } from '../../common/widgets/notice.ts';
+import './sharing.css';
+
+/** One step at a time, and why the last one has failed. */
+export class Steps {
+  isRunning = false;
+  problem = '';
+
+  constructor(readonly redraw: () => void) {}
+
+  async run(step: () => Promise<unknown>): Promise<void> {
+    if (this.isRunning) return;
+    this.isRunning = true;
+    this.problem = '';
+    this.redraw();
+    try {
+      await step();
+    } catch (error) {
+      this.problem = problemText(error);
+    }
+    this.isRunning = false;
+    this.redraw();
+  }
+}
+
+export const errorLine = (text: string): unknown =>
+  text ? html`<p class="qz-error" role="alert">${icon('alert-circle')}${text}</p>` : nothing;
+
+interface Field {
+  value: string;
+  /** At every letter. */
+  write(text: string): void;
+  /** By Enter, which then does not press the dialog's main button. */
+  submit(): void;
+  prefix?: string;
+  autofocus?: boolean;
+}
+
+export function field(label: string, { value, write, submit, prefix, autofocus }: Field): TemplateResult {
+  const useKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    submit();
+  };
+  return html`<label class="qz-field qz-grow">
+    ${prefix ? html`<span class="sharing-prefix">${prefix}</span>` : nothing}
+    <input
+      aria-label=${label}
+      placeholder=${label}
+      spellcheck="false"
+      autocomplete="off"
+      ?autofocus=${autofocus}
+      .value=${live(value)}
+      @input=${({ currentTarget }: Event) => write((currentTarget as HTMLInputElement).value)}
+      @keydown=${useKey}
+    />
+  </label>`;
+}
+
+/** For `ref`: what has just appeared comes into view, and its first field takes the focus. */
+export function reveal(element?: Element): void {
+  queueMicrotask(() => {
+    element?.querySelector('input')?.focus({ preventScroll: true });
+    element?.scrollIntoView({ block: 'nearest' });
+  });
+}
+
+export const copyText = (text: string, said = 'Copied to clipboard'): Promise<void> =>
+  copyToClipBoard4(text).then(
+    () => notice(said, { icon: 'check' }),
+    () => notice('Could not copy to the clipboard'),
+  );
+
+/** A public link with its switch; a live one shows its address and its tools. */
+export function linkHead(title: string, address: string, offer: string, toggle: (isOn: boolean) => void, tools: unknown): TemplateResult {
+  const change = ({ currentTarget }: Event) => toggle((currentTarget as HTMLInputElement).checked);
+  return html`<div class="sharing-row">
+    <span class="qz-grow qz-clip">${title}<small class="qz-clip">${address || offer}</small></span>
+    ${address ? html`<button class="qz-tool" aria-label="Copy link" @click=${() => copyText(address)}>${icon('copy')}</button>${tools}` : nothing}
+    <label class="qz-check"><input type="checkbox" role="switch" aria-label=${title} .checked=${live(address !== '')} @change=${change} /></label>
+  </div>`;
+}

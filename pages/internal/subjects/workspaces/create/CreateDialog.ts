@@ -1,0 +1,227 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { longestTitle } from '../../../../../contract/records/ProjectRecord.ts';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { problemText } from '../../../common/problems.ts';
+import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { choice, dropDown } from '../../../common/widgets/fields/choices.ts';
+import { searchField } from '../../../common/widgets/fields/text-fields.ts';
+import { waysIn } from '../../designs/ways-in.ts';
+import type { FileKind } from '../../files/kinds.ts';
+import { defaultTitle } from './create-project.ts';
+import type { DerezCreateController } from './DerezCreateController.ts';
+import type { StartListing } from './listings.ts';
+import { startPicture, startTile } from './start-tile.ts';
+import { blankStarts, blankTypes, categoriesOf, findStarts, type Start } from './starts.ts';
+
+const sections = {
+  blank: ['Blank', 'file'],
+  kits: ['UI kits', 'components'],
+  wireframes: ['Wireframe templates', 'template'],
+  boards: ['Board templates', 'sticker-2'],
+} as const satisfies Record<string, readonly [string, IconName]>;
+export type Section = keyof typeof sections;
+
+const fileKinds: FileKind[] = ['wire', 'board', 'flow', 'dsgn', 'ddoc'];
+
+/** Lets the user name a new project, choose where it goes and, with a `section`, what it starts from. */
+export class CreateDialog {
+  private dialog?: Dialog<QZ_Project>;
+  private spaceId = '';
+  private blankType = 'all';
+  private blankSearch = '';
+  private uploading?: FileKind;
+  private isCreating = false;
+  private problem = '';
+
+  constructor(
+    private readonly controller: DerezCreateController,
+    private chosen: Start,
+    private section?: Section,
+    private title = '',
+  ) {}
+
+  open(): Promise<QZ_Project | undefined> {
+    this.listing?.open();
+    // Their entry shows only where there are some.
+    if (this.section && !this.isNarrowed) this.controller.listings.boards.open();
+    return openDialog<QZ_Project>({
+      title: this.section ? 'New project' : this.chosen.isTemplate ? this.chosen.name : `New ${this.chosen.name.toLowerCase()}`,
+      width: this.section ? 960 : this.chosen.isTemplate ? 680 : 520,
+      body: (dialog) => {
+        this.dialog = dialog;
+        return this.section ? this.catalogue() : this.preview();
+      },
+      footer: () => this.footer(),
+    });
+  }
+
+  redraw(): void {
+    this.dialog?.redraw();
+  }
+
+  close(project?: QZ_Project): void {
+    this.dialog?.close(project);
+  }
+
+  /** The default workspace is open, which takes wireframes only. */
+  private get isNarrowed(): boolean {
+    return this.controller.host.openSpace()?.id === 'default';
+  }
+
+  private get listing(): StartListing | undefined {
+    return this.section && this.section !== 'blank' ? this.controller.listings[this.section] : undefined;
+  }
+
+  private get listed(): Start[] {
+    if (!this.section) return [this.chosen];
+    const blanks = blankStarts.filter(({ kind }) => kind === 'wire' || !this.isNarrowed);
+    return this.listing?.items ?? findStarts(blanks, this.blankType, this.blankSearch);
+  }
+
+  /** Enter creates what the user sees. */
+  private get start(): Start | undefined {
+    const { listed } = this;
+    return listed.find(({ id }) => id === this.chosen.id) ?? listed[0];
+  }
+
+  private spaceFor(kind: FileKind): QZ_Atelion | undefined {
+    const spaces = this.controller.offeredSpaces(kind);
+    return spaces.find(({ id }) => id === this.spaceId) ?? spaces[0];
+  }
+
+  private change(change: () => unknown): void {
+    change();
+    this.problem = '';
+    this.redraw();
+  }
+
+  /** The dialog stays, with the service's reason, when the project cannot be made. */
+  private async create(): Promise<void> {
+    const { start } = this;
+    if (!start || this.isCreating || this.uploading) return;
+    this.change(() => (this.isCreating = true));
+    try {
+      this.close(await this.controller.create(start, this.title, this.spaceFor(start.kind)));
+    } catch (error) {
+      this.problem = problemText(error);
+    }
+    this.isCreating = false;
+    this.redraw();
+  }
+
+  private async importFile(kind: FileKind): Promise<void> {
+    const { importProject } = await import('../import/import-project.ts');
+    const showUpload = (uploading?: FileKind) => this.change(() => (this.uploading = uploading));
+    const project = await importProject([kind], this.spaceFor(kind)?.id ?? 'default', showUpload);
+    if (project) this.close(project);
+  }
+
+  private catalogue(): TemplateResult {
+    const { listing, start } = this;
+    const tile = (each: Start) =>
+      startTile(each, { isChosen: each === start, choose: () => this.change(() => (this.chosen = each)), take: () => this.create() });
+    const none = this.listed.length === 0 ? html`<p class="qz-quiet" role="status">Nothing matches.</p>` : nothing;
+    return html`<div class="create-catalogue">
+      ${this.rail()}
+      <div class="qz-form">
+        ${this.fields()}${this.filters()}
+        <div class="qz-scroll" @scroll=${listing?.followScroll ?? nothing}>
+          <div class="create-tiles" role="group" aria-label="Starts from">${this.listed.map(tile)}</div>
+          ${listing ? listing.drawFoot('Nothing matches.') : none}
+        </div>
+      </div>
+    </div>`;
+  }
+
+  private preview(): TemplateResult {
+    const { isTemplate, imageURL, description } = this.chosen;
+    const shown = html`<div class="create-tile">${startPicture(this.chosen, imageURL)}<p class="qz-quiet">${description}</p></div>`;
+    return html`<div class="qz-form">${isTemplate ? shown : nothing}${this.fields()}</div>`;
+  }
+
+  private rail(): TemplateResult {
+    const { host, listings } = this.controller;
+    const entry = (section: Section) => {
+      const [label, picture] = sections[section];
+      const show = () => {
+        this.section = section;
+        this.listing?.open();
+      };
+      return html`<button class="qz-row" aria-current=${section === this.section || nothing} @click=${() => this.change(show)}>
+        ${icon(picture)}${label}
+      </button>`;
+    };
+    const importEntry = (kind: FileKind) =>
+      html`<button class="qz-row" @click=${() => this.importFile(kind)}>
+        ${kind === this.uploading ? html`<i class="qz-spinner"></i>Uploading...` : html`${icon('file-import')}Import .${kind}`}
+      </button>`;
+    const space = this.isNarrowed ? null : host.openSpace();
+    const otherEntry = ({ label, hint, icon: picture, run }: ReturnType<typeof waysIn>[number]) => {
+      const take = () => {
+        this.close();
+        void run();
+      };
+      return html`<button class="qz-row" title=${hint} @click=${take}>${icon(picture)}<span class="qz-clip">${label}</span></button>`;
+    };
+    // A frame goes with its dialog, and would take theirs along.
+    const others = space && window === parent ? waysIn(space).map(otherEntry) : [];
+    const hasBoards = !this.isNarrowed && listings.boards.seen.size > 0;
+    const shown = (Object.keys(sections) as Section[]).filter((section) => section !== 'boards' || hasBoards);
+    return html`<nav class="qz-list" aria-label="Ways to start">
+      ${shown.map(entry)}
+      <div class="qz-group-head is-label">From a file</div>
+      ${(space ? fileKinds : fileKinds.slice(0, 1)).map(importEntry)}
+      ${others.length > 0 ? html`<div class="qz-group-head is-label">Made elsewhere</div>${others}` : nothing}
+    </nav>`;
+  }
+
+  private fields(): TemplateResult {
+    const start = this.start ?? this.chosen;
+    const type = ({ currentTarget }: Event) => this.change(() => (this.title = (currentTarget as HTMLInputElement).value));
+    const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
+    const spaces = Object.fromEntries(this.controller.offeredSpaces(start.kind).map(({ id, title }) => [id, title]));
+    const space = this.spaceFor(start.kind);
+    const write = (id: string) => this.change(() => (this.spaceId = id));
+    const picker = space && space !== this.controller.host.openSpace() && dropDown<string>('Space', { value: space.id, write }, spaces);
+    return html`<div class="create-fields">
+      <label class="qz-label"
+        >Name<span class="qz-field"
+          ><input autofocus maxlength=${longestTitle} placeholder=${defaultTitle(start)} value=${this.title} @input=${type} @focus=${select} /></span
+      ></label>
+      ${picker ? html`<div class="qz-label">Space${picker}</div>` : nothing}
+    </div>`;
+  }
+
+  private filters(): TemplateResult {
+    const { listing } = this;
+    const filter = (type: string) =>
+      this.change(() => (listing ? listing.filter(type) : Object.assign(this, { blankType: type, blankSearch: '' })));
+    const search = (text: string) =>
+      this.change(() => (listing ? listing.search(text) : Object.assign(this, { blankType: 'all', blankSearch: text })));
+    const categories = listing
+      ? dropDown<string>('Category', { value: listing.category, write: filter }, categoriesOf([...listing.seen.values()]))
+      : choice<string>('Type', { value: this.blankType, write: filter }, blankTypes);
+    return html`<div class="qz-line create-filters">
+      ${categories}<span class="qz-grow"></span>${searchField('Search', { value: listing?.typed ?? this.blankSearch, write: search })}
+    </div>`;
+  }
+
+  private footer(): TemplateResult {
+    const { start, problem } = this;
+    const { createFile } = this.controller.host;
+    const toFile = () => {
+      this.close();
+      if (start) void createFile?.(this.title, start);
+    };
+    const fileButton = html`<button class="qz-btn is-large" ?disabled=${!start} @click=${toFile}>Create as a file…</button>`;
+    const caption = start?.kind === 'wire' && start.name !== 'Wireframe' ? `Wireframe - ${start.name}` : start?.name;
+    return html`${createFile && this.section === 'blank' ? fileButton : nothing}
+      <span class="qz-grow create-caption ${problem ? 'qz-error' : 'qz-quiet qz-clip'}" role="status">${problem || (this.section && caption)}</span>
+      <button class="qz-btn is-large" @click=${() => this.close()}>Cancel</button>
+      <button class="qz-btn is-main is-large" ?disabled=${!start || this.isCreating} @click=${() => this.create()}>
+        ${this.isCreating ? html`<i class="qz-spinner"></i>` : nothing}Create
+      </button>`;
+  }
+}

@@ -1,0 +1,106 @@
+import { boardMode } from '../../../../../contract/store.ts';
+import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import type { FileKind } from '../../files/kinds.ts';
+import { createSpace } from '../spaces.ts';
+import { CreateDialog, type Section } from './CreateDialog.ts';
+import { createProject } from './create-project.ts';
+import { KitListing, TemplateListing } from './listings.ts';
+import { blankBoard, blankStarts, blankWireframe, type Start } from './starts.ts';
+
+/** What the window that makes projects knows and does. */
+export interface CreateHost {
+  /** The user's workspaces, in their order. */
+  spaces(): readonly QZ_Atelion[];
+  /** It takes every new project; without one the user chooses. */
+  openSpace(): QZ_Atelion | null;
+  openProject(project: QZ_Project): Promise<void>;
+  /** For a list that wants more than the notice of a new workspace. */
+  createSpace?(title: string): Promise<QZ_Atelion>;
+  /** Makes a file of this machine instead. */
+  createFile?(title: string, start: Start): Promise<void>;
+}
+
+declare global {
+  interface QZ_Main {
+    derezCreateController?: DerezCreateController;
+  }
+}
+
+/** Every way to a new project of the service. Each answers the project, or nothing when the user gives up. */
+export class DerezCreateController {
+  private dialog?: CreateDialog;
+  private readonly redraw = () => this.dialog?.redraw();
+
+  /** They last as long as the page. */
+  readonly listings = {
+    kits: new KitListing(this.redraw),
+    wireframes: new TemplateListing('new', this.redraw),
+    boards: new TemplateListing(boardMode, this.redraw),
+  };
+
+  constructor(readonly host: CreateHost) {}
+
+  openCreateDialog(section: Section = 'blank', start: Start = blankWireframe): Promise<QZ_Project | undefined> {
+    return this.show(new CreateDialog(this, start, section));
+  }
+
+  /** Only asks for the name and the place of what is chosen already. */
+  openNewProjectScreen(start: Start): Promise<QZ_Project | undefined> {
+    return this.show(new CreateDialog(this, start));
+  }
+
+  closeCreateDialog(): void {
+    this.dialog?.close();
+  }
+
+  /** Opens the dialog at what a card of this id stands for. */
+  openGettingStarted(card: string): Promise<QZ_Project | undefined> {
+    const start = blankStarts.find(({ id }) => id === (card === 'flowchart' ? 'flow' : card));
+    return this.openCreateDialog(card === 'wireframe' ? 'kits' : card === 'templates' ? 'wireframes' : 'blank', start);
+  }
+
+  createBlankWireframeProject(title: string): Promise<QZ_Project | undefined> {
+    return this.createDirectly(blankWireframe, title);
+  }
+
+  createBlankMindcoveProject(title: string): Promise<QZ_Project | undefined> {
+    return this.createDirectly(blankBoard, title);
+  }
+
+  /** The entry "featured" is the blank wireframe; the others are UI kits that were listed. */
+  getCategoryByID(projecttype: string, cid: string): Start | null {
+    if (projecttype !== 'lattico') return null;
+    return cid === blankWireframe.id ? blankWireframe : (this.listings.kits.seen.get(cid) ?? null);
+  }
+
+  /** Where a project of this kind can go. The default workspace takes wireframes only. */
+  offeredSpaces(kind: FileKind): QZ_Atelion[] {
+    const mayTake = ({ id, builtIn, isdeleted, permissionType }: QZ_Atelion) =>
+      !isdeleted && (builtIn ? id === 'default' && kind === 'wire' : permissionType !== 'Reviewer');
+    const open = this.host.openSpace();
+    return open && mayTake(open) ? [open] : this.host.spaces().filter(mayTake);
+  }
+
+  /** Makes the project and opens it; where no workspace can take it, one is made first. Rejects with the reason. */
+  async create(start: Start, title: string, space = this.offeredSpaces(start.kind)[0]): Promise<QZ_Project> {
+    const project = await createProject(start, title, space ?? (await (this.host.createSpace ?? createSpace)('Atelion')));
+    await this.host.openProject(project);
+    return project;
+  }
+
+  /** Who has several workspaces to choose from is asked: the first may be shared with others. */
+  private createDirectly(start: Start, title: string): Promise<QZ_Project | undefined> {
+    return this.offeredSpaces(start.kind).length > 1
+      ? this.show(new CreateDialog(this, start, undefined, title))
+      : this.create(start, title);
+  }
+
+  private async show(dialog: CreateDialog): Promise<QZ_Project | undefined> {
+    if (this.dialog) return undefined;
+    this.dialog = dialog;
+    const project = await dialog.open();
+    this.dialog = undefined;
+    return project;
+  }
+}

@@ -1,0 +1,75 @@
+import { longestTitle } from '../../../../../contract/records/ProjectRecord.ts';
+import { QZ_PackManager, QZ_ProjectManager, QZ_WireframeStoreManager } from '../../../common/managers.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { writeCustomFont } from '../../../common/records/fonts.ts';
+import { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import { shell } from '../../../common/shell.ts';
+import { hvoEscapeXMLAttr } from '../../../common/utils/escaping.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import { blankProject, drawingTypes } from '../../files/kinds.ts';
+import type { NamedSpace } from '../../notices/LogController.ts';
+import { logs } from '../attempt.ts';
+import type { Start } from './starts.ts';
+
+/** The title of a project that the user has not named. */
+export const defaultTitle = ({ name, size, tradeloft }: Start): string => (size || tradeloft ? 'Wireframe' : name);
+
+/** Makes a project with what it starts from and tells the members. Rejects with the reason, and leaves nothing behind then. */
+export async function createProject(start: Start, typed: string, space: Pick<NamedSpace, 'id' | 'clientid'>): Promise<QZ_Project> {
+  const project = await makeProject(start, typed, space);
+  void logs().announceCreated(project);
+  return project;
+}
+
+/** The same, and tells nobody. `options` is JSON text. */
+export async function makeProject(
+  start: Start,
+  typed: string,
+  space: Pick<NamedSpace, 'id' | 'clientid'>,
+  options = '',
+): Promise<QZ_Project> {
+  const { kind, size, tradeloft, isTemplate } = start;
+  const user = QZ_UserSession.getUser();
+  const company = space.clientid || user.company;
+  const category = tradeloft ? start.id : kind === 'board' ? '' : 'featured';
+  const eid = guidGenerator();
+  const page = isTemplate ? `<page eid="${eid}" pageName="${hvoEscapeXMLAttr(start.name)}"></page>` : '';
+  const project = Object.assign(new QZ_Project(), {
+    ...{ id: guidGenerator(), title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start), creator: user.username },
+    ...{ projectType: 'uidrawing', drawingType: drawingTypes[kind], category, company, spaceId: space.id, options },
+    data: blankProject(kind, category, size)['project.xml'].replace('</qzproject>', (end) => page + end),
+  });
+  await QZ_ProjectManager.create(user, project);
+  if (isTemplate) await fill(project, eid, start).catch((error) => withdraw(project, error));
+  // The project is there, and opens whatever becomes of these.
+  await Promise.all([
+    (tradeloft || !['wire', 'ddoc'].includes(kind)) &&
+      QZ_PackManager.createNewProjectFromPack(user, category, project.id).catch(reportError),
+    kind === 'wire' && QZ_ProjectManager.updateCategory(user, project.id, company, category, `${category}--||--1`).catch(reportError),
+  ]);
+  return project;
+}
+
+/** The components of the template become the first page, and its uploaded fonts those of the project. */
+async function fill({ id, company, data: tree }: QZ_Project, eid: string, start: Start): Promise<void> {
+  const template = await QZ_WireframeStoreManager.loadDBComponent(start.id, { id }, false);
+  if (!template) throw new Error('This template is no longer in the store.');
+  const data = `<component type="Page" eid="${eid}"><settings></settings><children>${template.data}</children></component>`;
+  await QZ_ProjectManager.savePage(QZ_UserSession.getUser(), { projectid: id, eid, name: start.name, data });
+  const fonts = template.customFonts?.map(writeCustomFont).join('');
+  const withFonts = (tree ?? '').replace('</qzproject>', (end) => `<qzfontcollection>${fonts}</qzfontcollection>${end}`);
+  if (fonts) await QZ_ProjectManager.saveNew(QZ_UserSession.getUser(), { id, data: withFonts });
+  shell.requestPictures({ project: id, company, pages: [eid] }).catch(reportError);
+}
+
+async function withdraw({ id, company, spaceId }: QZ_Project, reason: unknown): Promise<never> {
+  const user = QZ_UserSession.getUser();
+  try {
+    await QZ_ProjectManager.moveToTrashCan(user, company, id);
+    await QZ_ProjectManager.deleteProjectOnly(user, company, id, spaceId);
+    await QZ_ProjectManager.deleteProject(user, company, id, spaceId);
+  } catch {
+    // The user reads why it began to fail.
+  }
+  throw reason;
+}

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
+import { PagedListing } from '../PagedListing.ts';
+import { DerezCreateController } from './DerezCreateController.ts';
+import { blankStarts, findStarts, templateStart } from './starts.ts';
+
+const spaces = [
+  { id: 'own', permissionType: 'Owner' },
+  { id: 'edited', permissionType: 'Editor' },
+  { id: 'reviewed', permissionType: 'Reviewer' },
+  { id: 'deleted', permissionType: 'Owner', isdeleted: true },
+  { id: 'default', permissionType: 'Owner', builtIn: true },
+  { id: 'trash', permissionType: 'Owner', builtIn: true },
+].map((space) => new QZ_Atelion().cast(space as never));
+
+test.each([
+  { open: '', kind: 'wire', offered: ['own', 'edited', 'default'] },
+  { open: '', kind: 'board', offered: ['own', 'edited'] },
+  { open: 'edited', kind: 'board', offered: ['edited'] },
+  { open: 'default', kind: 'wire', offered: ['default'] },
+  { open: 'reviewed', kind: 'flow', offered: ['own', 'edited'] },
+] as const)('with "$open" open a $kind can go to $offered', ({ open, kind, offered }) => {
+  const openSpace = () => spaces.find(({ id }) => id === open) ?? null;
+  const controller = new DerezCreateController({ spaces: () => spaces, openSpace, openProject: async () => {} });
+  expect(controller.offeredSpaces(kind).map(({ id }) => id)).toEqual(offered);
+});
+
+test.each([
+  ['mobile', '  ', ['Wireframe', 'Phone', 'Tablet']],
+  ['mobile', ' SITE ', ['Website']],
+])('the category %s with the search "%s" shows %s', (type, text, names) => {
+  expect(findStarts(blankStarts, type, text).map(({ name }) => name)).toEqual(names);
+});
+
+test("a board's template is called after its first category", () => {
+  const start = templateStart({ modeType: 'ideamode', type: ' team meetings , agile' } as never);
+  expect([start.kind, start.detail]).toEqual(['board', 'Team Meetings']);
+});
+
+/** The test answers its requests. */
+class Listing extends PagedListing<{ id: string }> {
+  readonly asked: { start: number; text: string; answer(ids: string[] | Error, isLast?: boolean): Promise<void> }[] = [];
+
+  protected fetchPage(): Promise<{ items: { id: string }[]; isLast: boolean }> {
+    return new Promise((resolve, reject) => {
+      const answer = (ids: string[] | Error, isLast = false) => {
+        if (ids instanceof Error) reject(ids);
+        else resolve({ items: ids.map((id) => ({ id })), isLast });
+        return new Promise<void>((done) => setTimeout(done));
+      };
+      this.asked.push({ start: this.startIndex, text: this.searchText, answer });
+    });
+  }
+}
+
+test('pages follow each other, repeat nothing, and a failed one can be asked for again', async () => {
+  const listing = new Listing(() => {});
+  listing.open();
+  void listing.listNext();
+  await listing.asked[0]?.answer(['a', 'b']);
+  void listing.listNext();
+  await listing.asked[1]?.answer(new Error('No answer'));
+  expect([listing.isLoading, listing.problem]).toEqual([false, 'No answer']);
+  void listing.listNext();
+  await listing.asked[2]?.answer(['b', 'c'], true);
+  void listing.listNext();
+  expect(listing.asked.map(({ start }) => start)).toEqual([0, 2, 2]);
+  expect(listing.items.map(({ id }) => id)).toEqual(['a', 'b', 'c']);
+});
+
+test('a search waits for a pause, and the answer to an older question is dropped', async () => {
+  const listing = new Listing(() => {});
+  listing.open();
+  for (const typed of ['  ', 's', 'sh ']) listing.search(typed, 20);
+  await expect.poll(() => listing.asked.map(({ text }) => text)).toEqual(['', 'sh']);
+  await listing.asked[1]?.answer(['shop']);
+  await listing.asked[0]?.answer(['old']);
+  expect(listing.items).toEqual([{ id: 'shop' }]);
+});

@@ -1,0 +1,88 @@
+import type { StoreItemRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
+import { boardCategories, boardMode, storeCategories } from '../../../../../contract/store.ts';
+import type { IconName } from '../../../common/icons.ts';
+import { capitalizeWords } from '../../../common/utils/text.ts';
+import type { FileKind, PageSize } from '../../files/kinds.ts';
+
+/** What a new project starts from: nothing but its kind and size, a UI kit, or a template. */
+export interface Start {
+  readonly id: string;
+  readonly name: string;
+  readonly kind: FileKind;
+  /** The categories under which it is listed. */
+  readonly type: readonly string[];
+  /** A quieter line under its name. */
+  readonly detail: string;
+  readonly description?: string;
+  /** Without one the pages grow with their content. */
+  readonly size?: PageSize;
+  readonly icon?: IconName;
+  readonly thumbnailURL?: string;
+  readonly imageURL?: string;
+  /** The id is that of a pack of the store. */
+  readonly tradeloft?: boolean;
+  /** The id is that of a template of the store. */
+  readonly isTemplate?: boolean;
+}
+
+export const blankTypes = { all: 'All', mobile: 'Mobile', desktop: 'Desktop' };
+
+export const blankWireframe: Start = {
+  id: 'featured',
+  name: 'Wireframe',
+  kind: 'wire',
+  type: ['mobile', 'desktop'],
+  detail: 'Grows as you draw',
+};
+export const blankBoard: Start = {
+  id: 'mindcove',
+  name: 'Board',
+  kind: 'board',
+  type: [],
+  detail: 'Ideas and workshops',
+  icon: 'sticker-2',
+};
+
+const sized = (name: string, type: string, width: number, height: number): Start => {
+  return { id: name.toLowerCase(), name, kind: 'wire', type: [type], detail: `${width} × ${height}`, size: { width, height } };
+};
+
+export const blankStarts: readonly Start[] = [
+  blankWireframe,
+  blankBoard,
+  { id: 'flow', name: 'Flowchart', kind: 'flow', type: [], detail: 'Shapes that connect', icon: 'sitemap' },
+  { id: 'designer', name: 'Design', kind: 'dsgn', type: [], detail: 'Graphics and banners', icon: 'palette' },
+  { id: 'docs', name: 'Document', kind: 'ddoc', type: [], detail: 'Text beside pages', icon: 'file-text' },
+  sized('Phone', 'mobile', 390, 844),
+  sized('Tablet', 'mobile', 820, 1180),
+  sized('Website', 'desktop', 1280, 800),
+  sized('Desktop', 'desktop', 1920, 1080),
+  sized('Presentation', 'desktop', 1600, 900),
+];
+
+/** A search looks in all categories. */
+export function findStarts(starts: readonly Start[], type: string, text: string): Start[] {
+  const term = text.trim().toLowerCase();
+  if (term) return starts.filter(({ name, description = '' }) => `${name} ${description}`.toLowerCase().includes(term));
+  return starts.filter((start) => type === 'all' || start.type.includes(type));
+}
+
+type Stored = Pick<StoreItemRecord, 'id' | 'name' | 'description' | 'type' | 'modeType' | 'thumbnailURL' | 'imageURL'>;
+
+export function templateStart({ id, name, description, type, modeType, thumbnailURL, imageURL }: Stored): Start {
+  const types = type.split(',').flatMap((each) => each.trim() || []);
+  const [kind, detail] = [modeType === boardMode ? 'board' : 'wire', categoryName(types[0] ?? '')] as const;
+  return { id, name, description, kind, type: types, detail, thumbnailURL, imageURL, isTemplate: true };
+}
+
+export const kitStart = (item: StoreItemRecord): Start => ({ ...templateStart(item), id: item.packId, isTemplate: false, tradeloft: true });
+
+const categoryNames = new Map(Object.entries({ ...storeCategories, ...boardCategories }));
+
+export const categoryName = (id: string): string => categoryNames.get(id) ?? capitalizeWords(id);
+
+/** "All", and the categories that these are listed under. */
+export const categoriesOf = (starts: readonly Start[]): Record<string, string> => ({
+  all: 'All categories',
+  ...Object.fromEntries(starts.flatMap(({ type }) => type.map((id) => [id, categoryName(id)]))),
+});

@@ -1,0 +1,65 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { problemText } from '../../common/problems.ts';
+import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
+import { dropDown } from '../../common/widgets/fields/choices.ts';
+
+export interface Form {
+  title: string;
+  note: string;
+  label: string;
+  /** Values with their texts; without them the answer is typed. */
+  choices?: Record<string, string>;
+  value?: string;
+  action: string;
+  /** What the button says while the deed is under way. */
+  running?: string;
+  danger?: boolean;
+  accepts?(value: string): boolean;
+  /** Rejects with what the user should read; the dialog then stays, with what was typed. */
+  run(value: string): Promise<unknown>;
+}
+
+/** Asks for one value and stays until the deed is done. */
+export async function openFormDialog(form: Form): Promise<void> {
+  const { title, note, label, choices, action, danger, accepts = (value) => value.trim() !== '' } = form;
+  let value = form.value ?? Object.keys(choices ?? {})[0] ?? '';
+  let problem = '';
+  let isRunning = false;
+
+  const field = (dialog: Dialog<void>): TemplateResult => {
+    const write = (given: string) => {
+      value = given;
+      problem = '';
+      dialog.redraw();
+    };
+    if (choices) return html`<div class="qz-label">${label}${dropDown<string>(label, { value, write }, choices)}</div>`;
+    const type = ({ currentTarget }: Event) => write((currentTarget as HTMLInputElement).value);
+    const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
+    return html`<label class="qz-label">${label}<span class="qz-field is-large"><input autofocus value=${form.value ?? nothing} @input=${type} @focus=${select} /></span></label>`;
+  };
+  const submit = async (dialog: Dialog<void>) => {
+    if (isRunning) return;
+    isRunning = true;
+    dialog.redraw();
+    try {
+      if ((await form.run(value)) !== false) dialog.close();
+    } catch (error) {
+      problem = problemText(error);
+    }
+    isRunning = false;
+    dialog.redraw();
+  };
+
+  await openDialog({
+    title,
+    width: 420,
+    body: (dialog) => html`<div class="qz-form">
+      <p class="qz-quiet">${note}</p>
+      ${field(dialog)}${problem ? html`<p class="qz-error" role="alert">${problem}</p>` : nothing}
+    </div>`,
+    footer: (dialog) => html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
+      <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?disabled=${isRunning || !accepts(value)} @click=${() => submit(dialog)}>
+        ${isRunning ? html`<i class="qz-spinner"></i>` : nothing}${(isRunning && form.running) || action}
+      </button>`,
+  });
+}

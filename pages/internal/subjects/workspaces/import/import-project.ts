@@ -1,0 +1,76 @@
+import type { UnpackedProject } from '../../../../../contract/main/files.ts';
+import { longestTitle } from '../../../../../contract/records/ProjectRecord.ts';
+import { QZ_ProjectManager } from '../../../common/managers.ts';
+import { problemText } from '../../../common/problems.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import { uploadFile } from '../../../common/remote.ts';
+import { shell } from '../../../common/shell.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
+import { alert } from '../../../common/widgets/questions.ts';
+import { askPassword } from '../../files/ask-password.ts';
+import { drawingTypes, type FileKind, kindOf } from '../../files/kinds.ts';
+import { logs } from '../attempt.ts';
+import { readProject } from './read-project.ts';
+
+let uploadingWire = false;
+
+/**
+ * Lets the user choose a project file of these kinds and makes it a project of the workspace; says how it went.
+ * A protected file is opened on this machine. `showUpload` hears which kind is on its way, and when none is.
+ */
+export async function importProject(
+  kinds: FileKind[],
+  spaceId: string,
+  showUpload: (kind?: FileKind) => void = () => {},
+): Promise<QZ_Project | undefined> {
+  if (uploadingWire) return undefined;
+  uploadingWire = true;
+  try {
+    const [path] = await shell.showOpenDialog({ filters: [{ name: 'Quazel', extensions: kinds }] });
+    if (!path) return undefined;
+    const kind = kindOf(path);
+    if (!path.toLowerCase().endsWith(`.${kind}`))
+      throw new Error(`Only ${kinds.map((each) => `.${each}`).join(' or ')} files can be imported here.`);
+    showUpload(kind);
+    let unpacked = await shell.unpackProjectFile(path);
+    if (!unpacked) {
+      showUpload();
+      const password = await askPassword(kind);
+      if (!password) return undefined;
+      showUpload(kind);
+      unpacked = await shell.unpackProjectFile(path, password);
+    }
+    if (!unpacked) throw new Error('The password is wrong, or the file is damaged.');
+    const project = await upload(unpacked, path, spaceId);
+    await logs().announceCreated(project);
+    void alert('Import completed.');
+    return project;
+  } catch (error) {
+    void alert('Error Importing', { detail: problemText(error) });
+    return undefined;
+  } finally {
+    await shell.dropUnpackedProject().catch(reportError);
+    uploadingWire = false;
+    showUpload();
+  }
+}
+
+async function upload(unpacked: UnpackedProject, path: string, spaceId: string): Promise<QZ_Project> {
+  const { content, blobs } = await readProject(unpacked);
+  const description = new Blob([JSON.stringify(content)]);
+  const name = path.replace(/^.*[/\\]/, '');
+  const title = (name.replace(/\.\w+$/, '').trim() || name).slice(0, longestTitle);
+  const [pid, dtype] = [guidGenerator(), drawingTypes[kindOf(path)]];
+  const fields = { pid, dtype, title, spaceId, length: String(description.size) };
+  if ((await uploadFile('projectimport', fields, new File([description, ...blobs], name))).trim() === 'fail')
+    throw new Error('The service could not read the project.');
+  // The project is there, whatever becomes of the rest.
+  const { company } = QZ_UserSession.getUser();
+  const made = await QZ_ProjectManager.getProjectInfoData(company, pid).catch(() => null);
+  const known = { id: pid, title, projectType: 'uidrawing', drawingType: dtype, spaceId, company };
+  const project = made ? new QZ_Project().cast(made) : Object.assign(new QZ_Project(), known);
+  const pages = content.pages.map(({ eid }) => eid);
+  if (made?.takesPictures && pages.length > 0) shell.requestPictures({ project: pid, company: project.company, pages }).catch(reportError);
+  return project;
+}

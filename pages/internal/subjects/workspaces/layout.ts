@@ -1,0 +1,15 @@
+import type { LandingRecord } from '../../../../contract/records/LandingRecord.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { readStored, writeStored } from '../../common/utils/storage.ts';
+
+type Layout = Pick<LandingRecord, 'layout' | 'locked'>;
+
+const key = () => `qzWorkspaceLayout:${QZ_UserSession.getUser().username}`;
+
+/** What the service said last. A window knows by it, before anybody has answered, whether it carries the sidebar. */
+export const knownLayout = (): Layout => readStored<Layout>(key()) ?? { layout: 'old', locked: false };
+
+export const rememberLayout = ({ layout, locked }: Layout): void => writeStored(key(), { layout, locked });
+
+/** Whether the window with this address is the one that stands in for the dashboard. */
+export const isWorkspacePage = (address: string): boolean => /[?&]workspace=true(&|$)/.test(address);

@@ -1,0 +1,40 @@
+import { z } from 'zod';
+import { firstName, lastName, newPassword, newUsername } from '../../../contract/account-shapes.ts';
+import { email, text } from '../../../contract/shapes.ts';
+import { anybody, form, type Manager } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
+import { claimAccount } from '../identity/claim-account.ts';
+
+const newAccount = { username: newUsername, firstName, lastName: lastName.default(''), password: newPassword };
+
+/** What the sign-up page, the sign-in page's "Forgot Password ?" and the mailed link post. */
+export default {
+  paths: {
+    'POST /signup': form(
+      newAccount,
+      anybody(async ({ accounts }, account) => {
+        if (await accounts.signUp(account)) return;
+        throw new Refusal('There is an account with this email already: sign in, or ask for a new password there.');
+      }),
+    ),
+
+    'POST /forgotPassword.jsp': form(
+      { uname: email.trim() },
+      anybody(({ accounts, url }, { uname }) => (accounts.requestReset(uname, `${url}password`) ? 'success' : 'fail')),
+    ),
+
+    'POST /password': form(
+      { key: text, password: newPassword },
+      anybody(async (service, { key, password }) => {
+        if (await service.accounts.resetPassword(key, password, (user) => claimAccount(service, user))) return;
+        throw new Refusal('This link was used or is older than one hour: ask for a new one on the sign-in page.');
+      }),
+    ),
+
+    /** Ends the sign-in that the posted credential comes from; the user's other ones go on. */
+    'POST /checkFirstLogin.jsp': form(
+      { logout: z.literal('yes'), username: email, password: text },
+      anybody(({ accounts }, credentials) => accounts.signOut(credentials)),
+    ),
+  },
+} satisfies Manager;

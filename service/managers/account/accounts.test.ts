@@ -1,0 +1,146 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { startTestService } from '../../startTestService.ts';
+
+let service: Awaited<ReturnType<typeof startTestService>>;
+let authentication: QZ_Authentication;
+
+beforeAll(async () => {
+  service = await startTestService();
+  authentication = service.manager('QZ_Authentication');
+});
+afterAll(() => service.close());
+
+const post = (path: string, fields: Record<string, string>) =>
+  fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
+
+test('a new account signs in with its password, and later with its credential', async () => {
+  const user = await service.signUp('ada@example.com');
+  expect(user).toMatchObject({ username: 'ada@example.com', firstName: 'Ada', auth2fa: false, createDate: expect.any(Date) });
+  expect(await authentication.checkUser('ada@example.com', user.password, false, false)).toEqual(user);
+  expect(await authentication.checkUser('ada@example.com', 'wrong horse')).toBeNull();
+  expect(await authentication.checkUser('somebody@example.com', user.password, false, false)).toBeNull();
+});
+
+test('sign-up refuses what cannot be an account', async () => {
+  const account = { username: 'bert@example.com', firstName: 'Bert', password: 'long enough' };
+  const refusals = [
+    [{ username: 'bert' }, 'Invalid E-mail address'],
+    [{ firstName: ' ' }, 'First name is required'],
+    [{ firstName: 'B'.repeat(101) }, 'This name is too long'],
+    [{ password: 'short' }, 'A password needs at least 8 characters'],
+  ] as const;
+  for (const [change, message] of refusals) {
+    const response = await post('signup', { ...account, ...change });
+    expect([response.status, await response.text()]).toEqual([422, message]);
+  }
+  await post('signup', account);
+  expect((await post('signup', { ...account, username: 'BERT@example.com' })).status).toBe(422);
+});
+
+test('a mailed link sets a new password once and ends the old sign-ins', async () => {
+  const user = await service.signUp('cleo@example.com');
+  expect(await (await post('forgotPassword.jsp', { uname: 'nobody@example.com' })).text()).toBe('fail');
+  expect(await (await post('forgotPassword.jsp', { uname: user.username })).text()).toBe('success');
+  const key = service.lastMail().match(/key=(\S+)/)?.[1] ?? '';
+  expect((await post('password', { key, password: 'new password' })).status).toBe(204);
+  expect((await post('password', { key, password: 'other password' })).status).toBe(422);
+  expect(await authentication.checkUser(user.username, user.password, false, false)).toBeNull();
+  expect(await authentication.checkUser(user.username, 'new password')).not.toBeNull();
+});
+
+test('a log-out ends one sign-in, and only with its own credential', async () => {
+  const first = await service.signUp('finn@example.com');
+  const second = (await authentication.checkUserDesktop(first.username, 'correct horse', true)) as UserRecord;
+  const logOut = ({ username, password }: UserRecord) => post('checkFirstLogin.jsp?logout=yes', { username, password });
+  const holds = async (user: UserRecord) => (await authentication.checkUser(user.username, user.password, false, false)) !== null;
+  await logOut({ ...first, username: 'ada@example.com' });
+  expect([await holds(first), await holds(second)]).toEqual([true, true]);
+  await logOut(first);
+  expect([await holds(first), await holds(second)]).toEqual([false, true]);
+});
+
+test('a team that asks for a code gets one by mail before anything opens', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const signedIn = await service.signUp('emil@example.com');
+  expect(await accounts.update2FA(signedIn, true)).toBe(true);
+  const waiting = (await authentication.checkUserDesktop(signedIn.username, 'correct horse', true)) as UserRecord;
+  expect(waiting.auth2fa).toBe(true);
+  await expect(accounts.get2FA(waiting)).rejects.toThrow('Please sign in again.');
+
+  await authentication.send2faOTP(waiting);
+  await authentication.addSecureKeyHash(waiting, 'public', 'private');
+  const code = service.lastMail().match(/\d{6}/)?.[0] ?? '';
+  expect(await authentication.verifyOTP(waiting.username, 'other', code)).toBeNull();
+  expect(
+    await authentication.verifyOTP(
+      waiting.username,
+      'public',
+      code.replace(/./, (digit) => `${9 - Number(digit)}`),
+    ),
+  ).toBeNull();
+  const user = (await authentication.verifyOTP(waiting.username, 'public', code)) as UserRecord;
+  expect(await accounts.get2FA(user)).toBe(true);
+  expect(await authentication.verifyOTP(waiting.username, 'public', code)).toBeNull();
+});
+
+test('a sign-in from before the team asked for codes waits for one at its next start, and only once', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const resume = (user: UserRecord) => authentication.checkUser(user.username, user.password, false, false);
+  const old = await service.signUp('gus@example.com');
+  await accounts.update2FA(old, true);
+  expect([(await resume(old))?.auth2fa, (await resume(old))?.auth2fa]).toEqual([true, true]);
+  await authentication.send2faOTP(old);
+  await authentication.addSecureKeyHash(old, 'gus', 'private');
+  const user = await authentication.verifyOTP(old.username, 'gus', service.lastMail().match(/code is (\d{6})/)?.[1] ?? '');
+  expect((await resume(user as UserRecord))?.auth2fa).toBe(false);
+});
+
+test('a new password needs the old one, and ends the other sign-ins', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const here = await service.signUp('hana@example.com');
+  const elsewhere = (await authentication.checkUser(here.username, 'correct horse')) as UserRecord;
+  await accounts.changeID(elsewhere, 'thief@example.com', 'correct horse');
+  expect(await accounts.changePassword(here, 'wrong', 'new password')).toBe(false);
+  expect(await accounts.changePassword(here, 'correct horse', 'new password')).toBe(true);
+  expect(await accounts.get2FA(here)).toBe(false);
+  await expect(accounts.get2FA(elsewhere)).rejects.toThrow('Please sign in again.');
+  expect((await post('address', { key: service.lastMail().match(/key=(\S+)/)?.[1] ?? '' })).status).toBe(422);
+});
+
+test('an address changes by its mailed link, once, and open windows go on', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const [user] = [await service.signUp('ida@example.com'), await service.signUp('taken@example.com')];
+  expect(await accounts.changeID(user, 'ida@new.example', 'wrong')).toBe('wrongpass');
+  expect(await accounts.changeID(user, 'Taken@example.com', 'correct horse')).toBe('exists');
+  expect(await accounts.changeID(user, 'ida@new.example', 'correct horse')).toBe('verify');
+  expect(await authentication.checkUser('ida@new.example', 'correct horse')).toBeNull();
+  const key = service.lastMail().match(/^To: ida@new.*key=(\S+)/s)?.[1] ?? '';
+  expect([(await post('address', { key })).status, (await post('address', { key })).status]).toEqual([204, 422]);
+  expect(await accounts.update2FA(user, false)).toBe(true);
+  expect(await authentication.checkUser(user.username, user.password, false, false)).toMatchObject({ username: 'ida@new.example' });
+  expect(await authentication.checkUser(user.username, 'correct horse')).toBeNull();
+});
+
+test('a credential does not delete a password account, and a photo must be a picture', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const user = await service.signUp('jo@example.com');
+  expect(await accounts.deleteAccount(user, user.password)).toBe('fail');
+  await expect(accounts.uploadProfilePhoto(user, '', `data:image/png;base64,${btoa('<script>')}`)).rejects.toThrow('not a picture');
+});
+
+test('guessing a password is stopped, for the right one too', async () => {
+  await service.signUp('dora@example.com');
+  const guesses = Array.from({ length: 10 }, () => authentication.checkUser('dora@example.com', 'guess'));
+  expect(await Promise.all(guesses)).toEqual(guesses.map(() => null));
+  await expect(authentication.checkUser('dora@example.com', 'correct horse')).rejects.toThrow('Too many attempts');
+});
+
+test('a password that is replaced while it is being checked signs nobody in', async () => {
+  const { username } = await service.signUp('robbed@example.com');
+  const signingIn = service.inside.accounts.signIn(username, 'correct horse');
+  service.inside.database.run("UPDATE users SET passwordHash = 'another' WHERE username = ?", username);
+  expect(await signingIn).toBeNull();
+});

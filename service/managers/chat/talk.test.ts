@@ -1,0 +1,192 @@
+import { io } from 'socket.io-client';
+import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManager.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { resolutionId } from '../../../contract/records/PinEntry.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { proofOf } from '../../../contract/remote-call.ts';
+import type { ChatHistory } from '../../../contract/rooms/chat.ts';
+import { joinString } from '../../../contract/rooms/room.ts';
+import { idleTimer, remainingOf, type TimerSync } from '../../../contract/rooms/timer.ts';
+import { startTestService } from '../../startTestService.ts';
+import recordings from '../recordings.ts';
+import { cleanMessage } from './clean-message.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+afterEach(() => void vi.useRealTimers());
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const feedback = service.manager<QZ_FeedbackManager>('QZ_FeedbackManager');
+const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com', 'Grace')];
+
+async function newBoard(): Promise<string> {
+  const id = crypto.randomUUID();
+  await projects.create(ada, { id, title: 'Ideas', projectType: 'uidrawing', drawingType: 'mindcove' });
+  await projects.savePage(ada, {
+    eid: 'board',
+    name: 'Board',
+    projectid: id,
+    data: `<component type="QZ_CommentComp" eid="e" cid="pin"><property name="commentJson">{"comments":[{"id":"pasted"}]}</property></component>
+      <component type="QZ_ReactionComp" cid="thumb"/><component type="QZ_Note2" cid="note"/>`,
+  });
+  await projects.addCollaborator(ada, id, grace.username, 'Reviewer');
+  return id;
+}
+
+async function join({ username, password }: UserRecord, project: string) {
+  const socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true, reconnection: false });
+  onTestFinished(() => void socket.disconnect());
+  const heard: unknown[] = [];
+  socket.on('updatemsg', (_name, message) => heard.push(message));
+  await socket.emitWithAck('adduser', joinString(crypto.randomUUID(), username, project));
+  const send = (cmd: string, fields = {}) => socket.emitWithAck('sendmsg', { cmd, ...fields });
+  /** What has come since it was last asked. */
+  const news = <Message>() => send('nothing').then(() => heard.splice(0) as Message[]);
+  return { send, news };
+}
+
+test.each([
+  ['a &lt;b&gt; &amp; c<br>d', 'a &lt;b&gt; &amp; c\nd'],
+  ['<img src=x onerror=alert(1)><b onclick="x">hi</b><script>alert(1)</script>!', 'hi!'],
+  ['<a href="javascript:alert(1)">x</a>', 'x'],
+  [`<a href='https://a.b/"onclick="x' style="color: red">open`, '<a href="https://a.b/&quot;onclick&#x3D;&quot;x" class="">open</a>'],
+])('%s is kept as %s', (markup, kept) => expect(cleanMessage(markup)).toBe(kept));
+
+test('a message has the author and the date that the service knows, and sent twice is there once', async () => {
+  const id = await newBoard();
+  const [owner, reviewer] = [await join(ada, id), await join(grace, id)];
+  const forged = {
+    id: 'one',
+    message: '<i>Hi</i>',
+    creator: ada.username,
+    creatorFirstName: 'Ada',
+    createDate: '2001',
+    imageUrl: 'https://spy.example',
+  };
+  for (const _ of [1, 2]) await reviewer.send('textmsg', forged);
+  await reviewer.send('teamchattyping', { creator: ada.username, creatorFirstName: 'Ada', typing: true });
+  const author = { creator: grace.username, creatorFirstName: 'Grace', sessionID: expect.any(String) };
+  expect(await owner.news()).toEqual([
+    { cmd: 'textmsg', id: 'one', message: 'Hi', createDate: expect.stringMatching(`^${new Date().getUTCFullYear()}`), ...author },
+    { cmd: 'teamchattyping', typing: true, ...author },
+  ]);
+  expect(await owner.send('textmsg', forged)).toEqual({ refused: 'This message belongs to somebody else.' });
+});
+
+test('the history comes in pages, the newest first, and only to who asks', async () => {
+  const id = await newBoard();
+  const writer = await join(ada, id);
+  const texts = Array.from({ length: 60 }, (_, index) => String(index));
+  for (const text of texts) await writer.send('textmsg', { id: text, message: text });
+  await writer.news();
+  const reader = await join(grace, id);
+  const ask = async (before?: string | null) =>
+    reader.send('teamchathistory', { before }).then(async () => (await reader.news<ChatHistory>())[0] as ChatHistory);
+  const newest = await ask();
+  const older = await ask(newest.cursor);
+  expect([...older.messages, ...newest.messages].map(({ message }) => message)).toEqual(texts);
+  expect([newest.hasOlder, older.hasOlder, await writer.news()]).toEqual([true, false, []]);
+});
+
+test('an invitation to the chat goes to members alone', async () => {
+  const project = { id: await newBoard() };
+  const { username } = await service.signUp('stranger@example.com');
+  await expect(projects.sendInvite(grace, project, username)).rejects.toThrow('Only who has joined');
+  await projects.sendInvite(grace, project, ada.username);
+  expect(service.lastMail()).toContain('Grace invites you to the team chat');
+});
+
+test('a timer runs by the clock of the service, does not count a pause, and ends once and not early', async () => {
+  const id = await newBoard();
+  const owner = await join(ada, id);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const timerObj = { ...idleTimer, originalTime: 10, startTime: 1 };
+  const sendAfter = (seconds: number, type: string) => {
+    vi.setSystemTime(Date.now() + seconds * 1000);
+    return owner.send('timersync', { data: { type, timerObj } });
+  };
+  for (const [seconds, type] of [
+    [0, 'starttimer'],
+    [3, 'pausetimer'],
+    [1, 'pausetimer'],
+    [4, 'resumetimer'],
+  ] as const)
+    await sendAfter(seconds, type);
+  const late = await join(grace, id);
+  await late.send('timerstate', { isShown: false });
+  for (const seconds of [1, 6, 0]) await sendAfter(seconds, 'completetimer');
+  await late.send('timerstate', { isShown: false });
+  const told = (await late.news<TimerSync>()).map(({ data, serviceTime = 0 }) => [data.type, remainingOf(data.timerObj, serviceTime)]);
+  expect(told).toEqual([
+    ['resumetimer', 7],
+    ['completetimer', 0],
+  ]);
+});
+
+test('the service vouches only for the comments of a pin that are as it made them', async () => {
+  const id = await newBoard();
+  const made = await feedback.addPinEntry(grace, id, { id: 'real', message: 'No' });
+  expect(made).toMatchObject({ username: grace.username, firstName: 'Grace', clientid: grace.company });
+  for (const [change, forged] of [
+    [{}, []],
+    [{ message: 'Yes' }, ['real']],
+    [{ firstName: 'Ada' }, ['real']],
+    [{ id: 'new' }, ['new']],
+  ] as const)
+    expect(await feedback.findForgedEntries(ada, id, [{ ...made, ...change }])).toEqual(forged);
+  await expect(feedback.addPinEntry(ada, id, { id: 'real', message: 'Yes' })).rejects.toThrow('posted before');
+  const place = { pageid: 'board', cid: 'pin', list: 'comments' } as const;
+  await expect(feedback.removePinEntry(ada, id, 'real', place)).rejects.toThrow('somebody else');
+});
+
+test('a Reviewer adds words or one reaction to a pin, and changes nothing else', async () => {
+  const id = await newBoard();
+  const owner = await join(ada, id);
+  const add = (content: { id: string; message?: string; duration?: number }, cid = 'pin') =>
+    feedback.addPinEntry(grace, id, content, { pageid: 'board', cid, list: cid === 'thumb' ? 'reactions' : 'comments' });
+  const reply = await add({ id: 'reply', message: '<component type="QZ_CommentComp" cid="fancied"/>', duration: 3 });
+  expect(reply).not.toHaveProperty('duration');
+  const propValue = JSON.stringify({ cid: 'pin', comments: [{ id: 'pasted' }, reply] });
+  expect(await owner.news()).toMatchObject([{ changeobj: { eid: 'e', cid: 'pin', propName: 'commentJson', propValue } }]);
+  await add({ id: 'agreed' }, 'thumb');
+  for (const [entry, cid, refusal] of [
+    ['stray', 'note', 'not on the board'],
+    ['stray', 'fancied', 'not on the board'],
+    ['pasted', 'pin', 'posted before'],
+    ['second', 'thumb', 'reacted already'],
+  ] as const)
+    await expect(add({ id: entry, message: 'Mine' }, cid)).rejects.toThrow(refusal);
+});
+
+test('the service vouches for who has resolved a pin, until it is reopened', async () => {
+  const id = await newBoard();
+  const createDate = new Date(await feedback.resolvePin(ada, id, 'pin', true)).toISOString();
+  const claim = { id: resolutionId('pin'), username: ada.username, firstName: ada.firstName, createDate };
+  const isDoubted = async (change = {}) => (await feedback.findForgedEntries(grace, id, [{ ...claim, ...change }])).length > 0;
+  expect([await isDoubted(), await isDoubted({ username: grace.username })]).toEqual([false, true]);
+  await feedback.resolvePin(ada, id, 'pin', false);
+  expect(await isDoubted()).toBe(true);
+});
+
+test('the recording of a deleted pin goes after a month, unless a page has it again', async () => {
+  const projectid = await newBoard();
+  const wave = Buffer.from('RIFF\0\0\0\0WAVEfmt ', 'latin1');
+  const fields = (commentid: string) => ({ projectid, pageid: 'board', cid: commentid, commentid, type: 'audio' });
+  expect(await service.upload(ada, 'media-upload', fields('text'), '<script>')).toContain('This is no recording.');
+  for (const id of ['gone', 'undone']) {
+    await service.upload(ada, 'media-upload', fields(id), wave);
+    await feedback.deleteBoardFeedback(ada, projectid, ada.company, 'board', id);
+  }
+  await projects.savePage(ada, { eid: 'board', name: 'Board', projectid, data: '<component cid="undone"/>' });
+  const statesAfter = async (days: number) => {
+    vi.setSystemTime(Date.now() + days * 86_400_000);
+    recordings.tidy(service.inside);
+    vi.useRealTimers();
+    const ask = (id: string) => fetch(`${service.url}media-url?${new URLSearchParams(fields(id))}`, { headers: proofOf(grace) });
+    return Promise.all(['gone', 'undone'].map(async (id) => (await (await ask(id)).json()).status));
+  };
+  expect([await statesAfter(1), await statesAfter(31)]).toEqual([
+    ['success', 'success'],
+    ['error', 'success'],
+  ]);
+});

@@ -1,0 +1,49 @@
+import { strFromU8, unzipSync } from 'fflate';
+import { afterAll, expect, test } from 'vitest';
+import type { QZ_ExportManager } from '../../../contract/managers/QZ_ExportManager.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { proofOf } from '../../../contract/remote-call.ts';
+import { startTestService } from '../../startTestService.ts';
+
+const service = await startTestService();
+const [ada, eve] = [await service.signUp('ada@example.com'), await service.signUp('eve@example.com')];
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+await projects.create(ada, { id: 'p1', title: 'Shop', projectType: 'uidrawing', drawingType: 'wireframe' });
+await projects.create(ada, { id: 'p2', title: 'Other', projectType: 'uidrawing', drawingType: 'wireframe' });
+for (const eid of ['kept', 'gone'])
+  await projects.savePage(ada, { projectid: 'p1', eid, name: eid, data: `<component>${eid}</component>` });
+await projects.deletePage(ada, { projectid: 'p1', eid: 'gone', name: 'gone' });
+
+const newKey = () => `app/lattico/fileexport/q${crypto.randomUUID()}.wire`;
+const exportAs = (user: UserRecord | undefined, key: string, id = 'p1') =>
+  service.manager<QZ_ExportManager>('QZ_ExportManager', user).exportAsWire('Shop', key, 'File', { id }, user ?? ({} as UserRecord));
+const read = (user: UserRecord | undefined, key: string) => fetch(`${service.url}files/${key}`, { headers: proofOf(user) });
+
+afterAll(() => service.close());
+
+test('a project file has the pages that are not deleted, and is only for who asked for it', async () => {
+  const key = newKey();
+  expect(await exportAs(ada, key)).toBe('success');
+  expect(await exportAs(ada, key, 'p2')).toBe('fail');
+  const files = unzipSync(new Uint8Array(await (await read(ada, key)).arrayBuffer()));
+  expect(Object.keys(files)).toEqual(['p1/project.xml', 'p1/category.xml', 'p1/images.xml', 'p1/pages/kept.xml']);
+  expect(strFromU8(files['p1/pages/kept.xml'] as Uint8Array)).toBe('<component>kept</component>');
+  expect([(await read(eve, key)).status, (await read(undefined, key)).status]).toEqual([404, 404]);
+});
+
+test.each(['app/lattico/fileexport/first_2x.png', `app/lattico/company/c/projects/p2/images/${crypto.randomUUID()}.png`])(
+  'no job writes to %s',
+  (key) => expect(exportAs(ada, key)).rejects.toThrow('cannot understand'),
+);
+
+test('what a visitor has exported is there as long as the link allows exports', async () => {
+  const link = { slug: 'open-shop', urlview: 'page', key: '', enableExport: true, enableComments: true, enableDocs: true } as const;
+  const key = newKey();
+  await projects.savePublicLink(ada, 'p1', link);
+  await exportAs(undefined, key);
+  expect((await read(undefined, key)).status).toBe(200);
+  await projects.savePublicLink(ada, 'p1', { ...link, enableExport: false });
+  expect((await read(undefined, key)).status).toBe(404);
+  await expect(exportAs(undefined, newKey())).rejects.toThrow('does not allow');
+});

@@ -1,0 +1,126 @@
+import sharp from 'sharp';
+import { afterAll, expect, test, vi } from 'vitest';
+import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
+import type { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { proofOf } from '../../../contract/remote-call.ts';
+import { storeCategories } from '../../../contract/store.ts';
+import { startTestService } from '../../startTestService.ts';
+
+vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');
+const service = await startTestService();
+afterAll(() => service.close());
+const [ada, mate, stranger, staff] = (await Promise.all(
+  ['ada', 'mate', 'stranger', 'staff'].map((name) => service.signUp(`${name}@example.com`)),
+)) as [UserRecord, UserRecord, UserRecord, UserRecord];
+
+const packs = (user: UserRecord) => service.manager<QZ_PackManager>('QZ_PackManager', user);
+const store = (user: UserRecord) => service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', user);
+const read = async (user: UserRecord, url = '') => (await fetch(url, { headers: proofOf(user) })).status;
+const imagesOf = async (user: UserRecord, project: string) =>
+  (await service.manager<QZ_ImageManager>('QZ_ImageManager', user).list(user.company, project))?.map(({ id }) => id);
+const offered = async (user: UserRecord, approved: boolean, text: string) =>
+  store(user).getTemplatesByOrder('all', 'new', '', approved, 0, 30, true, text, 'uipack');
+
+const picture = await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
+  .png()
+  .toBuffer();
+const fonts = '<qzfontcollection><qzfont fontFamily="Brand.woff2" iscustomfont="true" customfontid="face"></qzfont></qzfontcollection>';
+const data = `<library version="1.0"><component type="QZ_ImageComp"><settings><property name="imageID" type="String">logo</property><property name="fontType" type="String">Brand.woff2</property></settings></component></library>`;
+for (const [user, id] of [
+  [ada, 'first'],
+  [ada, 'second'],
+  [ada, 'third'],
+  [stranger, 'foreign'],
+] as const) {
+  const project = { id, title: id, projectType: 'uidrawing', drawingType: 'wireframe', data: id === 'first' ? fonts : '' } as const;
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager').create(user, project);
+}
+await service.upload(ada, 'upload', { project: 'first', uid: 'logo', filename: 'logo.png' }, picture);
+await service.inside.files.save(`app/lattico/company/${ada.company}/projects/first/fonts/face/font`, 'font/woff2', picture);
+service.inside.database.run("INSERT INTO projectMembers (projectid, userid, type) VALUES ('second', ?, 'Editor')", mate.username);
+await packs(ada).saveComponent(ada, 'first', { id: 'header', name: 'Header', data });
+
+async function clone(name: string): Promise<string> {
+  const id = `${name}___DBPACK`;
+  await packs(ada).cloneUIPack(ada, { id: 'first' }, { id, name, clientid: ada.company });
+  return id;
+}
+
+test('a teammate finds cloned symbols in another project, which gets their pictures and fonts; a stranger finds nothing', async () => {
+  const id = await clone('Team');
+  expect((await packs(mate).listPacks(mate, { id: 'second' })).map(({ name }) => name)).toEqual(['Saved components', 'Team']);
+  const placed = await packs(mate).loadPackComponent('header', id, { id: 'second' });
+  expect([placed?.data, await imagesOf(ada, 'second')]).toEqual([data, ['logo']]);
+  expect(placed?.customFonts).toMatchObject([{ id: 'face', filename: 'Brand.woff2', projectid: 'second' }]);
+  expect(await read(mate, placed?.customFonts?.[0]?.url)).toBe(200);
+
+  const [listed] = await packs(mate).listComponents(mate, id);
+  const preview = `${service.url}files/app/${/lattico\/store[^<]+/.exec(listed?.data ?? '')}`;
+  expect([await read(mate, preview), (await read(stranger, preview)) === 200]).toEqual([200, false]);
+  await expect(packs(stranger).listComponents(stranger, id)).rejects.toThrow('no access');
+  await expect(packs(stranger).sortComponents([], id)).rejects.toThrow('may not change');
+  await expect(packs(mate).deletePack(mate, id, ada.company)).rejects.toThrow('Only pack creator');
+});
+
+test('a picture leaves its pack with the last component that shows it', async () => {
+  const id = await clone('Tidy');
+  await packs(ada).saveComponent(ada, id, { id: 'footer', name: 'Footer', data });
+  const isKept = () => service.inside.files.find(`app/lattico/store/packs/${id}/images/logo`) !== undefined;
+  for (const [n, stays] of Object.entries({ header: true, footer: false })) {
+    await packs(ada).deleteComponent(ada, { n }, id, ada.company);
+    expect(isKept(), n).toBe(stays);
+  }
+});
+
+test('a paste brings pictures only from projects that the user may read', async () => {
+  expect((await store(stranger).loadCopiedComponents(stranger, data, { id: 'foreign' })).images).toBeUndefined();
+  await store(ada).loadCopiedComponents(ada, data, { id: 'third' });
+  expect([await imagesOf(stranger, 'foreign'), await imagesOf(ada, 'third')]).toEqual([[], ['logo']]);
+});
+
+test('others see a shared pack only once staff have approved it, and keep it when it is withdrawn', async () => {
+  const packId = await clone('Shared');
+  const entry = { name: 'Zebra', type: 'websites', modeType: 'wiremode' };
+  const id = await store(ada).shareUIPack(ada, packId, entry);
+  const send = async (user: UserRecord, imagecategory: string) =>
+    (await service.upload(user, 'uipackimageupload', { id, imagecategory, username: staff.username }, picture))[1] === 'success';
+  expect([await send(stranger, 'preview'), await send(ada, 'featured'), await send(ada, 'preview')]).toEqual([false, false, true]);
+
+  const [waiting] = await offered(staff, false, 'zebra');
+  expect([await offered(stranger, true, 'zebra'), await offered(stranger, false, 'zebra')]).toEqual([[], []]);
+  expect(await read(stranger, waiting?.imageURL)).toBe(404);
+  await expect(packs(stranger).installPack(stranger, packId, stranger.company)).rejects.toThrow('not in the store');
+  const approval = { id, ...entry, approved: true, featured: false };
+  await expect(store(ada).updateTemplate(ada, approval)).rejects.toThrow('Only the staff');
+
+  await store(staff).updateTemplate(staff, approval);
+  const [item] = await offered(stranger, true, 'zebra');
+  expect(await read(stranger, item?.thumbnailURL)).toBe(200);
+  await packs(stranger).installPack(stranger, packId, stranger.company);
+  expect(await packs(stranger).listPacks(stranger, null)).toMatchObject([{ modeType: 'wiremode' }]);
+  await expect(store(stranger).deleteTemplate(stranger, { id })).rejects.toThrow('Only the staff');
+  expect([await store(mate).deleteTemplateStore(mate, packId), await store(ada).deleteTemplateStore(ada, packId)]).toEqual([false, true]);
+  expect(await offered(stranger, true, 'zebra')).toEqual([]);
+  expect(await packs(stranger).listPacks(stranger, null)).toMatchObject([{ id: packId, tradeloft: true, modify: false }]);
+  expect(await packs(stranger).listComponents(stranger, packId)).toHaveLength(1);
+});
+
+test('a filter that is deleted leaves its components in the pack', async () => {
+  const id = await clone('Filtered');
+  await packs(ada).saveFilter(ada, { id: 'top', name: 'Top', sort: 1 }, id);
+  await packs(ada).updateMultipleComponentFilter(ada, [{ n: 'header', filter: 'top' }], id);
+  await packs(ada).deleteFilter(ada, 'top', id);
+  expect(await packs(ada).listComponents(ada, id)).toMatchObject([{ n: 'header', filter: '' }]);
+});
+
+test.each(Object.keys(storeCategories))('the store starts with templates of the category %s', async (category) => {
+  const items = await store(stranger).getTemplatesByOrder(category, 'new', '', true, 0, 30, false, '', 'template');
+  expect(items.length).toBeGreaterThan(1);
+  for (const { id, thumbnailURL } of items) {
+    expect((await store(stranger).loadDBComponent(id, { id: 'foreign' }, false))?.data).toContain('<component');
+    expect(await read(stranger, thumbnailURL)).toBe(200);
+  }
+});

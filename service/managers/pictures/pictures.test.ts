@@ -1,0 +1,115 @@
+import { once } from 'node:events';
+import { readdirSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import sharp from 'sharp';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { linkPreviewPath } from '../../../contract/link-preview.ts';
+import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { pictureRefusals } from '../../../contract/records/ImageRecord.ts';
+import { proofOf } from '../../../contract/remote-call.ts';
+import { fetchOutside } from '../../base/fetch-outside.ts';
+import { startTestService } from '../../startTestService.ts';
+
+const service = await startTestService();
+const ada = await service.signUp('ada@example.com');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+const images = service.manager<QZ_ImageManager>('QZ_ImageManager', ada);
+await projects.create(ada, { id: 'p1', title: 'Pictures', projectType: 'uidrawing', drawingType: 'wireframe' });
+
+const blank = (width: number, height: number) => sharp({ create: { width, height, channels: 3, background: 'teal' } });
+const noise = () => sharp(crypto.getRandomValues(new Uint8Array(120 * 120 * 3)), { raw: { width: 120, height: 120, channels: 3 } });
+const upload = (uid: string, content: Buffer) =>
+  service.upload(ada, 'upload', { project: 'p1', uid, filename: `${uid}.png`, mime: 'image/png' }, new Uint8Array(content));
+const read = (path: string) => fetch(`${service.url}files/app/lattico/company/c/projects/p1/images/${path}`, { headers: proofOf(ada) });
+
+const site = createServer(({ url }, response) => {
+  if (url === '/slow') return;
+  if (url === '/loop' || url === '/moved') response.writeHead(302, { location: url === '/loop' ? url : '/news/' });
+  else if (url === '/file') response.writeHead(302, { location: 'file:///etc/passwd' });
+  else response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
+  response.end(
+    '<title>Tea &amp;\n cake</title><meta name=description content="Für alle"><link rel="shortcut icon" href="i.png"><svg><title>x</title>',
+  );
+}).listen(0, '127.0.0.1');
+await once(site, 'listening');
+const { port } = site.address() as AddressInfo;
+
+afterEach(() => vi.unstubAllEnvs());
+afterAll(() => {
+  site.close().closeAllConnections();
+  return service.close();
+});
+
+test('a picture joins the library with its size and a thumbnail, follows a copy, is renamed and deleted', async () => {
+  await upload('wide', await blank(1600, 400).png().toBuffer());
+  const [image] = await images.list(ada.company, 'p1');
+  expect(image).toMatchObject({ id: 'wide', name: 'wide.png', width: 1600, height: 400, type: 'image', creator: ada.username });
+  expect(await sharp(await (await read('thumbnails/wide')).arrayBuffer()).metadata()).toMatchObject({ width: 320, height: 80 });
+
+  const entry = { id: 'wide', name: 'Banner', projectid: 'p1' };
+  await images.renameImage(ada, ada.company, entry);
+  await projects.duplicateSharedProject(ada, ada.company, { id: 'p1' }, ada.username);
+  await images.deleteImage(ada, ada.company, entry);
+  expect(await images.list(ada.company, 'p1')).toEqual([]);
+  expect([(await read('wide')).status, (await read('thumbnails/wide')).status]).toEqual([404, 404]);
+  expect(service.inside.database.all('SELECT name FROM images')).toEqual([{ name: 'Banner' }]);
+});
+
+test('what is no whole picture is refused in a sentence, and nothing of it stays', async () => {
+  const half = (whole: Buffer) => whole.subarray(0, whole.length / 2);
+  const stored = () => readdirSync(service.inside.files.folder, { recursive: true });
+  const before = stored();
+  const refused: [Buffer, string][] = [
+    [half(await noise().png().toBuffer()), pictureRefusals.damaged],
+    [half(await noise().jpeg().toBuffer()), pictureRefusals.damaged],
+    [Buffer.from('GIF89a and no more'), pictureRefusals.damaged],
+    [await blank(30_000, 2).png().toBuffer(), pictureRefusals.huge],
+  ];
+  for (const [content, sentence] of refused) expect(await upload('bad', content)).toEqual([422, sentence]);
+  expect(stored()).toEqual(before);
+  expect(await images.list(ada.company, 'p1')).toEqual([]);
+});
+
+async function preview(url: string): Promise<unknown> {
+  const headers = { ...proofOf(ada), 'content-type': 'application/json' };
+  return (await fetch(new URL(linkPreviewPath, service.url), { method: 'POST', headers, body: JSON.stringify({ url }) })).json();
+}
+
+test.each(['127.0.0.1', 'localhost', '2130706433', '0.0.0.0', '[::1]', '[::ffff:127.0.0.1]'])('%s is not fetched', async (host) => {
+  expect(await preview(`http://${host}:${port}/`)).toEqual({ error: 'This address is not public.' });
+});
+
+test('a calendar’s feed is read for those who are signed in, as plain text, and from no private address', async () => {
+  const read = (headers = {}) => fetch(`${service.url}icalproxy.jsp?url=http://127.0.0.1:${port}/moved`, { headers });
+  expect(await (await read(proofOf(ada))).text()).toContain('This address is not public.');
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  expect((await read()).ok).toBe(false);
+  const feed = await read(proofOf(ada));
+  expect([feed.status, feed.headers.get('content-type')]).toEqual([200, 'text/plain; charset=utf-8']);
+});
+
+test('a preview follows redirects and reads title, description and icon', async () => {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  const icon = `http://127.0.0.1:${port}/news/i.png`;
+  expect(await preview(`http://127.0.0.1:${port}/moved`)).toEqual({ ogTitle: 'Tea & cake', metaDesc: 'Für alle', icon });
+});
+
+test.each([
+  ['loop', 'redirects too often'],
+  ['file', 'no web address'],
+  ['slow', 'takes too long'],
+  ['long', 'too large'],
+])('fetching /%s ends: %s', async (path, words) => {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  const patience = path === 'slow' ? 50 : undefined;
+  await expect(fetchOutside(`http://127.0.0.1:${port}/${path}`, { largest: 20, patience })).rejects.toThrow(words);
+});
+
+test('the pass-through page shows videos only', async () => {
+  const pass = (url: string) => fetch(`${service.url}embedpass.jsp?${new URLSearchParams({ url })}`);
+  expect(await (await pass('https://www.youtube.com/embed/abc')).text()).toContain('src="https://www.youtube.com/embed/abc"');
+  for (const url of ['https://youtube.com.example.com/', 'javascript://youtube.com/%0aalert(1)'])
+    expect((await pass(url)).status).toBe(422);
+});

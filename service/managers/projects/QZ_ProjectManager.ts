@@ -1,0 +1,53 @@
+import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { isBuiltInLabel } from '../../../contract/records/LabelRecord.ts';
+import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
+import type { Service } from '../../Service.ts';
+import { checkSiteMap } from '../sharing/site-map.ts';
+
+export default {
+  calls: {
+    QZ_ProjectManager: answer(QZ_ProjectManager, {
+      create: signedIn((caller, { project }) => {
+        const { spaceId } = project;
+        const space = spaceId && spaceId !== 'default' ? caller.space(spaceId, 'Editor') : undefined;
+        return caller.service.projects.create(caller.user, project, space);
+      }),
+      listDefaultProjects: signedIn(({ service, user }, { start, length, search, label }) =>
+        service.projects.listDefault(user, start, length, search, label && isBuiltInLabel(label) ? label : 'all'),
+      ),
+      getProjectInfoData: inProjectOrPublic(
+        ({ service }, project) => ({
+          ...service.projects.open(project),
+          isdeleted: service.projects.isInTrash(project),
+          unsaved: service.edits.unsaved(project.id, ''),
+          takesPictures: true,
+        }),
+        ({ projects }, project) => ({ ...projects.open(project), takesPictures: true }),
+      ),
+      rename: inProject('Editor', ({ service }, project, given) => {
+        service.projects.rename(project, given.project.title);
+        return 'updated';
+      }),
+      updateCategory: inProject('Editor', ({ service }, project, { category, packOrder }) =>
+        service.projects.setCategory(project, category, packOrder),
+      ),
+      updateReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, true)),
+      restoreReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, false)),
+      saveNew: inProject('Editor', (caller, project, { project: { data, position } }) => {
+        const { rooms, projects } = caller.service;
+        return rooms.save(caller, project.id, '', position, () => {
+          checkSiteMap(caller.service, project, data, position);
+          projects.save(project, data);
+        });
+      }),
+    }),
+  },
+} satisfies Manager;
+
+/** Open editors learn of it at once. */
+function setLocked({ projects, rooms }: Service, project: ProjectRecord, isLocked: boolean): true {
+  projects.setLocked(project, isLocked);
+  rooms.checkRights();
+  return true;
+}

@@ -1,0 +1,65 @@
+import { randomUUID } from 'node:crypto';
+import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { getLogMessage } from '../../../contract/notices/log-messages.ts';
+import type { AtelionRecord } from '../../../contract/records/AtelionRecord.ts';
+import { longestTitle, type ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { answer, inProject, type Manager } from '../../base/manager.ts';
+import { Alerts } from '../../notices/Alerts.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { reaches } from '../../store/members.ts';
+import { Trash } from '../../store/Trash.ts';
+
+/** Copies of whole projects, with their pages and files. */
+export default {
+  calls: {
+    QZ_ProjectManager: answer(QZ_ProjectManager, {
+      duplicateSharedProject: inProject('Reviewer', ({ service, user }, original) => copy(service, original, user)),
+
+      duplicate: inProject('Reviewer', ({ service, user }, original, { newId }) => {
+        const space = service.spaces.find(user, original.spaceId);
+        const mayTake = space && !space.isdeleted && reaches(space.permissionType, 'Editor');
+        return copy(service, original, user, { id: newId, space: mayTake ? space : undefined });
+      }),
+
+      copyProject: inProject('Admin', async ({ service, user }, original, { email }) => {
+        const receiver = service.accounts.find(email);
+        if (!receiver) return 'notexist';
+        const project = await copy(service, original, receiver, { title: original.title });
+        const logdata = { spaceid: 'default', projectid: project.id, projectname: project.title, projectType: project.projectType };
+        const log = { logcmd: 'PROJECT-COPIED', logdata, message: getLogMessage('PROJECT-COPIED', logdata) };
+        service.use(Alerts).add(user, [receiver.username], log);
+        const notice = { cmd: 'atelionproject_copy', sessionID: '', sender: user.username, senderName: user.firstName, project, ...log };
+        service.notices.tell(receiver.username, () => notice);
+        return 'success';
+      }),
+    }),
+  },
+} satisfies Manager;
+
+async function copy(
+  service: Service,
+  original: ProjectRecord,
+  owner: UserRow,
+  { id = randomUUID(), title = `Copy of ${original.title}`, space }: { id?: string; title?: string; space?: AtelionRecord } = {},
+): Promise<ProjectRecord> {
+  const { projects, files, database, registry } = service;
+  if (/^design(file|embed)$/.test(original.projectType)) throw new Refusal('Design files and embeds cannot be copied.');
+  // The records come first: an id that is taken must not lead into the folder of another project.
+  const created = database.transaction(() => {
+    const opened = projects.open(original);
+    const made = projects.create(owner, { ...opened, id, title: title.slice(0, longestTitle) }, space);
+    projects.setCategory(made, opened.category, opened.packOrder ?? '');
+    for (const manager of registry.managers) manager.copyProject?.(service, original, made);
+    return made;
+  });
+  try {
+    await files.copyFolder(projectFolder(original), projectFolder(created));
+  } catch (error) {
+    service.use(Trash).deleteProject(created);
+    throw error;
+  }
+  return projects.find(owner, id) as ProjectRecord;
+}

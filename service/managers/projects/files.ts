@@ -1,0 +1,81 @@
+import { z } from 'zod';
+import { id, projectId, spaceId, text } from '../../../contract/shapes.ts';
+import { form, inProject, inProjectOrPublic, inSpace, type Manager, upload } from '../../base/manager.ts';
+import { sendFile } from '../../base/send-file.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import { projectFolder, spaceFolder } from '../../store/Files.ts';
+import type { VisitedProject } from '../../store/PublicLinks.ts';
+import { addToLibrary } from '../pictures/library.ts';
+
+const mark = z.stringbool().optional();
+/** Without its dot. */
+const ending = z
+  .string()
+  .regex(/^\w{1,16}$/)
+  .optional();
+
+/** Files come as forms, because a manager call carries none. */
+export default {
+  paths: {
+    /**
+     * A picture of a project, or with "ext" another file; with a "filename" it joins the library.
+     * With "pagepicture" it is the picture of the page whose id is "uid", with "thumbnail" that of a video.
+     */
+    'POST /upload': upload(
+      { project: projectId, uid: id, mime: text.default(''), filename: text.optional(), pagepicture: mark, thumbnail: mark, ext: ending },
+      inProject('Editor', async (caller, project, { uid, mime, filename, pagepicture, thumbnail, ext, file }) => {
+        const { service, user } = caller;
+        if (!pagepicture) caller.project(project.id, 'Editor', { needs: 'canUploadImage' });
+        if ((pagepicture || thumbnail || (!ext && mime.startsWith('image/'))) && !file.type.startsWith('image/'))
+          throw new Refusal('invalid');
+        // The name ending tells pages that a picture is its own thumbnail.
+        const id = uid + (ext ? `.${ext}` : file.type === 'image/svg+xml' ? '.svg' : '');
+        const name = pagepicture ? `pages/${uid}/image/${uid}.png` : `images/${thumbnail ? 'thumbnails/' : ''}${id}`;
+        if (filename && !pagepicture) await addToLibrary(caller, project.id, id, filename, file, !ext && file.type.startsWith('image/'));
+        else service.files.keep(`${projectFolder(project)}/${name}`, file, user);
+        if (pagepicture) service.pages.notePicture(project, uid);
+        return 'success';
+      }),
+    ),
+
+    /** The file of a comment, which reviewers write too. */
+    'POST /attach': upload(
+      { projectid: projectId, pageid: id, feedbackid: id, ext: text },
+      inProject('Reviewer', ({ service, user }, project, { pageid, feedbackid, ext, file }) => {
+        const path = `${projectFolder(project)}/pages/${pageid}/feedback/${feedbackid}.${ext.replace(/\W/g, '').slice(0, 16)}`;
+        const { uploader = user.username } = service.files.find(path) ?? {};
+        if (uploader !== user.username) throw new Refusal('This attachment belongs to somebody else.');
+        service.files.keep(path, file, user);
+        return 'success';
+      }),
+    ),
+
+    // The company in an address is not asked: a project keeps its addresses when it changes hands.
+    'GET /files/app/lattico/company/:company/projects/:projectId/*': form(
+      { projectId, '*': text },
+      inProjectOrPublic(
+        ({ service }, project, { '*': path, reply }) => sendFile(reply, find(service, projectFolder(project), path)),
+        (service, project, { '*': path, reply }) =>
+          sendFile(reply, isShownInPublic(service, project, path) ? find(service, projectFolder(project), path) : undefined),
+      ),
+    ),
+
+    'GET /files/app/lattico/company/:company/space/:spaceId/*': form(
+      { spaceId, '*': text },
+      inSpace('Reviewer', ({ service }, space, { '*': path, reply }) => sendFile(reply, find(service, spaceFolder(space), path))),
+    ),
+  },
+} satisfies Manager;
+
+/** What has no thumbnail is its own: the page scales it. */
+const find = ({ files }: Service, folder: string, path: string) =>
+  files.find(`${folder}/${path}`) ?? files.find(`${folder}/${path.replace(/\/thumb(nails?)?(?=\/[^/]+$)/, '')}`);
+
+/** Pictures, fonts and design files, and what belongs to a page that is not in the trash. */
+function isShownInPublic({ pages }: Service, project: VisitedProject, path: string): boolean {
+  const [folder, eid = '', kind] = path.split('/');
+  if (folder !== 'pages')
+    return ['images', 'fonts', 'designs'].includes(folder ?? '') || (folder === 'recordings' && project.enableComments);
+  return (kind === 'image' || (kind === 'feedback' && project.enableComments)) && pages.find(project, eid) !== null;
+}

@@ -1,0 +1,80 @@
+import { QZ_LabelManager } from '../../../contract/managers/QZ_LabelManager.ts';
+import {
+  type BuiltInLabel,
+  builtInLabels,
+  isBuiltInLabel,
+  type LabelCounts,
+  type LabelRecord,
+  projectIdsOf,
+  projectsText,
+} from '../../../contract/records/LabelRecord.ts';
+import type { Caller } from '../../base/Caller.ts';
+import { answer, type Manager, signedIn } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
+import { userColumn } from '../../store/Database.ts';
+
+/** Each user's own labels. */
+export default {
+  tables: {
+    labels: `
+      CREATE TABLE labels (
+        creator ${userColumn},
+        id TEXT NOT NULL,
+        name TEXT NOT NULL,
+        color TEXT NOT NULL,
+        projects TEXT NOT NULL,
+        createDate INTEGER NOT NULL,
+        PRIMARY KEY (creator, id)
+      ) WITHOUT ROWID`,
+  },
+
+  calls: {
+    QZ_LabelManager: answer(QZ_LabelManager, {
+      list: signedIn((caller) => {
+        const counts = Object.entries(builtInLabels).map(([id, { counter }]) => [
+          counter,
+          caller.service.projects.countLabelled(caller.user, id as BuiltInLabel),
+        ]);
+        return { ...(Object.fromEntries(counts) as LabelCounts), labels: listOwn(caller) };
+      }),
+      listProjects: signedIn((caller, { labelId }) => {
+        const { service, user } = caller;
+        if (isBuiltInLabel(labelId)) return service.projects.listLabelled(user, labelId);
+        const label = listOwn(caller).find(({ id }) => id === labelId);
+        return label ? service.projects.listLabelled(user, 'all', projectIdsOf(label)) : [];
+      }),
+      add: signedIn(({ service, user }, { label }) => {
+        // Putting labels in order dates them ahead, and a new one still comes last.
+        service.database.run(
+          `INSERT OR IGNORE INTO labels VALUES ($creator, $id, $name, $color, $projects,
+             max($createDate, (SELECT coalesce(max(createDate), 0) + 1 FROM labels WHERE creator = $creator)))`,
+          { ...label, createDate: label.createDate.getTime(), creator: user.username },
+        );
+      }),
+      update: signedIn(({ service, user }, { label: { id, name, projects } }) => {
+        const sql = 'UPDATE labels SET name = ?, projects = ? WHERE creator = ? AND id = ?';
+        if (!service.database.run(sql, name, projects, user.username, id)) throw new Refusal('This label was deleted.');
+      }),
+      deleteLabel: signedIn(({ service, user }, { label }) => {
+        service.database.run('DELETE FROM labels WHERE creator = ? AND id = ?', user.username, label.id);
+      }),
+      updateLabels: signedIn(({ service: { database }, user }, { labels }) =>
+        database.transaction(() => {
+          for (const { id, createDate } of labels)
+            database.run('UPDATE labels SET createDate = ? WHERE creator = ? AND id = ?', createDate.getTime(), user.username, id);
+        }),
+      ),
+    }),
+  },
+} satisfies Manager;
+
+/** Without the projects that are gone for good, or that the user has lost. */
+function listOwn({ service, user }: Caller): LabelRecord[] {
+  const sql = 'SELECT * FROM labels WHERE creator = ? ORDER BY createDate';
+  return service.database.all<LabelRecord>(sql, user.username).map((row) => ({
+    ...row,
+    clientid: user.company,
+    createDate: new Date(row.createDate),
+    projects: projectsText(service.projects.keepVisible(user, projectIdsOf(row))),
+  }));
+}

@@ -1,0 +1,75 @@
+import { afterAll, expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_RevisionManager } from '../../../contract/managers/QZ_RevisionManager.ts';
+import type { QZ_WorkflowItemManager, QZ_WorkflowManager } from '../../../contract/managers/QZ_WorkflowManager.ts';
+import { startTestService } from '../../startTestService.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const ada = await service.signUp('ada@example.com');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+const revisions = service.manager<QZ_RevisionManager>('QZ_RevisionManager', ada);
+const workflow = service.manager<QZ_WorkflowManager>('QZ_WorkflowManager', ada);
+const items = service.manager<QZ_WorkflowItemManager>('QZ_WorkflowItemManager', ada);
+
+async function newProject(): Promise<string> {
+  const id = crypto.randomUUID();
+  await projects.create(ada, { id, title: 'Shop', projectType: 'uidrawing', drawingType: 'wireframe' });
+  return id;
+}
+
+const keep = (projectid: string, pageid: string, id: string, auto = false) =>
+  revisions.addRevision(ada, { id, pageid, projectid, note: '', auto }, `text of ${id}`);
+const kept = async (project: string, page: string, onlyByHand = false) =>
+  (await revisions.list(ada, '', project, page, onlyByHand))?.map(({ id }) => id);
+
+test('a revision has its own text, and automatic ones give way to newer ones unless they have a note', async () => {
+  const id = await newProject();
+  await projects.savePage(ada, { eid: 'a', name: 'A', projectid: id, data: 'now' });
+  await keep(id, 'a', 'byHand');
+  await keep(id, 'a', 'noted', true);
+  await revisions.changeRevisionNote(ada, { id: 'noted', pageid: 'a', projectid: id, note: 'Good' });
+  for (let count = 0; count < 25; count++) await keep(id, 'a', `auto${count}`, true);
+  const all = (await kept(id, 'a')) ?? [];
+  expect(all[0]).toBe('auto24');
+  // The hour may have turned meanwhile.
+  expect(all.length).toBeOneOf([22, 23]);
+  expect(await kept(id, 'a', true)).toEqual(['noted', 'byHand']);
+  const textOf = async (revision: string | null) => (await projects.getPageData(ada, id, '', 'a', false, revision))?.data;
+  expect([await textOf('noted'), await textOf(null), await textOf('none')]).toEqual(['text of noted', 'now', undefined]);
+});
+
+test('what is deleted for good takes its picture, revisions and status along; a page outside the trash stays', async () => {
+  const id = await newProject();
+  await workflow.createDefaultBoards(ada, [{ id: 'done', name: 'Done', sortDate: 1 }], id);
+  for (const eid of ['gone', 'stays']) {
+    await service.upload(ada, 'upload', { project: id, uid: eid, pagepicture: 'true' }, 'GIF89a picture');
+    await keep(id, eid, 'first');
+    await items.move(ada, id, '', eid, 'done', null);
+  }
+  await projects.deletePage(ada, { eid: 'gone', projectid: id, name: 'Never saved' });
+  expect(await projects.listDeletedPages(ada, '', id)).toMatchObject([{ name: 'Never saved', deletedBy: ada.username }]);
+  await projects.emptyPageTrash(ada, [{ eid: 'gone' }, { eid: 'stays' }], id);
+  const hasPicture = (eid: string) =>
+    Boolean(service.inside.files.find(`app/lattico/company/${ada.company}/projects/${id}/pages/${eid}/image/${eid}.png`));
+  expect([hasPicture('gone'), hasPicture('stays')]).toEqual([false, true]);
+  expect([await kept(id, 'gone'), await kept(id, 'stays')]).toEqual([[], ['first']]);
+  expect(await items.list('done', id, '')).toMatchObject([{ id: 'stays' }]);
+});
+
+test('two who open the workflow first make one set of boards, and a page is on one board at most', async () => {
+  const id = await newProject();
+  const boardsOf = (who: string) => ['Open', 'Done'].map((name, index) => ({ id: who + name, name, sortDate: index + 1 }));
+  await workflow.createDefaultBoards(ada, boardsOf('a'), id);
+  await workflow.createDefaultBoards(ada, boardsOf('b'), id);
+  const moves = [
+    ['x', 'aOpen', null],
+    ['y', 'aOpen', 'x'],
+    ['z', 'aOpen', null],
+    ['x', 'aDone', null],
+  ] as const;
+  for (const [page, board, before] of moves) await items.move(ada, id, '', page, board, before);
+  await expect(items.move(ada, id, '', 'y', 'bDone', null)).rejects.toThrow('deleted');
+  const boards = await workflow.listBoards(ada, id, '', false);
+  expect(boards?.map((board) => `${board.id}: ${board.workflowItemList.map((item) => item.id)}`)).toEqual(['aOpen: y,z', 'aDone: x']);
+});

@@ -1,0 +1,68 @@
+import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { Revisions } from '../../store/Revisions.ts';
+import { VoteGuard } from '../votes/VoteGuard.ts';
+
+const ofSiteMap = { needs: 'canChangeSiteMap' } as const;
+const ofHistory = { needs: 'canDeleteRevision' } as const;
+
+/** The pages of projects, and their trash. */
+export default {
+  calls: {
+    QZ_ProjectManager: answer(QZ_ProjectManager, {
+      getPageData: inProjectOrPublic(
+        (caller, project, { eid, revisionId }) => {
+          const { service } = caller;
+          if (revisionId !== null) caller.project(project.id, 'Reviewer', { needs: 'canPreviewRevision' });
+          const page = service.pages.find(project, eid);
+          const revision = revisionId === null ? null : service.use(Revisions).find(project, { id: revisionId, pageid: eid });
+          if (revision === undefined) return null;
+          const unsaved = service.edits.unsaved(project.id, eid);
+          if (!page && !revision && unsaved.edits.length === 0) return null;
+          const unsavedPage = { eid, name: '', projectid: project.id, clientid: project.company, data: '' };
+          const record = { ...unsavedPage, updateDate: new Date(0), deletedBy: null, deleteDate: null, ...page, unsaved };
+          return revision
+            ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
+            : record;
+        },
+        ({ pages }, project, { eid }) => pages.find(project, eid),
+      ),
+      savePage: inProject('Editor', (caller, project, { page }) => {
+        const { rooms, pages } = caller.service;
+        const place = { project, pageid: page.eid, username: caller.user.username };
+        const write = () => pages.save(project, { ...page, data: caller.service.use(VoteGuard).withoutForged(place, page.data) });
+        const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
+        return isSaved ? (pages.find(project, page.eid)?.updateDate ?? null) : null;
+      }),
+      createPageScreenshotChrome: inProject('Editor', () => {
+        throw new Refusal('This service cannot draw pages.');
+      }),
+      getOrphanedPages: inProjectOrPublic(
+        ({ service }, project, { pageIds }) => service.pages.listOrphaned(project, pageIds),
+        () => [],
+      ),
+
+      deletePage: inProject(
+        'Editor',
+        ({ service, user }, project, { page }) => service.pages.delete(project, page.eid, user.username, page.name),
+        ofSiteMap,
+      ),
+      restorePage: inProject('Editor', ({ service }, project, { page }) => service.pages.restore(project, page.eid), ofSiteMap),
+      listDeletedPages: inProject('Reviewer', ({ service }, project) => service.pages.listDeleted(project)),
+      deletePageForever: inProject('Editor', ({ service }, project, { page }) => deleteForever(service, project, [page]), ofHistory),
+      emptyPageTrash: inProject('Editor', ({ service }, project, { pages }) => deleteForever(service, project, pages), ofHistory),
+    }),
+  },
+
+  copyProject: ({ pages }, from, to) => pages.copy(from, to),
+} satisfies Manager;
+
+/** Its pictures and attachments go with a page; triggers take what other tables hold of it. */
+function deleteForever(service: Service, project: ProjectRecord, pages: { eid: string }[]): void {
+  const eids = pages.map(({ eid }) => eid);
+  for (const eid of service.pages.deleteForever(project, eids)) service.files.deleteFolder(`${projectFolder(project)}/pages/${eid}`);
+}

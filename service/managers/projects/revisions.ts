@@ -1,0 +1,27 @@
+import { QZ_RevisionManager } from '../../../contract/managers/QZ_RevisionManager.ts';
+import { answer, inProject, type Manager } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
+import { Revisions, revisionTables } from '../../store/Revisions.ts';
+
+/** The history of pages. A copy of a project starts without one. */
+export default {
+  tables: revisionTables,
+  calls: {
+    QZ_RevisionManager: answer(QZ_RevisionManager, {
+      list: inProject('Reviewer', ({ service }, project, { pageid, onlyByHand }) => {
+        const all = service.use(Revisions).list(project, pageid);
+        return all.filter(({ auto }) => !auto || !onlyByHand);
+      }),
+      addRevision: inProject('Editor', ({ service, user }, project, { revision, data }) =>
+        service.use(Revisions).add(project, revision, user.username, data),
+      ),
+      deleteRevision: inProject('Editor', ({ service }, project, revision) => service.use(Revisions).delete(project, revision), {
+        needs: 'canDeleteRevision',
+      }),
+      changeRevisionNote: inProject('Reviewer', ({ service }, project, { revision }) => {
+        if (project.readonly || service.projects.isInTrash(project)) throw new Refusal('This project cannot be changed now.');
+        if (!service.use(Revisions).changeNote(project, revision, revision.note)) throw new Refusal('This revision was deleted.');
+      }),
+    }),
+  },
+} satisfies Manager;

@@ -1,0 +1,168 @@
+import { once } from 'node:events';
+import { readdirSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { plainCover } from '../../../contract/covers.ts';
+import type { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_DashboardTemplateManager } from '../../../contract/managers/QZ_DashboardTemplateManager.ts';
+import type { QZ_LabelManager } from '../../../contract/managers/QZ_LabelManager.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { ImportedProject } from '../../../contract/project-import.ts';
+import { proofOf } from '../../../contract/remote-call.ts';
+import { startTestService } from '../../startTestService.ts';
+import { Store } from '../packs/Store.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+afterEach(() => vi.unstubAllEnvs());
+const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com')];
+const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager', ada);
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+await spaces.create(ada.company, { id: 'team', title: 'Team' }, ada);
+await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(ada, 'team', grace.username, 'Editor');
+
+const picture = new Uint8Array(
+  await sharp({ create: { width: 800, height: 600, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer(),
+);
+const get = (path: string) => fetch(service.url + path, { headers: proofOf(ada) });
+const team = () => spaces.getAtelionData(ada, 'team', ada.company, ada.username, false, false);
+
+describe('covers and icons', () => {
+  const statusOf = async (path: string) => (await get(`files/app/lattico/company/c/space/team/${path}`)).status;
+  const uploadCover = (imgid: string, content = picture) => service.upload(ada, 'spacecoverupload', { id: 'team', imgid }, content);
+
+  test('every cover of the catalogue is drawn at the size that is stored for it', async () => {
+    const { coverArt } = JSON.parse(readFileSync('pages/public/images/data/atelion.json', 'utf8'));
+    for (const { id } of coverArt) expect((await get(`files/app/lattico/coverarts/thumbs/${id}.jpg`)).status, id).toBe(200);
+    const full = await (await get('files/app/lattico/coverarts/images/qzcoverart1.jpg')).arrayBuffer();
+    expect(await sharp(full).metadata()).toMatchObject({ format: 'jpeg', width: 2000, height: 898 });
+  });
+
+  test('an upload is measured, replaces the one before, and goes with its cover', async () => {
+    await uploadCover('first');
+    await uploadCover('second');
+    expect((await team())?.coverArt).toBe('custom#--__--#second#--__--#800,600');
+    expect([await statusOf('cover/first'), await statusOf('cover/second'), await statusOf('cover/thumb/second')]).toEqual([404, 200, 200]);
+    await expect(spaces.updateAtelionArt(ada, 'team', 'custom#--__--#first#--__--#800,600#--__--#-20', '')).rejects.toThrow('no longer');
+    await spaces.deleteAtelionCover(ada, 'team', 'second', '');
+    expect([(await team())?.coverArt, await statusOf('cover/second')]).toEqual([plainCover, 404]);
+  });
+
+  test.each([
+    ['only a user name', undefined, picture],
+    ['an editor', grace, picture],
+    ['a vector picture', ada, '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'],
+    ['half a picture', ada, picture.slice(0, 200)],
+  ])('with %s neither changes', async (_what, caller, content) => {
+    const before = await team();
+    for (const path of ['spacecoverupload', 'spaceiconupload']) {
+      const [status] = await service.upload(caller, path, { id: 'team', imgid: 'x', username: ada.username }, content);
+      expect(status).toBeGreaterThanOrEqual(400);
+    }
+    expect(await team()).toEqual(before);
+  });
+});
+
+test('the photo search needs its key, and gives it to no other host', async () => {
+  const asked: string[] = [];
+  const server = createServer((request, response) => {
+    asked.push(request.url ?? '');
+    response.end(JSON.stringify(request.url?.includes('download') ? { url: 'https://photos.example/a?x=1' } : { total: 0, results: [] }));
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const search = async () => (await get('powerups/unsplash/searchSpacePhotos?query=sea&page=2&per_page=24&order_by=relevant')).text();
+  const download = (downloadUrl: string) => get(`powerups/unsplash/download?${new URLSearchParams({ downloadUrl })}`);
+  vi.stubEnv('QZ_PHOTO_SEARCH', address);
+  expect(await search()).toContain('no key');
+  vi.stubEnv('QZ_PHOTO_SEARCH_KEY', 'secret');
+  expect(await search()).toBe('{"total":0,"results":[]}');
+  expect(await (await download(`${address}/photos/a/download?ixid=7`)).json()).toEqual({ url: 'https://photos.example/a?x=1' });
+  for (const foreign of [`${address}@evil.example/photos/a/download`, `${address}/me`, `${address}//evil.example/photos/a/download`])
+    expect((await download(foreign)).ok).toBe(false);
+  expect(asked).toEqual([
+    '/search/photos?query=sea&page=2&per_page=24&order_by=relevant&client_id=secret',
+    '/photos/a/download?ixid=7&client_id=secret',
+  ]);
+});
+
+test("labels count and list the user's projects of all places, and are nobody else's", async () => {
+  const [hers, his] = [grace, ada].map((user) => service.manager<QZ_LabelManager>('QZ_LabelManager', user)) as [
+    QZ_LabelManager,
+    QZ_LabelManager,
+  ];
+  const make = (user: typeof ada, id: string, spaceId?: string) =>
+    projects.create(user, { id, title: id, projectType: 'uidrawing', drawingType: 'wireframe', spaceId });
+  await Promise.all([make(grace, 'own'), make(grace, 'binned'), make(ada, 'shared', 'team'), make(ada, 'private')]);
+  await projects.updateReadonlyProject(grace, { id: 'binned' });
+  await projects.moveToTrashCan(grace, grace.company, 'binned');
+  const label = { id: 'l', name: 'Q1', color: '', projects: 'shared,binned,private', createDate: new Date() };
+  await hers.add(label);
+  await hers.updateLabels([{ id: 'l', createDate: new Date(Date.now() + 5000) }]);
+  await hers.add({ ...label, id: 'later', projects: '' });
+  await his.deleteLabel(label);
+
+  expect(await hers.list(grace)).toMatchObject({
+    ...{ totalProjectsCount: 2, ownedProjectsCount: 1, sharedProjectsCount: 1, trashProjectsCount: 1, readonlyProjectsCount: 1 },
+    labels: [{ projects: ',shared,binned' }, { id: 'later' }],
+  });
+  expect((await hers.listProjects(grace, 'l')).map(({ id }) => id)).toEqual(['shared']);
+  expect(await projects.listDefaultProjects(grace, 0, 10, '', 'shared')).toEqual([]);
+  expect((await his.list(ada)).labels).toEqual([]);
+});
+
+describe('an import', () => {
+  const content: ImportedProject = {
+    ...{ data: '<qzproject/>', category: '', packOrder: '', trash: [], revisions: [], images: [] },
+    pages: [{ eid: 'p', name: 'P', data: '<component/>' }],
+    files: [{ name: 'images/a', size: picture.length }],
+  };
+  const send = (pid: string, change: Partial<ImportedProject>, bytes = picture) => {
+    const json = new Blob([JSON.stringify({ ...content, ...change })]);
+    const fields = { pid, dtype: 'wireframe', title: 'Plan', spaceId: 'team', length: String(json.size) };
+    return service.upload(ada, 'projectimport', fields, new Blob([json, bytes]));
+  };
+  const stored = () => [
+    ['projects', 'pages', 'files'].map((table) => service.inside.database.all(`SELECT * FROM ${table}`)),
+    readdirSync(join(service.data, 'files'), { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()).length,
+  ];
+
+  test('that fails leaves nothing behind, and takes nothing away', async () => {
+    expect(await send('whole', {})).toEqual([200, 'success']);
+    const before = stored();
+    const halves = ['images/thumbnails', 'images/thumbnails/a'].map((name) => ({ name, size: 1 }));
+    const answers = [
+      await send('cut', {}, picture.slice(1)),
+      await send('whole', {}),
+      await send('astray', { files: [{ name: 'images/../../whole/images/a', size: picture.length }] }),
+      await send('clashing', { files: halves }, picture.slice(0, 2)),
+    ];
+    expect(answers.filter(([status]) => status === 200)).toEqual([]);
+    expect(stored()).toEqual(before);
+  });
+});
+
+test('the gallery has the templates of both editors, and a session pages on whatever is added', async () => {
+  const gallery = service.manager<QZ_DashboardTemplateManager>('QZ_DashboardTemplateManager', ada);
+  const add = (name: string, modeType: string) => {
+    const entry = { name: `zz ${name}`, description: '', type: 'other', itemType: 'template', modeType, packId: null } as const;
+    service.inside.use(Store).add({ username: ada.username } as never, entry);
+    service.inside.database.run('UPDATE storeItems SET approved = 1');
+  };
+  const list = async (start: number) =>
+    (await gallery.listTemplates(ada, 's', { tag: 'all', category: 'all', searchText: 'zz' }, start, 2)).map(({ name }) => name.slice(3));
+  for (const name of ['a', 'b']) add(name, '');
+  add('retro', 'ideamode');
+  expect(await list(0)).toEqual(['a', 'retro']);
+  add('c', '');
+  expect(await list(2)).toEqual(['b']);
+  await gallery.clearSession('s');
+  expect(await list(2)).toEqual(['b', 'c']);
+});

@@ -1,0 +1,246 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import type { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManager.ts';
+import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_SiteMapManager } from '../../../contract/managers/QZ_SiteMapManager.ts';
+import type { QZ_TeamManager } from '../../../contract/managers/QZ_TeamManager.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { startTestService } from '../../startTestService.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { PublicLinks } from '../../store/PublicLinks.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const [ada, bert, cleo] = [
+  await service.signUp('ada@example.com'),
+  await service.signUp('bert@example.com'),
+  await service.signUp('cleo@example.com'),
+];
+const as = (user?: UserRecord) => service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+const [projects, visitor] = [as(), as({ ...ada, password: '' })];
+const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+const members = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
+const link = { urlview: 'page', enableExport: true, enableComments: true, enableDocs: true, key: '' };
+
+async function newProject(spaceId?: string): Promise<string> {
+  const id = crypto.randomUUID();
+  await projects.create(ada, {
+    id,
+    spaceId,
+    title: 'Plan',
+    projectType: 'uidrawing',
+    drawingType: '',
+    data: '<tree/><page eid="p" pageName="P"></page>',
+  });
+  await projects.savePage(ada, { projectid: id, eid: 'p', name: 'P', data: '<page/>' });
+  await service.upload(ada, 'upload', { project: id, uid: 'picture' }, 'pixels');
+  return id;
+}
+
+const post = (path: string, fields: Record<string, string>) =>
+  fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
+const seesPicture = async (id: string, cookie = '') =>
+  (await fetch(`${service.url}files/${projectFolder({ id, company: ada.company })}/images/picture`, { headers: { cookie } })).ok;
+
+const lastKey = () => /join\?key=(\S+)/.exec(service.lastMail())?.[1] ?? '';
+
+test('only who has the mail takes up an invitation, once, and not after it was withdrawn', async () => {
+  const id = await newProject();
+  const account = { firstName: 'Dora', password: 'another horse' };
+  await projects.addCollaborator(ada, id, 'gone@example.com', 'Editor');
+  const withdrawn = lastKey();
+  await projects.removeCollaborator(ada, id, 'gone@example.com');
+  expect((await post('join', { ...account, key: withdrawn })).ok).toBe(false);
+
+  await projects.addCollaborator(ada, id, 'Dora@example.com', 'Editor');
+  const key = lastKey();
+  const early = await service.signUp('dora@example.com');
+  await expect(as(early).getProjectInfoData('', id)).rejects.toThrow('no access');
+  expect(await (await post('join', { ...account, key })).text()).toContain('enter its password');
+  const joining = () => post('join', { ...account, key, password: 'correct horse' });
+  expect([(await joining()).ok, (await joining()).ok]).toEqual([true, false]);
+  expect(await as(early).getProjectInfoData('', id)).toMatchObject({ permissionType: 'Editor' });
+
+  vi.stubEnv('QZ_TEMPORARY_MAIL_DOMAINS', 'brief.example');
+  expect(await projects.addCollaborator(ada, id, 'x@brief.example', 'Editor')).toBe('spam');
+  vi.unstubAllEnvs();
+});
+
+test('an administrator changes neither the owner nor their own role, and makes no administrator', async () => {
+  await spaces.create('', { id: 'ruled', title: 'Ruled' }, ada);
+  await members.addCollaborator(ada, 'ruled', bert.username, 'Admin');
+  await members.addCollaborator(bert, 'ruled', cleo.username, 'Editor');
+  await expect(members.removeCollaborator(bert, 'ruled', 'ADA@example.com')).rejects.toThrow('owner');
+  await expect(members.updateCollaborator(bert, 'ruled', bert.username, 'Editor')).rejects.toThrow('own role');
+  await expect(members.updateCollaborator(bert, 'ruled', cleo.username, 'Admin')).rejects.toThrow('Your role');
+  await expect(members.removeCollaborator(cleo, 'ruled', bert.username)).rejects.toThrow('Your role');
+  const id = await newProject('ruled');
+  await members.removeCollaborator(bert, 'ruled', cleo.username);
+  await expect(as(cleo).getProjectInfoData('', id)).rejects.toThrow('no access');
+});
+
+test('what is withheld from an editor is refused, unless another membership allows it', async () => {
+  await spaces.create('', { id: 'held', title: 'Held' }, ada);
+  const id = await newProject('held');
+  const page = { projectid: id, eid: 'p' };
+  const withheld = {
+    canChangeSiteMap: false,
+    canUploadImage: false,
+    canDeleteImage: false,
+    canPreviewRevision: false,
+    canDeleteRevision: false,
+  };
+  await projects.addCollaborator(ada, id, bert.username, 'Editor', withheld);
+  const images = service.manager<QZ_ImageManager>('QZ_ImageManager');
+  for (const attempt of [
+    () => projects.deletePage(bert, page),
+    () => projects.saveNew(bert, { id, data: '<page eid="p" pageName="Renamed"></page>' }),
+    () => projects.deletePageForever(bert, page),
+    () => projects.getPageData(bert, id, '', 'p', false, 'revision'),
+    () => images.deleteImage(bert, '', { id: 'picture', name: '', projectid: id }),
+  ])
+    await expect(attempt()).rejects.toThrow('You may not');
+  await projects.saveNew(bert, { id, data: '<page eid="p" pageName="P" navHide="true"></page><grid/>' });
+  const tree = (...eids: string[]) => ({ id, data: eids.map((eid) => `<page eid="${eid}" pageName="P"></page>`).join('') });
+  await projects.saveNew(ada, tree('p', 'q'));
+  await expect(projects.saveNew(bert, tree('q', 'p'))).rejects.toThrow('You may not');
+  const upload = async () => (await service.upload(bert, 'upload', { project: id, uid: 'his' }, 'pixels'))[1];
+  expect(await upload()).toContain('You may not upload images');
+  expect(await projects.savePage(bert, { ...page, name: 'P', data: '<his/>' })).toBeInstanceOf(Date);
+  await members.addCollaborator(ada, 'held', bert.username, 'Editor', { canDeleteImage: false });
+  expect(await upload()).toBe('success');
+  expect((await as(bert).getProjectInfoData('', id)).sharePerm).toMatchObject({ canDeleteImage: false, canChangeSiteMap: true });
+});
+
+test('an editor who may not change the site map saves what others have done to it, and nothing else', async () => {
+  const id = await newProject();
+  await projects.addCollaborator(ada, id, bert.username, 'Editor', { canChangeSiteMap: false });
+  const entry = { parentPage: '', folder: false, master: false, masterPage: '', navHide: false, document: '', writer: ada.username };
+  const start = service.inside.edits.last(id);
+  service.inside.edits.append(id, { ...entry, number: 1, cmd: 'addPage', eid: 'q', pageName: 'Q', pind: 0 });
+  service.inside.edits.append(id, { ...entry, number: 2, cmd: 'renamePage', eid: 'p', pageName: 'R & D' });
+  service.inside.edits.append(id, { ...entry, number: 3, cmd: 'updatePageParent', eid: 'p', pageName: '', parentPage: 'q', pos: 1 });
+  const page = (eid: string, name: string, parent = '') => `<page eid="${eid}" pageName="${name}" parentPage="${parent}"></page>`;
+  const save = (held: number, ...pages: string[]) =>
+    projects.saveNew(bert, { id, data: pages.join(''), position: { seq: start + held, writer: `${bert.username}/window`, number: 0 } });
+  const [q, p] = [page('q', 'Q'), page('p', 'R &amp; D', 'q')];
+  for (const pages of [[q], [page('p', 'P')], [page('q', 'His'), p], [q, p, page('r', 'His')], [q, q, p], [q, page('p', 'R &amp; D')]])
+    await expect(save(3, ...pages)).rejects.toThrow('You may not');
+  await expect(save(1, page('p', 'P'), q)).rejects.toThrow('You may not');
+  expect([await save(1, q, page('p', 'P')), await save(3, q, p)]).toEqual([true, true]);
+});
+
+test('the list of a team is its own, whichever company is asked for', async () => {
+  const team = (user: UserRecord) => service.manager<QZ_TeamManager>('QZ_TeamManager', user);
+  await team(ada).addMember(ada.company, { id: 'm', userid: 'Friend@example.com' }, ada);
+  expect(await team(ada).list(ada.company)).toMatchObject([{ userid: 'friend@example.com' }]);
+  expect(await team(bert).list(ada.company)).toEqual([]);
+  await spaces.create('', { id: 'handed', title: 'Handed' }, ada);
+  expect(await spaces.changeOwner(ada, { id: 'handed' }, 'friend@example.com')).toBe('notaccepted');
+  await team(ada).addMember(ada.company, { id: 'c', userid: cleo.username }, ada);
+  expect(await spaces.changeOwner(ada, { id: 'handed' }, cleo.username)).toBe(`newclientid_${cleo.company}`);
+  expect(await members.getSpaceShareData(cleo, 'handed', '')).toMatchObject({ permissionType: 'Owner', membersCount: 1 });
+});
+
+test('a visitor reads what is saved and nothing of its people, for as long as the link lives', async () => {
+  const id = await newProject();
+  const readPage = () => visitor.getPageData(ada, id, '', 'p', true, null);
+  await projects.updateProjectPublic(ada, { id, share: true }, 'open-plan');
+  expect(await projects.updateProjectPublic(ada, { id: await newProject(), share: true }, 'OPEN-plan')).toBe('exist');
+  await expect(projects.updateProjectPublic(ada, { id, share: true }, 'a.b/c')).rejects.toThrow('letters');
+  const seen = JSON.stringify([await visitor.getProjectInfoData('', id), await readPage()]);
+  expect(seen).toMatch(/<tree\/>.*<page\/>/);
+  expect(seen).not.toContain(ada.username);
+  const nobody = { ...ada, password: '' };
+  await expect(service.manager<QZ_SiteMapManager>('QZ_SiteMapManager', nobody).listNode_data(nobody, id)).rejects.toThrow('sign in');
+  const oembed = await fetch(`${service.url}oembed?url=${encodeURIComponent(`${service.url}get/embed/open-plan?zoom="><b>`)}`);
+  expect(await oembed.json()).toMatchObject({ html: expect.stringContaining('embed.jsp?zoom=%22%3E%3Cb%3E&id=open-plan"') });
+  await expect(projects.savePage(cleo, { projectid: id, eid: 'p', name: '', data: '' })).rejects.toThrow('no access');
+  await projects.deletePage(ada, { projectid: id, eid: 'p' });
+  expect([await readPage(), await seesPicture(id)]).toEqual([null, true]);
+  await projects.moveToTrashCan(ada, '', id);
+  expect(await seesPicture(id)).toBe(false);
+  await expect(readPage()).rejects.toThrow('sign in');
+});
+
+test('a visitor does not see the picture of a page in the trash', async () => {
+  const id = await newProject();
+  await service.upload(ada, 'upload', { project: id, uid: 'p', pagepicture: 'true' }, 'GIF89a');
+  await projects.savePublicLink(ada, id, { ...link, slug: id });
+  const sees = async () => (await fetch(`${service.url}files/${projectFolder({ id, company: ada.company })}/pages/p/image/p.png`)).ok;
+  expect(await sees()).toBe(true);
+  await projects.deletePage(ada, { projectid: id, eid: 'p' });
+  expect(await sees()).toBe(false);
+});
+
+test('a key opens its link until it changes, and only administrators learn it', async () => {
+  const id = await newProject();
+  await projects.addCollaborator(ada, id, bert.username, 'Editor');
+  await projects.savePublicLink(ada, id, { ...link, slug: 'locked', key: 'sesame' });
+  const keyFor = async (user: UserRecord) => (await as(user).getProjectPublicPermissionObj(id, ''))?.publicLinkKey;
+  expect([await keyFor(ada), await keyFor(bert)]).toEqual(['sesame', '']);
+  await expect(visitor.getProjectPublicPermissionObj(id, '')).rejects.toThrow();
+  await expect(visitor.getProjectInfoData('', id)).rejects.toThrow();
+  const unlock = async (key: string) => (await post('unlock', { id: 'locked', key })).headers.get('set-cookie')?.split(';')[0];
+  expect(await unlock('barley')).toBeUndefined();
+  const cookie = await unlock('sesame');
+  expect([await seesPicture(id), await seesPicture(id, cookie)]).toEqual([false, true]);
+  await projects.savePublicLink(ada, id, { ...link, slug: 'locked', key: 'poppy' });
+  expect(await seesPicture(id, cookie)).toBe(false);
+});
+
+test('visitors read and write comments only where the link allows it, and learn no address', async () => {
+  const id = await newProject();
+  const comments = (user: UserRecord) => service.manager<QZ_FeedbackManager>('QZ_FeedbackManager', user);
+  const visitors = comments({ ...ada, password: '' });
+  const comment = { projectid: id, pageid: 'p', message: 'Hello', creatorName: 'Ada Byron' };
+  const read = () => visitors.listByPage(ada, true, '', id, 'p', false);
+  await comments(ada).addFeedback(ada, { ...comment, id: 'hers' });
+  await projects.savePublicLink(ada, id, { ...link, slug: 'talked-of', enableComments: false });
+  expect(await read()).toBeNull();
+  await expect(visitors.addFeedback(ada, { ...comment, id: 'early' })).rejects.toThrow('does not allow');
+  await projects.savePublicLink(ada, id, { ...link, slug: 'talked-of' });
+  await visitors.addFeedback(ada, { ...comment, id: 'theirs', reply: 'hers' });
+  expect(await read()).toMatchObject([
+    { creator: null, creatorName: 'Ada Byron' },
+    { creator: null, creatorName: 'Ada Byron (visitor)' },
+  ]);
+
+  await comments(ada).addFeedback(ada, { ...comment, id: 'idea', attached: 'suggest' }, '<design/>');
+  const readAll = async () => [
+    (await read())?.length,
+    await visitor.getCommentData(ada, id, '', true),
+    await visitors.getSuggestedDesign(ada, { projectid: id, id: 'idea' }),
+  ];
+  expect(await readAll()).toEqual([3, { p: 3 }, '<design/>']);
+  await projects.deletePage(ada, { projectid: id, eid: 'p' });
+  expect(await readAll()).toEqual([0, {}, null]);
+  await expect(visitors.addFeedback(ada, { ...comment, id: 'late', pageid: 'other', reply: 'hers' })).rejects.toThrow('does not allow');
+});
+
+test('a public workspace lists only its public items', async () => {
+  await spaces.create('', { id: 'shown', title: 'Shown' }, ada);
+  const [open, trashed] = [await newProject('shown'), await newProject('shown'), await newProject('shown')] as const;
+  await projects.updateMultipleProjectPublic(
+    ada,
+    [open, trashed].map((id) => ({ id, share: true })),
+    '',
+    '',
+  );
+  await projects.moveToTrashCan(ada, '', trashed);
+  const find = () => service.inside.use(PublicLinks).findSpace('our-space');
+  await spaces.updatePublic(ada, 'shown', 'our-space', true, '');
+  expect(find()?.boards.map(({ id }) => id)).toEqual([open]);
+  await spaces.updatePublic(ada, 'shown', null, false, '');
+  expect(find()).toBeUndefined();
+});
+
+test.each([
+  ['get/embed/a-slug&showpages=true', '/embed.jsp?id=a-slug&showpages=true'],
+  ['get/embed/a-slug?showpages=true', '/embed.jsp?id=a-slug&showpages=true'],
+  ['iview/a-slug', '/mindcove-view.jsp?id=a-slug'],
+])('%s leads to %s', async (path, page) => {
+  expect((await fetch(service.url + path, { redirect: 'manual' })).headers.get('location')).toBe(page);
+});
