@@ -161,7 +161,7 @@ test('titles are shown as they are, renamed, and found again', async () => {
   const titles = ['<img src=x onerror="document.title=1"> & <b>bold</b>', 'مشروع التصميم', '🚀👩‍🚀', 'x'.repeat(200)];
   const { page } = await startDashboard(titles);
   await space(page, 'Research').click();
-  expect(await cards(page).allInnerTexts()).toEqual(titles);
+  await expect.poll(() => cards(page).allInnerTexts()).toEqual(titles);
   expect(await page.title()).toBe('Quazel');
 
   await page.getByRole('button', { name: '🚀👩‍🚀' }).press('F2');
