@@ -1,0 +1,21 @@
+/** The document of a design, and of a video: what it holds, how it is read, and what can be done to it. Nothing here needs a window. */
+export { clipLayout, imageRect, type Rect } from './design/boxes.ts';
+export { changes } from './design/changes.ts';
+export { cleanFill, type Fill, fillColor, fillColors, hex6, isColor, mixHex, PATTERNS } from './design/colors.ts';
+export { cleanDoc, cleanPage, type DesignDocument, type DesignPage, MAX_PAGES, pageOf, saveForm } from './design/document.ts';
+export {
+  cleanEl,
+  type DesignElement,
+  type ElementOf,
+  type ElementType,
+  FONT_NAME,
+  isKnownType,
+  type Shadow,
+  TYPES,
+} from './design/elements.ts';
+export { castId, cleanId, guid, safeId } from './design/ids.ts';
+export { LINE_STYLES, lineBand, lineReach, routeConnector } from './design/lines.ts';
+export { PRESETS, preset, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
+export { encodeQr } from './design/qr.ts';
+export { MAX_SIDE, MIN_SIDE, resizePage, scaleElement } from './design/resizing.ts';
+export { ANIM, CAPTION_STYLES, cleanAnim, cleanCam, cleanLook, cleanTrans, cleanVideo, cleanVo, VOICES } from './design/scenes.ts';

@@ -1,0 +1,61 @@
+import { isRecord } from '../../plain-data.ts';
+import { type DesignDocument, type DesignPage, dissolveSingles, pageOf } from './document.ts';
+import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
+import { readNumber } from './fields.ts';
+import { routeConnector } from './lines.ts';
+import { encodeQr } from './qr.ts';
+
+/** What can be done to the page of a design that shows. */
+export const changes = {
+  /** Sets a field of these elements; nothing removes it. A locked element takes no other than `lock`. */
+  prop(document: DesignDocument, { ids, key, value }: { ids: readonly string[]; key: string; value: unknown }): void {
+    const page = pageOf(document);
+    if (page) page.els = page.els.map((element) => (ids.includes(element.id) ? withProp(element, key, value) : element));
+  },
+
+  /** The connectors that these elements held become plain lines, where they last were. */
+  delete(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
+    const page = pageOf(document);
+    if (!page) return;
+    for (const line of page.els) if (line.type === 'line' && holds(line, ids)) setFree(line, page);
+    page.els = page.els.filter(({ id }) => !ids.includes(id));
+    dissolveSingles(page.els);
+  },
+};
+
+const holds = ({ from = '', to = '' }: ElementOf<'line'>, ids: readonly string[]) => ids.includes(from) || ids.includes(to);
+
+function setFree(line: ElementOf<'line'>, page: DesignPage): void {
+  routeConnector(line, page);
+  delete line.from;
+  delete line.to;
+}
+
+function withProp(element: DesignElement, name: string, value: unknown): DesignElement {
+  const key = keyFor(element, name, value);
+  if (!key || (element.lock && key !== 'lock')) return element;
+  const next: Record<string, unknown> = { ...element, [key]: value ?? undefined };
+  if (element.type === 'text' && key === 'color') delete next.fill;
+  Object.assign(next, followers(element, key, value));
+  const cleaned = cleanEl(next);
+  if (cleaned?.type === 'qr') Object.assign(cleaned, !cleaned.m && encodeQr(cleaned.data));
+  return cleaned ?? element;
+}
+
+/** A colour is what fills a shape, and a text is filled with its colour unless it gets a gradient. A picture has none. */
+function keyFor({ type }: DesignElement, key: string, value: unknown): string | undefined {
+  if (key === 'id' || key === 'type') return undefined;
+  if (key === 'color' && type === 'image') return undefined;
+  if (key === 'color' && type === 'shape') return 'fill';
+  return key === 'fill' && type === 'text' && !isRecord(value) ? 'color' : key;
+}
+
+/** A border needs a colour and a width, and hollow letters are their outline. */
+function followers(element: DesignElement, key: string, value: unknown): object | undefined {
+  if (element.type === 'text' && key === 'hollow' && value && !element.stroke)
+    return { stroke: { color: element.color, w: Math.max(1, Math.round(element.size * 0.04)) } };
+  if (element.type !== 'shape' && element.type !== 'image') return undefined;
+  if (key === 'stroke' && value && !element.sw) return { sw: Math.max(2, Math.round(Math.min(element.w, element.h) * 0.02)) };
+  if (key === 'sw' && (readNumber(value) ?? 0) > 0 && !element.stroke) return { stroke: element.type === 'image' ? '#ffffff' : '#111111' };
+  return undefined;
+}

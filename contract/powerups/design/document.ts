@@ -1,0 +1,121 @@
+import { isRecord } from '../../plain-data.ts';
+import { cleanFill, type Fill } from './colors.ts';
+import { cleanEl, type DesignElement, isKnownType } from './elements.ts';
+import { clamp, readNumber, rounded } from './fields.ts';
+import { guid, idsByPlace, safeId } from './ids.ts';
+import { preset } from './presets.ts';
+import { sideOf } from './resizing.ts';
+import {
+  type Camera,
+  cleanCam,
+  cleanLook,
+  cleanTrans,
+  cleanVideo,
+  cleanVo,
+  type Look,
+  type Transition,
+  type VideoSettings,
+  type Voice,
+} from './scenes.ts';
+
+export const MAX_PAGES = 50;
+
+/** Its elements lie from back to front, in units of its own. */
+export interface DesignPage {
+  id: string;
+  w: number;
+  h: number;
+  bg: Fill;
+  bgImg?: { src: string; op: number };
+  look?: Look;
+  dur?: number;
+  trans?: Transition;
+  cam?: Camera;
+  vo?: Voice;
+  els: DesignElement[];
+  /** Elements of types that this version does not know, with their places. They are stored again, and not drawn. */
+  unknown?: { at: number; el: Record<string, unknown> }[];
+}
+
+/** A design, or a video, whose pages are its scenes. */
+export interface DesignDocument {
+  version: 1;
+  /** The index of the page that shows. */
+  page: number;
+  pages: DesignPage[];
+  preset?: string;
+  video?: VideoSettings;
+  /** Stored pages that are not read: those beyond the limit, or all but one. */
+  rest?: unknown[];
+  /** How many of the rest come before the pages. */
+  before?: number;
+}
+
+/** Reads any value as a design. With `isSinglePage` only the page that shows is read, and the others wait in `rest`. */
+export function cleanDoc(value: unknown, { isSinglePage = false } = {}): DesignDocument {
+  if (!isRecord(value)) return { version: 1, page: 0, pages: [] };
+  const given = Array.isArray(value.pages) ? value.pages : 'els' in value || 'w' in value ? [value] : [];
+  const index = clamp(Math.round(readNumber(value.page) ?? 0), 0, Math.max(0, given.length - 1));
+  const [from, to] = isSinglePage ? [index, index + 1] : [0, MAX_PAGES];
+  const [seen, idAt] = [new Set<string>(), idsByPlace(given)];
+  const pages = given.slice(from, to).map((page, at) => cleanPage(page, seen, (...index) => idAt('p', from + at, ...index)));
+  const rest = given.toSpliced(from, pages.length);
+  const video = cleanVideo(value.video);
+  return {
+    ...{ version: 1, page: isSinglePage ? 0 : clamp(index, 0, Math.max(0, pages.length - 1)), pages },
+    ...(preset(value.preset) && { preset: value.preset as string }),
+    ...(video && { video }),
+    ...(rest.length > 0 && { rest, before: from }),
+  };
+}
+
+/** `freshId` makes the id of the page, or with an index that of an element, where there is no good one. */
+export function cleanPage(value: unknown, seen: Set<string> = new Set(), freshId: (...index: number[]) => string = guid): DesignPage {
+  const given = isRecord(value) ? value : {};
+  const [els, unknown]: [DesignElement[], NonNullable<DesignPage['unknown']>] = [[], []];
+  for (const [index, each] of (Array.isArray(given.els) ? given.els : []).entries()) {
+    const element = cleanEl(each, seen, () => freshId(index));
+    if (element) els.push(element);
+    else if (isRecord(each) && typeof each.type === 'string' && !isKnownType(each.type))
+      unknown.push({ at: els.length + unknown.length, el: each });
+  }
+  dissolveSingles(els);
+  const [dur, bgImg] = [given.dur === null ? undefined : readNumber(given.dur), cleanGroundPicture(given.bgImg)];
+  const parts = { look: cleanLook(given.look), trans: cleanTrans(given.trans), cam: cleanCam(given.cam), vo: cleanVo(given.vo) };
+  return {
+    id: safeId(given.id) ? given.id : freshId(),
+    w: sideOf(readNumber(given.w) ?? 1080),
+    h: sideOf(readNumber(given.h) ?? 1080),
+    bg: cleanFill(given.bg, '#ffffff'),
+    ...(bgImg && { bgImg }),
+    ...(dur !== undefined && { dur: rounded(clamp(dur, 0.5, 120)) }),
+    ...Object.fromEntries(Object.entries(parts).filter(([, part]) => part)),
+    els,
+    ...(unknown.length > 0 && { unknown }),
+  };
+}
+
+/** What is stored: nothing that was not read is lost. */
+export function saveForm({ rest = [], before = 0, ...document }: DesignDocument): Record<string, unknown> {
+  const pages = document.pages.map(({ unknown, ...page }) => {
+    if (!unknown) return page;
+    const els: unknown[] = [...page.els];
+    for (const { at, el } of unknown) els.splice(at, 0, el);
+    return { ...page, els };
+  });
+  return { ...document, page: document.page + before, pages: [...rest.slice(0, before), ...pages, ...rest.slice(before)] };
+}
+
+export const pageOf = ({ pages, page }: DesignDocument): DesignPage | undefined => pages[page];
+
+function cleanGroundPicture(value: unknown): DesignPage['bgImg'] {
+  if (!isRecord(value) || typeof value.src !== 'string' || !value.src) return undefined;
+  return { src: value.src.slice(0, 2000), op: clamp(readNumber(value.op) ?? 1, 0, 1) + 0 };
+}
+
+/** A group has two members or more. */
+export function dissolveSingles(els: readonly DesignElement[]): void {
+  const count = new Map<string | undefined, number>();
+  for (const { g } of els) count.set(g, (count.get(g) ?? 0) + 1);
+  for (const element of els) if (count.get(element.g) === 1) delete element.g;
+}

@@ -1,0 +1,94 @@
+import { isRecord } from '../../plain-data.ts';
+
+/** Reads one field of a stored object; `undefined` leaves it out. */
+type Fields = Readonly<Record<string, (value: unknown) => unknown>>;
+
+/** What a table of fields makes of an object: what may be missing is optional. */
+export type Read<Table extends Fields> = {
+  -readonly [Name in keyof Table as undefined extends ReturnType<Table[Name]> ? never : Name]: ReturnType<Table[Name]>;
+} & { -readonly [Name in keyof Table as undefined extends ReturnType<Table[Name]> ? Name : never]?: ReturnType<Table[Name]> };
+
+/** A new object with only these fields. */
+export function readFields<Table extends Fields>(table: Table, source: Readonly<Record<string, unknown>>): Read<Table> {
+  const fields = Object.entries(table).map(([name, read]) => [name, read(source[name])]);
+  return Object.fromEntries(fields.filter(([, value]) => value !== undefined));
+}
+
+/** A finite number, or a text that converts to one. */
+export function readNumber(value: unknown): number | undefined {
+  const number = typeof value === 'string' ? Number(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
+}
+
+export const clamp = (number: number, least: number, most: number): number => Math.min(Math.max(number, least), most);
+
+/** Never -0, which JSON does not keep. */
+export const rounded = (number: number, digits = 2): number => Math.round(number * 10 ** digits) / 10 ** digits + 0;
+
+export const amount =
+  (initial: number, least: number, most: number, digits = 2) =>
+  (value: unknown): number =>
+    rounded(clamp(readNumber(value) ?? initial, least, most), digits);
+
+/** One that may be missing, and is when it has the value `unless`. */
+export const someAmount =
+  (least: number, most: number, unless?: number, digits = 2) =>
+  (value: unknown): number | undefined => {
+    const number = readNumber(value);
+    const kept = number === undefined ? undefined : rounded(clamp(number, least, most), digits);
+    return kept === unless ? undefined : kept;
+  };
+
+export const oneOf =
+  <Key extends string>(keys: readonly Key[], initial: Key) =>
+  (value: unknown): Key =>
+    keys.find((key) => key === value) ?? initial;
+
+export const someOf =
+  <Key extends string>(keys: readonly Key[]) =>
+  (value: unknown): Key | undefined =>
+    keys.find((key) => key === value);
+
+export const flag = (value: unknown): true | undefined => value === true || undefined;
+/** What shows unless it says false. */
+export const unlessFalse = (value: unknown): false | undefined => (value === false ? false : undefined);
+
+export const text =
+  (most: number) =>
+  (value: unknown): string =>
+    typeof value === 'string' ? value.slice(0, most) : typeof value === 'number' ? String(value) : '';
+
+/** Trimmed; a blank one is missing. */
+export const someText =
+  (most: number) =>
+  (value: unknown): string | undefined =>
+    typeof value === 'string' ? value.trim().slice(0, most).trimEnd() || undefined : undefined;
+
+/** The name of a thing in one of our tables, perhaps of a later version. */
+export const slug =
+  (initial: string) =>
+  (value: unknown): string =>
+    typeof value === 'string' && /^[a-z\d]+(?:-[a-z\d]+)*$/i.test(value) && value.length <= 64 ? value : initial;
+
+export const someSlug = (value: unknown): string | undefined => slug('')(value) || undefined;
+
+export const part =
+  <Table extends Fields>(table: Table) =>
+  (value: unknown): Read<Table> | undefined =>
+    isRecord(value) ? readFields(table, value) : undefined;
+
+/** Items that cannot be read are left out. */
+export const list =
+  <Item>(read: (value: unknown) => Item | undefined, most: number) =>
+  (value: unknown): Item[] =>
+    (Array.isArray(value) ? value : [])
+      .map(read)
+      .filter((item) => item !== undefined)
+      .slice(0, most);
+
+export const someList =
+  <Item>(read: (value: unknown) => Item | undefined, most: number) =>
+  (value: unknown): Item[] | undefined => {
+    const items = list(read, most)(value);
+    return items.length > 0 ? items : undefined;
+  };
