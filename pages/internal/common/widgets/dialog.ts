@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '../icons.ts';
+import { targetOf } from '../utils/focus.ts';
 
 export interface DialogOptions<Result> {
   title: string;
@@ -110,7 +111,7 @@ export class Dialog<Result> {
 
   /** By Enter in a field, which first reports its change; the button may depend on it. */
   #pressMainButton(event: KeyboardEvent): void {
-    const [field] = event.composedPath();
+    const field = targetOf(event);
     if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !(field instanceof HTMLInputElement)) return;
     setTimeout(() => {
       if (this.#frame) this.#draw();

@@ -1,18 +1,17 @@
 import { html, render } from 'lit';
+import { isTextField, selectionAt, targetOf } from '../utils/focus.ts';
 import { IsMacPlatform } from '../utils/platform.ts';
 
 /** Cut, copy and paste for every text field that has no menu of its own. Unlike other menus it takes no focus: that would end the editing. */
 export function startTextMenu(lifetime: AbortSignal): void {
   const open = (event: MouseEvent) => {
-    const [field] = event.composedPath();
-    if (event.defaultPrevented || !(field instanceof HTMLElement) || !field.matches(textFields)) return;
+    const field = targetOf(event);
+    if (event.defaultPrevented || !isTextField(field)) return;
     event.preventDefault();
     openTextMenu(field, event);
   };
   addEventListener('contextmenu', open, { signal: lifetime });
 }
-
-const textFields = ':read-write, input[readonly], textarea';
 
 function openTextMenu(field: HTMLElement, { clientX, clientY }: MouseEvent): void {
   const menu = Object.assign(document.createElement('div'), { className: 'qz-menu', role: 'menu', popover: 'manual' });
@@ -32,7 +31,7 @@ function openTextMenu(field: HTMLElement, { clientX, clientY }: MouseEvent): voi
     </button>`;
   };
   const isWritable = field.matches(':read-write');
-  const canCopy = String(getSelection()) !== '' && !field.matches('[type=password]');
+  const canCopy = String(selectionAt(field)) !== '' && !field.matches('[type=password]');
   render(
     [
       row('Cut', 'X', canCopy && isWritable, () => document.execCommand('cut')),

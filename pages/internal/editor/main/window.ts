@@ -1,5 +1,6 @@
 import { QZ_Global } from '../../common/QZ_Global.ts';
 import { onShared, shared, shell } from '../../common/shell.ts';
+import { isTextField, targetOf } from '../../common/utils/focus.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import { closeDialogs } from '../../common/widgets/dialog.ts';
 import { closePopovers } from '../../common/widgets/popover.ts';
@@ -47,7 +48,7 @@ export const windowOperations = {
   guardPasting(): void {
     const guard = (event: ClipboardEvent) => {
       const text = event.clipboardData?.getData('text/plain') ?? '';
-      if (!/<(lattico|mindcove)copy/.test(text) || !isEditable(event.target)) return;
+      if (!/<(lattico|mindcove)copy/.test(text) || !isTextField(targetOf(event))) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       display_ActionIndicator('Copied components cannot be pasted here');
@@ -69,7 +70,3 @@ export const windowOperations = {
     await show(`${QZ_Global.serverURL()}safeurlcheck.jsp?url=${encodeURIComponent(address)}`);
   },
 } satisfies ThisType<QZ_Main>;
-
-/** The hidden field that takes the clipboard for the canvas is no place to type in. */
-const isEditable = (target: EventTarget | null) =>
-  target instanceof HTMLElement && target.id !== 'qzclipboard' && (target.isContentEditable || target.matches('input, textarea'));

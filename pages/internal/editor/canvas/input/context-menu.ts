@@ -1,3 +1,4 @@
+import { isTextField, targetOf } from '../../../common/utils/focus.ts';
 import { IsMacPlatform } from '../../../common/utils/platform.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
@@ -9,7 +10,8 @@ export const contextMenuOperations = {
   /** A right click is about what lies under the pointer. */
   followContextMenu(): void {
     const open = (event: MouseEvent) => {
-      if (!this.isHandlingPointer) return;
+      // A text has a menu of its own.
+      if (!this.isHandlingPointer || isTextField(targetOf(event))) return;
       const item = this.itemAt(event);
       if (!item) this.clearSelection();
       else if (!this.selectedItems.includes(item)) this.selectItems([item]);

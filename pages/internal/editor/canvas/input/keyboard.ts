@@ -1,8 +1,8 @@
+import { isTextField, targetOf } from '../../../common/utils/focus.ts';
 import { keyName } from '../../../common/utils/key-name.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import type { EditorController } from '../EditorController.ts';
 import { canvasKeys } from './keys.ts';
-import { textInputs } from './shortcuts.ts';
 
 /** By their names: "r", "Escape", "Ctrl+Alt+Shift+g"; on a Mac ⌘ is Ctrl. An action that answers `false` leaves the key to the next one. */
 export type Keys<Editor = EditorController> = Readonly<Record<string, (editor: Editor) => unknown>>;
@@ -59,8 +59,9 @@ export const keyboardOperations = {
 
   pressKey(event: KeyboardEvent): void {
     if (event.defaultPrevented) return;
-    if (isForControl(event)) {
-      if (event.key === 'Escape') leavePanel(event.target as Element);
+    const target = targetOf(event);
+    if (isForControl(event, target)) {
+      if (event.key === 'Escape' && !isTextField(target)) leavePanel(event.target as Element);
       return;
     }
     const name = keyName(event);
@@ -71,7 +72,8 @@ export const keyboardOperations = {
   },
 
   get keyTablesInUse(): (keyof KeyTables)[] {
-    if (!this.shortcutsFlag || document.querySelector(':modal')) return [];
+    // Within a shadow root the focus moves unheard.
+    if (!this.shortcutsFlag || this.isCursorInTextInput() || document.querySelector(':modal')) return [];
     if (this.isViewing || this.SPECMODE || this.CURRENTMODE === 'comment') return ['viewing', 'always'];
     if (!this.isHandlingPointer) return [];
     return this.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];
@@ -89,21 +91,21 @@ export const keyboardOperations = {
     else this.clearSelection();
   },
 
-  paste({ clipboardData, target }: ClipboardEvent): void {
-    if (!this.hasKeys || (target instanceof HTMLElement && target.isContentEditable)) return;
+  paste(event: ClipboardEvent): void {
+    if (!this.hasKeys || isTextField(targetOf(event))) return;
     // The system may have refused to take the copy; the window still has it.
-    void this.editManager.pasteComponent(false, clipboardData?.getData('text/plain') || undefined);
+    void this.editManager.pasteComponent(false, event.clipboardData?.getData('text/plain') || undefined);
   },
 } satisfies ThisType<EditorController>;
 
 /** A control that the user has gone to by keyboard keeps its keys, but for those with Ctrl. */
-function isForControl({ target, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  if (ctrlKey || metaKey || !(target instanceof Element) || target.id === 'qzclipboard') return false;
+function isForControl({ ctrlKey, metaKey }: KeyboardEvent, target: Element | null): boolean {
+  if (ctrlKey || metaKey || !target || target.id === 'qzclipboard') return false;
   // A field that was left with Enter has lost the focus by now.
-  return target.matches(`:focus-visible, ${textInputs}`);
+  return target.matches(':focus-visible') || isTextField(target);
 }
 
-/** Escape leads from the sides and the quick toolbar back to the canvas; in a text it has its own use. */
+/** Escape leads from the sides and the quick toolbar back to the canvas. */
 function leavePanel(control: Element): void {
-  if (control.closest('.qz-side, .editor-quick-settings') && !control.matches(textInputs)) focusCanvas(control);
+  if (control.closest('.qz-side, .editor-quick-settings')) focusCanvas(control);
 }

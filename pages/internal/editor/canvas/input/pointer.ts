@@ -1,3 +1,4 @@
+import { targetOf } from '../../../common/utils/focus.ts';
 import type { Box, Point } from '../../../common/utils/geometry.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
@@ -20,7 +21,8 @@ export const pointerOperations = {
       mark.renderNow();
     };
     const press = (event: PointerEvent) => {
-      if (event.target instanceof HTMLElement && event.target.isContentEditable) return;
+      const target = targetOf(event);
+      if (target instanceof HTMLElement && target.isContentEditable) return;
       hover(null);
       this.frameBeforeTool = null;
       this.foldFloatingSide();
@@ -32,7 +34,7 @@ export const pointerOperations = {
     holder.addEventListener('pointermove', (event) => event.buttons === 0 && this.isHandlingPointer && hover(this.itemAt(event)), options);
     holder.addEventListener('click', (event) => this.isViewing && this.viewerClick(event), options);
     // A link in a text would lead the window itself away.
-    holder.addEventListener('click', (event) => (event.target as Element).closest('a[href]') && event.preventDefault(), options);
+    holder.addEventListener('click', (event) => targetOf(event)?.closest('a[href]') && event.preventDefault(), options);
     holder.addEventListener('pointerleave', () => hover(null), options);
     holder.addEventListener('dblclick', (event) => this.isHandlingPointer && this.doubleClick(event), options);
   },

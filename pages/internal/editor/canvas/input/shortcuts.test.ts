@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { EditorController } from '../EditorController.ts';
 
 const typing = ['<textarea>', '<input>', '<input type="number">', '<input type="search">', '<p contenteditable tabindex="0">'];
-const others = ['<input type="checkbox">', '<button>', '<textarea id="qzclipboard">'];
+const others = ['<input type="checkbox">', '<button>', '<div id="qzclipboard" tabindex="0">'];
 
 test.each([
   ...typing.map((focused) => ({ focused, state: {}, works: false })),

@@ -1,3 +1,4 @@
+import { focusedElement, isTextField } from '../../../common/utils/focus.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The editor's keys rest while the user types, while a dialog is open and while the page cannot be edited. */
@@ -13,8 +14,7 @@ export const shortcutOperations = {
   },
 
   isCursorInTextInput(): boolean {
-    const { activeElement } = document;
-    return activeElement instanceof HTMLElement && (activeElement.isContentEditable || activeElement.matches(textInputs));
+    return isTextField(focusedElement());
   },
 
   /** Fields of any part of the window switch the keys off and on. */
@@ -25,7 +25,3 @@ export const shortcutOperations = {
     document.addEventListener('focusout', () => setTimeout(() => this.enableShortcuts()), options);
   },
 } satisfies ThisType<EditorController>;
-
-/** Where one types. The hidden field through which the canvas takes keys is none. */
-export const textInputs =
-  ':is(textarea, input:is(:not([type]), [type="text"], [type="password"], [type="email"], [type="search"], [type="tel"], [type="url"], [type="number"])):not(#qzclipboard)';

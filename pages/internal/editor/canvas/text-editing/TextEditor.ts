@@ -1,3 +1,4 @@
+import { focusedElement, selectionAt } from '../../../common/utils/focus.ts';
 import { textToolbar } from './text-toolbar.ts';
 import './text-editing.css';
 import { signOf } from '../../../common/utils/key-name.ts';
@@ -69,7 +70,7 @@ export class TextEditor {
   run(command: string, value?: string): void {
     this.field.focus({ preventScroll: true });
     // With nothing chosen, the browser would leave the caret at the beginning of a new list.
-    const selection = getSelection();
+    const selection = selectionAt(this.field);
     const isCaretInList = command.endsWith('List') && selection?.isCollapsed;
     if (isCaretInList) selection.modify('extend', 'backward', 'lineboundary');
     document.execCommand(command, false, value);
@@ -79,7 +80,7 @@ export class TextEditor {
 
   /** Whether the chosen letters are bold, and so on. */
   isOn(command: string): boolean {
-    if (document.activeElement === this.field) this.states.set(command, document.queryCommandState(command));
+    if (focusedElement() === this.field) this.states.set(command, document.queryCommandState(command));
     return this.states.get(command) ?? false;
   }
 
@@ -98,7 +99,7 @@ export class TextEditor {
     this.takeColor();
     this.end.abort();
     this.store();
-    const hadFocus = this.field.contains(document.activeElement);
+    const hadFocus = this.field.contains(focusedElement());
     this.writing.remove();
     CSS.highlights.delete(highlight);
     if (hadFocus) focusCanvas(this.editor.canvas.holder);
@@ -129,7 +130,7 @@ export class TextEditor {
   private chooseAgain(): void {
     CSS.highlights.delete(highlight);
     const { startContainer, startOffset, endContainer, endOffset } = this.range;
-    getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+    selectionAt(this.field)?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
     this.takeColor();
   }
 
@@ -142,8 +143,8 @@ export class TextEditor {
   }
 
   private noteSelection(): void {
-    const selection = getSelection();
-    if (document.activeElement !== this.field || !selection?.rangeCount) return;
+    const selection = selectionAt(this.field);
+    if (focusedElement() !== this.field || !selection?.rangeCount) return;
     const { startContainer, startOffset, endContainer, endOffset } = selection.getRangeAt(0);
     this.range.setStart(startContainer, startOffset);
     this.range.setEnd(endContainer, endOffset);

@@ -98,7 +98,7 @@ export const viewOperations = {
 
   isBusyEditing(): boolean {
     const { textEditor, draggedComponents, editingComponent } = this.editor;
-    const isTyping = document.activeElement?.matches(':read-write');
+    const isTyping = this.editor.isCursorInTextInput();
     return Boolean(textEditor || draggedComponents.length > 0 || editingComponent || isTyping || qz_main.SUGGESTMODE);
   },
 

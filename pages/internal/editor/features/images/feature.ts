@@ -1,4 +1,5 @@
 import { nothing } from 'lit';
+import { isTextField, targetOf } from '../../../common/utils/focus.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import type { Feature } from '../Feature.ts';
@@ -67,8 +68,7 @@ function followDrops(editor: EditorController, controller: Lazy<'imageController
 function followPastes(editor: EditorController, controller: Lazy<'imageController'>): void {
   const paste = (event: ClipboardEvent) => {
     const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.includes('image'));
-    const isInField = event.target instanceof HTMLElement && event.target.matches(':read-write');
-    if (files.length === 0 || !editor.hasKeys || isInField) return;
+    if (files.length === 0 || !editor.hasKeys || isTextField(targetOf(event))) return;
     // The canvas would paste the components that it copied last.
     event.stopPropagation();
     controller.run((library) => library.handleEditorPageFileDrop(files, library.placeInView()))();

@@ -1,0 +1,24 @@
+// From outside, whatever lies in a shadow root looks like its host. These see the element itself.
+
+/** The innermost element that an event is about. Ask while the event is under way. */
+export function targetOf(event: Event): Element | null {
+  const [target = event.target] = event.composedPath();
+  return target instanceof Element ? target : null;
+}
+
+/** The innermost element that has the focus. */
+export function focusedElement(): Element | null {
+  let element = document.activeElement;
+  while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement;
+  return element;
+}
+
+/** Whether one writes in it, or marks letters of a text that only shows. */
+export const isTextField = (element: Element | null): element is HTMLElement =>
+  element?.matches(':read-write, input[readonly], textarea') === true;
+
+/** What is marked around an element. */
+export function selectionAt(element: Node): Selection | null {
+  const root = element.getRootNode() as ShadowRoot & { getSelection?(): Selection | null };
+  return root.getSelection ? root.getSelection() : getSelection();
+}
