@@ -10,14 +10,14 @@ export class Canvas {
   readonly label = layer('qzPageLabel', 'qz-page-label editor-page-label');
   /** Holds the layer of each shown page, in page units: the zoom scales it. */
   readonly pages = layer('qzPageContainer', 'editor-pages');
-  /** Frames, handles and guides, in screen pixels from the page's corner: they are as large at every zoom. */
-  readonly frames = layer('qzFrames', 'editor-frames');
+  /** Outlines, handles and guides, in screen pixels from the page's corner: they are as large at every zoom. */
+  readonly outlines = layer('qzOutlines', 'editor-outlines');
   /** Bars that float over the canvas and do not scroll with it. */
   readonly floats = layer('qzFloats', 'editor-floats');
 
   constructor() {
     this.pages.dataset.theme = 'light';
-    this.area.append(this.label, this.pages, this.frames);
+    this.area.append(this.label, this.pages, this.outlines);
     this.holder.append(this.area);
   }
 

@@ -81,7 +81,7 @@ export const pointerOperations = {
     const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
     const isHeld = !isAdding && this.isSelectionHeld(place, item);
     const isTaken = item && !isAdding && !isHeld && !this.isFrameGround(item, event);
-    if (isTaken) this.frameItems([item]);
+    if (isTaken) this.outlineItems([item]);
     const click = () => {
       if (item) this.holdSideBack(item);
       if (item && isAdding) this.toggleSelected(item);

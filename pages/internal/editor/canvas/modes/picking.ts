@@ -41,7 +41,7 @@ export const pickingOperations = {
 
   /** Until the signal ends, what lies under the pointer is marked, and `choose` hears of each click: null for one beside all components. */
   followChoosing(signal: AbortSignal, takesGroups: boolean, choose: (item: Owner | null) => void): void {
-    const { holder, frames } = this.canvas;
+    const { holder, outlines } = this.canvas;
     let mark: QZ_Selector | null = null;
     const find = (event: MouseEvent) => {
       const component = this.loadedComponentAt(event);
@@ -55,7 +55,7 @@ export const pickingOperations = {
       if (!mark) return;
       mark.element.classList.add('is-choosing');
       mark.draw(this.SCALE);
-      frames.append(mark.element);
+      outlines.append(mark.element);
     };
     holder.addEventListener('pointermove', (event) => show(find(event)), { signal });
     for (const type of ['pointerleave', 'wheel']) holder.addEventListener(type, () => show(null), { signal, passive: true });

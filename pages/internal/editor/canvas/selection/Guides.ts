@@ -24,7 +24,7 @@ export class Guides implements Drawn {
     /** The step of the page grid, when that attracts instead. */
     private readonly step: number | null,
   ) {
-    editor.canvas.frames.append(this.element);
+    editor.canvas.outlines.append(this.element);
   }
 
   private snapping: Snapping | undefined;

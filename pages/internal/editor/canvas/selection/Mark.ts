@@ -3,10 +3,10 @@ import { type Drawn, type Follower, followers } from '../../model/render-queue.t
 import type { EditorController } from '../EditorController.ts';
 import { QZ_Selector } from './QZ_Selector.ts';
 
-/** A frame around something that is not selected. It follows its item and the zoom, and goes with the item. */
+/** An outline around something that is not selected. It follows its item and the zoom, and goes with the item. */
 export class Mark implements Follower {
   followed: readonly Drawn[] = [];
-  private frame: QZ_Selector | null = null;
+  private outline: QZ_Selector | null = null;
 
   /** `find` is asked with each drawing. */
   constructor(
@@ -24,13 +24,13 @@ export class Mark implements Follower {
     const item = found && isPresent(found) ? found : null;
     const members = item && isGroup(item) ? item.components : [item];
     this.followed = [...members, editor.page, editor.view].filter((drawn) => drawn !== null);
-    if (item !== (this.frame?.item ?? null)) {
-      this.frame?.element.remove();
-      this.frame = item && new QZ_Selector([item]);
-      this.frame?.element.classList.add(this.className);
-      this.frame?.element.classList.toggle('is-line', this.frame.component?.TRANSFORM === true);
-      if (this.frame) editor.canvas.frames.prepend(this.frame.element);
+    if (item !== (this.outline?.item ?? null)) {
+      this.outline?.element.remove();
+      this.outline = item && new QZ_Selector([item]);
+      this.outline?.element.classList.add(this.className);
+      this.outline?.element.classList.toggle('is-line', this.outline.component?.TRANSFORM === true);
+      if (this.outline) editor.canvas.outlines.prepend(this.outline.element);
     }
-    this.frame?.draw(editor.SCALE);
+    this.outline?.draw(editor.SCALE);
   }
 }

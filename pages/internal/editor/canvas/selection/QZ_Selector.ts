@@ -2,13 +2,13 @@ import { boxAround, outerBox, type TurnedBox } from '../../model/box-around.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
-/** The frame around a component or a group, or around several of them. */
+/** The outline around a component or a group, or around several of them. */
 export class QZ_Selector {
   private made: HTMLElement | undefined;
 
   constructor(readonly items: readonly Owner[]) {}
 
-  /** Made when it is first asked for: of a large selection, few frames ever show. */
+  /** Made when it is first asked for: of a large selection, few outlines ever show. */
   get element(): HTMLElement {
     this.made ??= Object.assign(document.createElement('div'), { className: 'qz-selection' });
     return this.made;
@@ -18,7 +18,7 @@ export class QZ_Selector {
     return this.items[0] as Owner;
   }
 
-  /** Null for the frame of a group or of several items. */
+  /** Null for the outline of a group or of several items. */
   get component(): QZ_Component | null {
     return this.items.length > 1 || isGroup(this.item) ? null : this.item;
   }

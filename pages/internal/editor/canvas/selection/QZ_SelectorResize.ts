@@ -10,47 +10,47 @@ import type { EditorController } from '../EditorController.ts';
 import { QZ_Selector } from './QZ_Selector.ts';
 import { cursorOf, isRotatable, type Side, shownSides, sides } from './sides.ts';
 
-/** Draws the frames of the selection and carries its handles. Whoever changes what is selected, they follow. */
+/** Draws the outlines of the selection and carries its handles. Whoever changes what is selected, they follow. */
 export class QZ_SelectorResize implements Follower {
   /** One for each selected item. */
-  frames: QZ_Selector[] = [];
-  /** The frame that has the handles: that of the only selected item, or one around all. */
+  outlines: QZ_Selector[] = [];
+  /** The outline that has the handles: that of the only selected item, or one around all. */
   selector: QZ_Selector | null = null;
   followed: readonly Drawn[] = [];
   /** Features add theirs, which answer the pointer themselves. */
   readonly moreHandles: ((selector: QZ_Selector) => unknown)[] = [];
-  /** Of several selected items, the frames of those near the view. */
+  /** Of several selected items, the outlines of those near the view. */
   private members = new Set<QZ_Selector>();
   private readonly handles = Object.assign(document.createElement('div'), { className: 'editor-handles' });
   private readonly size = Object.assign(document.createElement('span'), { className: 'qz-measure editor-size' });
 
   constructor(private readonly editor: EditorController) {}
 
-  /** Frames these items and no others. */
+  /** Outlines these items and no others. */
   attach(items: readonly Owner[]): void {
-    const known = new Map(this.frames.map((frame) => [frame.item, frame]));
+    const known = new Map(this.outlines.map((outline) => [outline.item, outline]));
     const hasChanged = items.length !== known.size || items.some((item) => !known.has(item));
     if (!hasChanged) return;
-    for (const { element } of this.shownFrames) element.remove();
+    for (const { element } of this.shownOutlines) element.remove();
     this.members.clear();
-    this.frames = items.map((item) => known.get(item) ?? new QZ_Selector([item]));
-    this.selector = items.length > 1 ? new QZ_Selector(items) : (this.frames[0] ?? null);
+    this.outlines = items.map((item) => known.get(item) ?? new QZ_Selector([item]));
+    this.selector = items.length > 1 ? new QZ_Selector(items) : (this.outlines[0] ?? null);
     this.followed = [...items.flatMap((item) => (isGroup(item) ? item.components : item)), ...(this.editor.page ? [this.editor.page] : [])];
     if (this.selector) dress(this.selector, false);
-    this.editor.canvas.frames.append(...this.shownFrames.map(({ element }) => element));
+    this.editor.canvas.outlines.append(...this.shownOutlines.map(({ element }) => element));
     this.selector?.element.append(this.handles);
-    if (this.selector && !this.selector.component?.LINE_PATH) this.editor.canvas.frames.append(this.size);
+    if (this.selector && !this.selector.component?.LINE_PATH) this.editor.canvas.outlines.append(this.size);
     else this.size.remove();
     followers.add(this);
     this.renderNow();
   }
 
   setVisible(isVisible: boolean): void {
-    for (const { element } of this.shownFrames) element.hidden = !isVisible;
+    for (const { element } of this.shownOutlines) element.hidden = !isVisible;
     this.size.hidden = !isVisible;
   }
 
-  private get shownFrames(): readonly QZ_Selector[] {
+  private get shownOutlines(): readonly QZ_Selector[] {
     return this.selector ? [...this.members, this.selector] : [];
   }
 
@@ -71,7 +71,7 @@ export class QZ_SelectorResize implements Follower {
     const { box } = selector;
     selector.draw(SCALE, box);
     // They are hidden during a drag.
-    if (this.frames.length > 1 && this.editor.draggedComponents.length === 0) this.drawMembers(selector);
+    if (this.outlines.length > 1 && this.editor.draggedComponents.length === 0) this.drawMembers(selector);
     this.handles.classList.toggle('is-cropping', this.editor.CROPMODE);
     render(selector.locked ? '' : [drawHandles(selector, box, SCALE), this.moreHandles.map((draw) => draw(selector))], this.handles);
     const { width, height } = box;
@@ -86,14 +86,14 @@ export class QZ_SelectorResize implements Follower {
 
   private drawMembers(around: QZ_Selector): void {
     const { page, SCALE } = this.editor;
-    const near = new Set(this.frames.filter(({ item }) => !page?.sight || areOverlapping(outerBox(item), page.sight)));
-    for (const frame of this.members) if (!near.has(frame)) frame.element.remove();
-    for (const frame of near) {
-      frame.draw(SCALE);
-      if (this.members.has(frame)) continue;
-      dress(frame, true);
-      frame.element.hidden = around.element.hidden;
-      around.element.before(frame.element);
+    const near = new Set(this.outlines.filter(({ item }) => !page?.sight || areOverlapping(outerBox(item), page.sight)));
+    for (const outline of this.members) if (!near.has(outline)) outline.element.remove();
+    for (const outline of near) {
+      outline.draw(SCALE);
+      if (this.members.has(outline)) continue;
+      dress(outline, true);
+      outline.element.hidden = around.element.hidden;
+      around.element.before(outline.element);
     }
     this.members = near;
   }
@@ -125,7 +125,7 @@ function drawHandles(selector: QZ_Selector, box: TurnedBox, scale: number): unkn
   return [sides.map(handle), html`<i class="editor-rotate" ?hidden=${!isRotatable(selector, scale)}>${icon('rotate-clockwise')}</i>`, own];
 }
 
-/** The frame is turned with its component, and the handle lies on the page. */
+/** The outline is turned with its component, and the handle lies on the page. */
 function drawOwn({ x, y, look, label, cursor = 'move' }: Handle, index: number, box: TurnedBox, scale: number): unknown {
   const own = getCorner(0, 0, x - box.x - box.width / 2, y - box.y - box.height / 2, (-box.angle * Math.PI) / 180);
   const style = `left: calc(50% + ${own.x * scale}px); top: calc(50% + ${own.y * scale}px); cursor: ${cursor}`;

@@ -6,12 +6,12 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Mark } from './Mark.ts';
 
-/** Pages on which the instances of symbols have no frames. */
+/** Pages on which the instances of symbols have no outlines. */
 const withoutInstances = new WeakSet<QZ_Page>();
 
 /** Editing the members of a group one by one, while all outside it rests. */
 export const groupEditingOperations = {
-  /** While the user edits, the open group and the primary one have a frame. */
+  /** While the user edits, the open group and the primary one have an outline. */
   followGroups(): void {
     const findOpen = () => {
       // Its last member was deleted, or it was dissolved.
@@ -75,7 +75,7 @@ export const groupEditingOperations = {
     this.allGroupSelectorsDisabled = false;
   },
 
-  /** With `hideall` the instances of symbols on the page are still drawn, but have no frames. */
+  /** With `hideall` the instances of symbols on the page are still drawn, but have no outlines. */
   toggleSymbolInstances(page: QZ_Page, hideall: boolean): void {
     if (hideall) withoutInstances.add(page);
     else withoutInstances.delete(page);
@@ -83,7 +83,7 @@ export const groupEditingOperations = {
       this.selectItems(this.selectedItems.filter((item) => this.hasFrame(item)));
   },
 
-  /** The pointer goes through a group whose frame is switched off. */
+  /** The pointer goes through a group whose outline is switched off. */
   hasFrame(item: Owner): boolean {
     if (!isGroup(item)) return true;
     return !this.allGroupSelectorsDisabled && !(item.symbolid && this.page && withoutInstances.has(this.page));

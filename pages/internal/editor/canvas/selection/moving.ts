@@ -59,7 +59,7 @@ export const movingOperations = {
     return { ...gesture, end, cancel };
   },
 
-  /** Of a single group or section that was moved, co-editors also hear where its frame lies. */
+  /** Of a single group or section that was moved, co-editors also hear where its outline lies. */
   shareMove(isReset = false): void {
     const [only, other] = this.selectedItems;
     if (!only || other || isLocked(only)) return;
@@ -96,7 +96,7 @@ export const movingOperations = {
   ): Gesture {
     let change = (_component: QZ_Component) => {};
     const guides = this.startGuides();
-    const { classList } = this.canvas.frames;
+    const { classList } = this.canvas.outlines;
     classList.add('is-changing');
     this.draggedComponents = components;
     for (const component of components) component.hold();

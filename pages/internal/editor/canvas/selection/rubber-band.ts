@@ -12,7 +12,7 @@ export const rubberBandOperations = {
     const kept = isAdding ? before : [];
     const candidates = this.selectableItems.map((item) => ({ item, box: outerBox(item) }));
     const element = Object.assign(document.createElement('div'), { className: 'editor-band' });
-    this.canvas.frames.append(element);
+    this.canvas.outlines.append(element);
     return {
       cursor: 'crosshair',
       move: (event) => {
@@ -20,7 +20,7 @@ export const rubberBandOperations = {
         const items = candidates.flatMap(({ item, box }) => (checkSelection(box, band) ? item : []));
         const [width, height] = [`${band.width * this.SCALE}px`, `${band.height * this.SCALE}px`];
         Object.assign(element.style, { transform: `translate(${band.x * this.SCALE}px, ${band.y * this.SCALE}px)`, width, height });
-        this.frameItems([...new Set([...kept, ...items])]);
+        this.outlineItems([...new Set([...kept, ...items])]);
       },
       end: () => {
         element.remove();

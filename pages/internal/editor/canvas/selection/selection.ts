@@ -6,17 +6,17 @@ import type { EditorController } from '../EditorController.ts';
 export const selectionOperations = {
   /** Selects these and nothing else. What lies in a group is selected as that group, unless its members are edited one by one. */
   selectItems(items: readonly Owner[]): void {
-    this.frameItems(items);
+    this.outlineItems(items);
     this.openSetting(this.selectedItems);
     for (const { selectionChanged } of this.features) selectionChanged?.(this);
   },
 
   /** Shows what is selected on the canvas; the panels follow when the pointer is released. */
-  frameItems(items: readonly Owner[]): void {
+  outlineItems(items: readonly Owner[]): void {
     const chosen = new Set(items.flatMap((item) => (isGroup(item) ? item : (this.itemOf(item) ?? []))));
     if (chosen.size !== 1 || !chosen.has(this.selectedItems[0] as Owner)) this.disableCropMode();
     this.selectorResize.attach([...chosen]);
-    this.componentSelect = this.selectorResize.frames;
+    this.componentSelect = this.selectorResize.outlines;
     this.globalselect = chosen.size > 1 ? this.selectorResize.selector : null;
   },
 

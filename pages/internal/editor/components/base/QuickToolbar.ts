@@ -26,7 +26,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
   override show(items: readonly Owner[]): void {
     super.show(items);
     if (this.element.isConnected) return;
-    this.editor.canvas.frames.append(this.anchor);
+    this.editor.canvas.outlines.append(this.anchor);
     this.editor.canvas.floats.append(this.element);
   }
 

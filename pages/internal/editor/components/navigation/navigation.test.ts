@@ -18,9 +18,9 @@ import {
   toolbar,
   type,
 } from '../../testing/panels-at-hand.ts';
+import { QZ_Android14 } from '../devices/QZ_Android14.ts';
+import { QZ_iPhone14 } from '../devices/QZ_iPhone14.ts';
 import { QZ_Button } from '../forms/buttons/QZ_Button.ts';
-import { QZ_Android14 } from '../frames/QZ_Android14.ts';
-import { QZ_iPhone14 } from '../frames/QZ_iPhone14.ts';
 import { QZ_IconBar } from './bars/QZ_IconBar.ts';
 import { QZ_Tree } from './lists/QZ_Tree.ts';
 

@@ -23,7 +23,7 @@ const reach = 14;
 export class Targets {
   /** The topmost first. */
   private readonly shapes: { readonly shape: Owner; readonly box: TurnedBox }[];
-  private frame: QZ_Selector | null = null;
+  private outline: QZ_Selector | null = null;
 
   constructor(
     private readonly editor: EditorController,
@@ -37,11 +37,11 @@ export class Targets {
       // What the fixed end lies on is its ground, and nothing to point at.
       return box && (shape === own || !from || !isGroundOf(shape, box, from)) ? { shape, box } : [];
     });
-    editor.canvas.frames.classList.add('is-connecting');
+    editor.canvas.outlines.classList.add('is-connecting');
   }
 
   get isJoined(): boolean {
-    return this.frame !== null && isPresent(this.frame.item);
+    return this.outline !== null && isPresent(this.outline.item);
   }
 
   /** Near a side it is that place; deeper within a shape, the middle of the side that faces the fixed end. */
@@ -57,8 +57,8 @@ export class Targets {
   }
 
   remove(): void {
-    this.frame?.element.remove();
-    this.editor.canvas.frames.classList.remove('is-connecting');
+    this.outline?.element.remove();
+    this.editor.canvas.outlines.classList.remove('is-connecting');
   }
 
   private sideAt(box: TurnedBox, point: Point, near: number): string {
@@ -71,13 +71,13 @@ export class Targets {
   }
 
   private mark(shape?: Owner): void {
-    if (shape === this.frame?.item) return;
-    this.frame?.element.remove();
-    this.frame = shape ? new QZ_Selector([shape]) : null;
-    if (!this.frame) return;
-    this.frame.element.classList.add('selectConnectMode');
-    this.frame.draw(this.editor.SCALE);
-    this.editor.canvas.frames.append(this.frame.element);
+    if (shape === this.outline?.item) return;
+    this.outline?.element.remove();
+    this.outline = shape ? new QZ_Selector([shape]) : null;
+    if (!this.outline) return;
+    this.outline.element.classList.add('selectConnectMode');
+    this.outline.draw(this.editor.SCALE);
+    this.editor.canvas.outlines.append(this.outline.element);
   }
 }
 

@@ -143,7 +143,7 @@ export class DrawController {
     const drawing = Object.assign(new QZ_Draw(), { dataUrl, esize, originalEsize: esize });
     this.editor.loadNewComponent(drawing, box.x + box.width / 2, box.y + box.height / 2);
     // Its panels would be in the way of the next stroke.
-    this.editor.frameItems([drawing]);
+    this.editor.outlineItems([drawing]);
     return drawing;
   }
 

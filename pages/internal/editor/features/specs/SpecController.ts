@@ -18,7 +18,7 @@ import { fontOf, getContent, getCSSCode } from './sheet.ts';
 export class SpecController implements Follower {
   readonly element = Object.assign(document.createElement('div'), { id: 'qzComponentSpecs', className: 'editor-settings' });
   currentComponent: QZ_Component | null = null;
-  private frame: QZ_Selector | null = null;
+  private outline: QZ_Selector | null = null;
   private image: QZ_ImageContentSpecs | null = null;
   private mode: AbortController | null = null;
 
@@ -40,7 +40,7 @@ export class SpecController implements Follower {
     editor.followChoosing(signal, false, (item) => (item && !isGroup(item) ? this.openSpecSheet(item) : this.showBrandGuide()));
     followers.add(this);
     // The zoom gives the page another size.
-    const size = new ResizeObserver(() => this.frame?.draw(editor.SCALE));
+    const size = new ResizeObserver(() => this.outline?.draw(editor.SCALE));
     size.observe(editor.canvas.area);
     signal.addEventListener('abort', () => {
       size.disconnect();
@@ -84,16 +84,16 @@ export class SpecController implements Follower {
       this.show(null);
       return;
     }
-    this.frame?.draw(editor.SCALE);
+    this.outline?.draw(editor.SCALE);
     render(component ? this.sheet(component) : qz_main.specsController?.render(), this.element);
   }
 
   private show(component: (QZ_Component & Pictured) | null): void {
     this.currentComponent = component;
-    this.frame?.element.remove();
-    this.frame = component && new QZ_Selector([component]);
-    this.frame?.element.classList.add('is-choosing');
-    if (this.frame) this.editor.canvas.frames.append(this.frame.element);
+    this.outline?.element.remove();
+    this.outline = component && new QZ_Selector([component]);
+    this.outline?.element.classList.add('is-choosing');
+    if (this.outline) this.editor.canvas.outlines.append(this.outline.element);
     this.image = component?.imageID ? new QZ_ImageContentSpecs(component, () => renderSoon(this)) : null;
     this.renderNow();
     this.element.querySelector('.qz-scroll')?.scrollTo({ top: 0 });

@@ -1,4 +1,4 @@
-import { QZ_iPhone7 } from '../../frames/QZ_iPhone7.ts';
+import { QZ_iPhone7 } from '../../devices/QZ_iPhone7.ts';
 import { deviceTwinOf, SketchDeviceSettings } from './device.ts';
 
 export class QZ_SketchiPhone7 extends deviceTwinOf(QZ_iPhone7) {}

@@ -6,7 +6,7 @@ const tablet = card(29.5, 4.5, 37, 47, 4);
 const dots = [22, 27, 32].map((x) => disc(x, 13.5, 1.5)).join('');
 const titleBar = 'M16.5 18.5h63';
 
-const frames = [
+const devices = [
   kind('QZ_BrowserFrame', 'Browser', 'frame web page site desktop', card(16.5, 8.5, 63, 39) + titleBar, dots + card(38, 12, 37, 3, 1.5)),
   kind('QZ_iPhone14', 'iPhone 14', 'frame phone mobile device ios', phone, card(44, 8, 8, 3, 1.5) + line(43, 48, 10)),
   kind('QZ_iPhoneX', 'iPhone X', 'frame phone mobile device ios', phone, card(42, 4, 12, 4, 1.5) + line(43, 48, 10)),
@@ -33,5 +33,5 @@ const frames = [
 
 export default {
   order: 37,
-  groups: { 'Devices and windows': frames.map((item) => ({ ...item, tags: ['frames'] })) },
+  groups: { 'Devices and windows': devices.map((item) => ({ ...item, tags: ['frames'] })) },
 } satisfies Family;

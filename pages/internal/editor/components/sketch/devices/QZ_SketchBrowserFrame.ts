@@ -1,6 +1,6 @@
 import { PropertiesPanel } from '../../base/kind.ts';
+import { QZ_BrowserFrame } from '../../devices/QZ_BrowserFrame.ts';
 import { within } from '../../forms/field.ts';
-import { QZ_BrowserFrame } from '../../frames/QZ_BrowserFrame.ts';
 import { boxOf, oval, rectangle, sketch } from '../figures.ts';
 import { filled, twinOf } from '../twin.ts';
 

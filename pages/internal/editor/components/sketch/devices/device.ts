@@ -1,6 +1,6 @@
 import { hexToRGB } from '../../../../common/utils/colours.ts';
 import { colorRow } from '../../base/kind.ts';
-import { type Device, DeviceSettings } from '../../frames/Device.ts';
+import { type Device, DeviceSettings } from '../../devices/Device.ts';
 import { shape, stretched, strokes, thicknessOf, using } from '../figures.ts';
 import { filled, twinOf } from '../twin.ts';
 

@@ -1,4 +1,4 @@
-import './frames.css';
+import './devices.css';
 import { svg } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { getContrastColor } from '../../../common/utils/colours.ts';
@@ -75,7 +75,7 @@ export abstract class Device extends withProperties(QZ_Component, {
     const edge = { stroke: borderColor, strokeWidth: 1.5 };
     const hollow = 'outlineStyle' in this && this.outlineStyle ? { ...edge, fill: fillColor } : undefined;
     const path = (data: string, paint: StyleInfo) => svg`<path d=${data} style=${look(paint)} />`;
-    return html`<svg class="frame-device" viewBox="0 0 ${width} ${height}">
+    return html`<svg class="device-body" viewBox="0 0 ${width} ${height}">
       ${path(keys, hollow ?? { fill: this.keyColor })}
       ${path(shell, hollow ?? { ...edge, fill: shellColor })}
       ${path(screen, hollow ?? { fill: fillColor })}

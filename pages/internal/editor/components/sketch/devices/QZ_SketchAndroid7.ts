@@ -1,4 +1,4 @@
-import { QZ_Android7 } from '../../frames/QZ_Android7.ts';
+import { QZ_Android7 } from '../../devices/QZ_Android7.ts';
 import { deviceTwinOf, SketchDeviceSettings } from './device.ts';
 
 export class QZ_SketchAndroid7 extends deviceTwinOf(QZ_Android7) {}

@@ -1,5 +1,5 @@
 import { tones } from '../../base/kind.ts';
-import { QZ_iPhoneX } from '../../frames/QZ_iPhoneX.ts';
+import { QZ_iPhoneX } from '../../devices/QZ_iPhoneX.ts';
 import { deviceTwinOf, SketchDeviceSettings } from './device.ts';
 
 export class QZ_SketchiPhoneX extends deviceTwinOf(QZ_iPhoneX, { shellColor: tones.wash }) {}
