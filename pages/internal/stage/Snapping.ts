@@ -38,21 +38,23 @@ export class Snapping {
   private readonly lines: { readonly [Start in 'x' | 'y']: readonly Line[] };
   private readonly spacing: Spacing;
 
-  /** Whatever lies nearer than `reach` page units attracts. */
+  /** Whatever lies nearer than `reach` page units attracts, and so do equal gaps between those that are `spaced`. */
   constructor(
     references: readonly Reference[],
     private readonly reach: number,
+    spaced = references,
   ) {
     this.lines = { x: linesOf(references, across), y: linesOf(references, down) };
-    this.spacing = new Spacing(references.filter(({ isTurned }) => !isTurned));
+    this.spacing = new Spacing(spaced.filter(({ isTurned }) => !isTurned));
   }
 
   /** Only these parts of the box move, so only they can line up. Equal gaps count for a box that moves as a whole. */
   match(box: Readonly<Box>, axis: Axis, parts: readonly Part[]): Match {
     const isWhole = parts.length === allParts.length;
-    const nearest = parts.map((part) => this.nearestTo(lineOf(box, axis, part), axis));
+    const places = parts.map((part) => lineOf(box, axis, part));
+    const nearest = smallest(places.map((place) => this.nearestTo(place, axis)));
     const spaced = isWhole ? this.spacing.offsets(box, axis) : [];
-    const offset = smallest([...nearest, ...spaced]);
+    const offset = smallest([...(nearest === null ? [] : this.firstAsNear(places, axis, Math.abs(nearest))), ...spaced]);
     if (offset === null || Math.abs(offset) > this.reach) return { offset: null, guides: [], gaps: [] };
     const there = { ...box, [axis.start]: box[axis.start] + offset };
     const guides = parts.flatMap((part) => this.guideAt(there, axis, part) ?? []);
@@ -64,6 +66,21 @@ export class Snapping {
     const index = firstFrom(lines, place);
     const distances = [lines[index - 1], lines[index]].map((line) => (line ? line.at - place : Number.POSITIVE_INFINITY));
     return smallest(distances) ?? Number.POSITIVE_INFINITY;
+  }
+
+  /** Of several lines that are equally near, the box comes to that of the first reference, whatever lies behind it. */
+  private firstAsNear(places: readonly number[], axis: Axis, distance: number): number[] {
+    const lines = this.lines[axis.start];
+    for (const place of places) {
+      let first: Line | undefined;
+      for (let index = firstFrom(lines, place - distance - same); index < lines.length; index++) {
+        const line = lines[index] as Line;
+        if (line.at > place + distance + same) break;
+        if (!first || line.order < first.order) first = line;
+      }
+      if (first) return [first.at - place];
+    }
+    return [];
   }
 
   /** As long as it takes to reach all that it goes through. */
@@ -81,7 +98,10 @@ export class Snapping {
   }
 }
 
-type Line = Guide;
+interface Line extends Guide {
+  /** The place of its box among the references. */
+  readonly order: number;
+}
 
 const same = 0.01;
 const isSame = (one: number | undefined, other: number) => one !== undefined && Math.abs(one - other) <= same;
@@ -90,8 +110,8 @@ const lineOf = (box: Readonly<Box>, { start, length }: Axis, part: Part) => box[
 
 function linesOf(boxes: readonly Readonly<Box>[], axis: Axis): Line[] {
   const { crossStart, crossLength } = axis;
-  const lines = boxes.flatMap((box) =>
-    allParts.map((part) => ({ at: lineOf(box, axis, part), from: box[crossStart], to: box[crossStart] + box[crossLength] })),
+  const lines = boxes.flatMap((box, order) =>
+    allParts.map((part) => ({ at: lineOf(box, axis, part), from: box[crossStart], to: box[crossStart] + box[crossLength], order })),
   );
   return lines.sort((one, other) => one.at - other.at);
 }

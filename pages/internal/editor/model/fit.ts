@@ -1,4 +1,5 @@
 import { type Box, getCorner } from '../../common/utils/geometry.ts';
+import { carry, carryPoint, growth, middleOf, type TurnedBox } from '../../stage/boxes.ts';
 import { isGroup, type Owner } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 
@@ -7,18 +8,14 @@ import type { QZ_Component } from './QZ_Component.ts';
  * that box, in degrees.
  */
 export function fit(component: QZ_Component, from: Readonly<Box>, to: Readonly<Box>, angle = 0): void {
-  const [across, down] = [stretch(from.width, to.width), stretch(from.height, to.height)];
-  const x = (old: number) => to.x + (old - from.x) * across;
-  const y = (old: number) => to.y + (old - from.y) * down;
   const { ecoordinates: place, esize } = component;
+  const [before, after] = [from, to].map((box) => ({ ...box, angle: 0 })) as [TurnedBox, TurnedBox];
   if ('startX' in place) {
-    component.movePoints((point) => ({ x: x(point.x), y: y(point.y) }));
+    component.movePoints((point) => carryPoint(point, before, after));
     return;
   }
-  const side = getCorner(0, 0, 1, 0, (angle * Math.PI) / 180);
-  const width = esize.width * Math.hypot(side.x * across, side.y * down);
-  const height = esize.height * Math.hypot(side.y * across, side.x * down);
-  component.ecoordinates = { x: x(place.x + esize.width / 2) - width / 2, y: y(place.y + esize.height / 2) - height / 2 };
+  const { x, y, width, height } = carry({ ...place, ...esize, angle }, before, after);
+  component.ecoordinates = { x, y };
   component.esize = { width, height };
 }
 
@@ -39,8 +36,9 @@ export function fitterOf(items: readonly Owner[]): (component: QZ_Component, fro
   return (component, from, to) => {
     const box = rigid.get(component);
     if (!box) return fit(component, from, to, isAlone ? 0 : component.angle);
-    const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
-    component.moveBy(to.x + (x - from.x) * stretch(from.width, to.width) - x, to.y + (y - from.y) * stretch(from.height, to.height) - y);
+    const middle = middleOf(box);
+    const [across, down] = growth(from, to);
+    component.moveBy(to.x + (middle.x - from.x) * across - middle.x, to.y + (middle.y - from.y) * down - middle.y);
   };
 }
 
@@ -53,5 +51,3 @@ function rigidGroups(items: readonly Owner[]): { components: readonly QZ_Compone
     .filter(isGroup)
     .flatMap((group) => (group.size ? [{ components: group.components, box: group.box }] : rigidGroups(group.children.data)));
 }
-
-const stretch = (from: number, to: number) => (from === 0 ? 1 : to / from);

@@ -1,0 +1,56 @@
+import type { Box } from '../common/utils/geometry.ts';
+import { across, allParts, down, type Match, type Part, type Snapping } from './Snapping.ts';
+
+/** How far a box should move further; an axis on which nothing attracts it is null. */
+export interface Snap {
+  readonly x: number | null;
+  readonly y: number | null;
+}
+
+/** Which parts of a box move on each axis: only they can line up. */
+export interface MovingParts {
+  readonly x: readonly Part[];
+  readonly y: readonly Part[];
+}
+const whole: MovingParts = { x: allParts, y: allParts };
+
+export type Matches = readonly [across: Match, down: Match];
+
+/** The lines that a held box has come to, without those that it only passes by. */
+export class GuideLines {
+  private matches: Matches = [noMatch, noMatch];
+  /** Since when the box has kept to its lines on each axis. */
+  private readonly held = [noMatch, noMatch].map((match) => ({ match, since: 0 }));
+
+  /** Brings the box to what attracts it. */
+  snap(snapping: Snapping, box: Readonly<Box>, parts = whole): Snap {
+    const first = snapping.match(box, across, parts.x);
+    const second = snapping.match({ ...box, x: box.x + (first.offset ?? 0) }, down, parts.y);
+    // The guides of the first axis reach to where the second has brought the box.
+    const moved = { ...box, x: box.x + (first.offset ?? 0), y: box.y + (second.offset ?? 0) };
+    this.matches = [first.offset === null ? noMatch : snapping.match(moved, across, parts.x), second];
+    return { x: first.offset, y: second.offset };
+  }
+
+  clear(): void {
+    this.matches = [noMatch, noMatch];
+  }
+
+  /** What to draw now; `isComplete` is false while there will soon be more. */
+  get shown(): { readonly matches: Matches; readonly isComplete: boolean } {
+    const now = performance.now();
+    const matches = this.matches.map((match, axis) => {
+      const before = this.held[axis];
+      const since = before && isSameLine(match, before.match) ? before.since : now;
+      this.held[axis] = { match, since };
+      return now - since < calm ? noMatch : match;
+    }) as unknown as Matches;
+    return { matches, isComplete: matches.every((match, axis) => match === this.matches[axis]) };
+  }
+}
+
+/** How long the box must keep to a line before that shows, in milliseconds: what it only passes by would flicker. */
+const calm = 80;
+const isSameLine = (one: Match, other: Match) => one.guides[0]?.at === other.guides[0]?.at && one.gaps.length === other.gaps.length;
+
+const noMatch: Match = { offset: null, guides: [], gaps: [] };
