@@ -37,7 +37,7 @@ const history: Timeline = {
 const stored = (type: string, name: string, document: object) => `<component type="${type}" eid="k" cid="k" x="20" y="60" w="1000" h="480">
   <settings><property name="${name}" type="String">${encodeDocument(document)}</property></settings></component>`;
 
-const inside = (window: Page) => window.frameLocator('.powerup iframe');
+const inside = (window: Page) => window.frameLocator('.framed iframe');
 const button = (window: Page, name: string) => window.getByRole('button', { name, exact: true }).first();
 
 async function enter(window: Page): Promise<void> {
@@ -113,7 +113,7 @@ test('a new event of a timeline gets a cover from the library, which the viewer 
   await editor.getByRole('dialog', { name: 'Picture viewer' }).getByText('New checkout').waitFor();
   await editor.keyboard.press('Escape');
   for (const name of ['Vertical', 'Transparent']) await button(editor, name).click();
-  await editor.locator('.powerup[data-transparent]').waitFor();
+  await editor.locator('.framed[data-transparent]').waitFor();
   await inside(editor).getByRole('searchbox').fill('garage');
   await show(editor, 'timeline-vertical');
   await button(editor, 'Dark').click();

@@ -2,11 +2,11 @@ import { execFileSync } from 'node:child_process';
 import { readdir, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { FrameLocator, Locator, Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { encodeDocument } from '../contract/powerups/frame.ts';
+import { encodeDocument } from '../contract/powerups/document.ts';
 import type { Board } from '../contract/powerups/kanban.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
@@ -34,8 +34,8 @@ const plan: Board = {
 const kanban = `<component type="QZ_Kanban_ID" eid="k" cid="k" x="20" y="60" w="632" h="360"><settings>
   <property name="kanbanData" type="String">${encodeDocument(plan)}</property></settings></component>`;
 
-const inside = (window: Page) => window.frameLocator('iframe[id$="_kanban"]').first();
-const cardsOf = (frame: FrameLocator, list: string) => frame.getByRole('region', { name: list }).locator('h3').allTextContents();
+const inside = (window: Page) => window.locator('.kanban').first();
+const cardsOf = (board: Locator, list: string) => board.getByRole('region', { name: list }).locator('h3').allTextContents();
 const button = (window: Page, name: string) => window.getByRole('button', { name, exact: true });
 const red = await sharp({ create: { width: 400, height: 200, channels: 3, background: '#d13e3e' } })
   .png()
@@ -48,8 +48,7 @@ test('two people work on one Kanban board, and it shows in pictures, exports and
   await second.page('signin');
   const two = await openEditor(second, user, project);
   for (const window of [one, two]) {
-    await window.locator('iframe.is-drawn').waitFor();
-    await window.locator('#k').dblclick();
+    await window.locator('#k').dblclick({ position: { x: 80, y: 30 } });
   }
   await inside(two).getByRole('button', { name: 'Add card' }).last().click();
   await two.keyboard.type('Half a');
@@ -127,7 +126,7 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   await board.keyboard.press('Control+2');
   await board.getByRole('searchbox').fill('kanban');
   await board.keyboard.press('Enter');
-  await board.locator('iframe.is-drawn').waitFor();
+  await inside(board).waitFor();
   await show(board, 'new');
   await button(board, 'Focus mode').click();
   await inside(board).getByRole('button', { name: 'Add card' }).first().click();
@@ -143,16 +142,16 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   await board.keyboard.press('Escape');
   await expect.poll(() => board.evaluate(() => document.activeElement?.id)).toBe('qzclipboard');
   await board.keyboard.press('Control+d');
-  await expect.poll(() => board.locator('iframe.is-drawn').count()).toBe(2);
+  await expect.poll(() => board.locator('.kanban').count()).toBe(2);
   await board.keyboard.press('Control+s');
   await board.waitForFunction(() => !qz_main.editorController?.hasWorkToLose);
   await board.close();
 
   const again = await open();
-  await expect.poll(() => again.locator('iframe.is-drawn').count()).toBe(2);
+  await expect.poll(() => again.locator('.kanban').count()).toBe(2);
   await expect.poll(() => coverWidth(again)).toBeGreaterThan(0);
   await again.keyboard.press('Control+p');
-  await again.frameLocator('iframe[id$="_kanban"] >> nth=-1').getByRole('button', { name: 'Add card' }).first().click();
+  await again.locator('.kanban').last().getByRole('button', { name: 'Add card' }).first().click();
   await again.keyboard.type('While playing\n');
   await again.waitForFunction(() => qz_main.editorController?.page?.formXML().includes('While%20playing'));
 });
@@ -182,7 +181,7 @@ async function drag({ mouse }: Page, from: Locator, to: Locator): Promise<void> 
   await mouse.down();
   const { x = 0, y = 0 } = (await to.boundingBox()) ?? {};
   await mouse.move(x + 20, y, { steps: 10 });
-  await to.locator('xpath=ancestor::*[@data-id][1]/preceding-sibling::*[contains(@class, "is-placeholder")]').waitFor();
+  await to.locator('xpath=ancestor::*[@data-id][1]/preceding-sibling::*[@data-held]').waitFor();
   await mouse.up();
 }
 

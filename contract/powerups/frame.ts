@@ -142,7 +142,4 @@ export function dispatch(handlers: object, message: Envelope): void {
   if (Object.hasOwn(handlers, message.cmd)) Reflect.get(handlers, message.cmd)(message);
 }
 
-export const encodeDocument = (document: unknown): string => encodeURIComponent(JSON.stringify(document));
-
-/** A power-up that has no document yet has an empty one. Throws when the text is none. */
-export const decodeDocument = (text: string): unknown => (text ? JSON.parse(decodeURIComponent(text)) : {});
+export { decodeDocument, encodeDocument } from './document.ts';

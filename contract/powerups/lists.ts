@@ -38,3 +38,40 @@ export const cardOrder = <Column extends List>({ columns }: Lists<Column>): Plac
 /** Wherever it is by now: a co-editor may have moved it. */
 export const findCard = <Column extends List>(lists: Lists<Column>, cardId: string): Placed<Column> | undefined =>
   cardOrder(lists).find(({ card }) => card.id === cardId);
+
+/** Where a dragged item goes, all by ids: positions would be wrong after what others did meanwhile. */
+export interface Drop {
+  readonly id: string;
+  readonly listId: string;
+  /** The items that follow it there, the nearest first. */
+  readonly before: readonly string[];
+}
+
+/** Answers what it has taken out of the list; nothing when that is gone already. */
+export function takeOut<Item extends { id: string }>(list: Item[], id: string): Item | undefined {
+  const index = list.findIndex((item) => item.id === id);
+  return index < 0 ? undefined : list.splice(index, 1)[0];
+}
+
+export function insertAt<Item extends { id: string }>(list: Item[], item: Item, { before }: Pick<Drop, 'before'>): void {
+  const following = new Set(before);
+  const index = list.findIndex(({ id }) => following.has(id));
+  list.splice(index < 0 ? list.length : index, 0, item);
+}
+
+export function moveWithin(list: { id: string }[], drop: Omit<Drop, 'listId'>): void {
+  const item = takeOut(list, drop.id);
+  if (item) insertAt(list, item, drop);
+}
+
+export const takeCardOut = (lists: Lists, id: string): { id: string } | undefined => takeOut(findCard(lists, id)?.column.cards ?? [], id);
+
+export function moveCard(lists: Lists, drop: Drop): void {
+  const target = lists.columns.find(({ id }) => id === drop.listId);
+  const card = target && takeCardOut(lists, drop.id);
+  if (card) insertAt(target.cards, card, drop);
+}
+
+/** The question before a list goes with all that it holds. */
+export const deletionQuestion = (title = '', count: number, noun: string): string =>
+  `Delete "${title}"${count > 0 ? ` and its ${count} ${noun}(s)` : ''}?`;

@@ -1,5 +1,6 @@
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { Point } from '../../common/utils/geometry.ts';
+import type { ScreenPoint } from '../../stage/run-gesture.ts';
 import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
 import type { Feature } from '../features/Feature.ts';
@@ -10,7 +11,6 @@ import type { Drafts } from '../store/Drafts.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
 import type { DockAgent } from '../window/dock.ts';
 import { Canvas } from './Canvas.ts';
-import type { ScreenPoint } from './input/run-gesture.ts';
 import type { PickKind } from './modes/picking.ts';
 import type { QZ_Selector } from './selection/QZ_Selector.ts';
 import type { TextEditor } from './text-editing/TextEditor.ts';
@@ -153,6 +153,9 @@ export class EditorState {
   dockAgent: DockAgent | null = null;
   /** Whether the side was open before the comment or documents mode. */
   LASTNAVBAR: 'show' | 'hide' = 'show';
+
+  /** Somebody works inside this component: it has the pointer, the keys and the clipboard. */
+  inside: QZ_Component | null = null;
 
   // The selection
   componentSelect: QZ_Selector[] = [];

@@ -4,6 +4,7 @@ import { page } from 'vitest/browser';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { EditorController } from '../canvas/EditorController.ts';
 import type { PowerUp } from '../components/powerups/base/PowerUp.ts';
+import type { PowerUp as FramedPowerUp } from '../components/powerups/framed/PowerUp.ts';
 import { openTestEditor } from './openTestEditor.ts';
 
 /** The XML of a power-up with its stored document. */
@@ -11,7 +12,7 @@ export const storedPowerUp = (type: string, property: string, data: string, { ei
   `<component type="${type}" eid="${eid}" cid="${eid}" x="${x}" y="60" w="${w}" h="${h}"><settings><property name="${property}" type="String">${data}</property></settings></component>`;
 
 /** Opens a page of these components for Ada, until the power-up "k" among them has drawn. */
-export async function openPowerUp<Kind extends Pick<PowerUp, 'frame' | 'width'>>(components: string, role: 'Owner' | 'Reviewer' = 'Owner') {
+export async function openPowerUp<Kind extends { readonly width: number }>(components: string, role: 'Owner' | 'Reviewer' = 'Owner') {
   const end = new AbortController();
   onTestFinished(() => {
     // Questions too: one that a failed test has left would hold back the dialogs of all that follow.
@@ -30,7 +31,8 @@ export async function openPowerUp<Kind extends Pick<PowerUp, 'frame' | 'width'>>
   const powerUp = editor.page?.getComponentByCID('k') as unknown as Kind;
   editor.showBox({ x: 0, y: 0, width: powerUp.width + 68, height: 400 });
   await editor.whenLoaded(25_000);
-  const inside = page.frameLocator(page.elementLocator(powerUp.frame.element as HTMLIFrameElement));
-  const all = (selector: string) => [...(powerUp.frame.element?.contentDocument?.querySelectorAll<HTMLElement>(selector) ?? [])];
+  const { frame, ground } = powerUp as unknown as Partial<Pick<FramedPowerUp, 'frame'> & Pick<PowerUp, 'ground'>>;
+  const inside = ground ? page.elementLocator(ground) : page.frameLocator(page.elementLocator(frame?.element as HTMLIFrameElement));
+  const all = (selector: string) => [...((ground ?? frame?.element?.contentDocument)?.querySelectorAll<HTMLElement>(selector) ?? [])];
   return { editor, powerUp, inside, all };
 }

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
+import { runGesture } from '../../stage/run-gesture.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { runGesture } from '../canvas/input/run-gesture.ts';
 
 /** The width of a panel, in pixels, and how it changes. */
 export interface Split {

@@ -10,8 +10,8 @@ export const contextMenuOperations = {
   /** A right click is about what lies under the pointer. */
   followContextMenu(): void {
     const open = (event: MouseEvent) => {
-      // A text has a menu of its own.
-      if (!this.isHandlingPointer || isTextField(targetOf(event))) return;
+      // A text has a menu of its own, and so may what somebody works inside of.
+      if (!this.isHandlingPointer || this.inside || isTextField(targetOf(event))) return;
       const item = this.itemAt(event);
       if (!item) this.clearSelection();
       else if (!this.selectedItems.includes(item)) this.selectItems([item]);

@@ -12,6 +12,8 @@ export interface KeyTables<Editor = EditorController> {
   /** While the user edits and something is selected. */
   readonly selection: Keys<Editor>;
   readonly editing: Keys<Editor>;
+  /** While the user works inside a component, which is asked first. */
+  readonly inside: Keys<Editor>;
   /** For viewers, and in play mode. */
   readonly viewing: Keys<Editor>;
   /** Whether the user edits or views. */
@@ -76,6 +78,7 @@ export const keyboardOperations = {
     if (!this.shortcutsFlag || this.isCursorInTextInput() || document.querySelector(':modal')) return [];
     if (this.isViewing || this.SPECMODE || this.CURRENTMODE === 'comment') return ['viewing', 'always'];
     if (!this.isHandlingPointer) return [];
+    if (this.inside) return ['inside', 'always'];
     return this.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];
   },
 
@@ -100,7 +103,7 @@ export const keyboardOperations = {
 
 /** A control that the user has gone to by keyboard keeps its keys, but for those with Ctrl. */
 function isForControl({ ctrlKey, metaKey }: KeyboardEvent, target: Element | null): boolean {
-  if (ctrlKey || metaKey || !target || target.id === 'qzclipboard') return false;
+  if (ctrlKey || metaKey || !target || target.matches('#qzclipboard, .powerup')) return false;
   // A field that was left with Enter has lost the focus by now.
   return target.matches(':focus-visible') || isTextField(target);
 }

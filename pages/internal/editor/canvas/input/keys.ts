@@ -1,5 +1,12 @@
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import type { KeyTables } from './keyboard.ts';
+import type { Keys, KeyTables } from './keyboard.ts';
+
+const history: Keys = {
+  'Ctrl+z': QZ_ChangeManager.execUndo,
+  'Ctrl+y': QZ_ChangeManager.execRedo,
+  'Ctrl+Shift+z': QZ_ChangeManager.execRedo,
+  'Ctrl+s': (editor) => editor.saveProject(),
+};
 
 /** The keys of the canvas itself. */
 export const canvasKeys: KeyTables = {
@@ -21,10 +28,7 @@ export const canvasKeys: KeyTables = {
     Enter: (editor) => editor.selectNext(1),
     'Alt+ArrowRight': (editor) => editor.selectNext(1),
     'Alt+ArrowLeft': (editor) => editor.selectNext(-1),
-    'Ctrl+z': QZ_ChangeManager.execUndo,
-    'Ctrl+y': QZ_ChangeManager.execRedo,
-    'Ctrl+Shift+z': QZ_ChangeManager.execRedo,
-    'Ctrl+s': (editor) => editor.saveProject(),
+    ...history,
     'Ctrl+a': (editor) => editor.selectAll(),
     'Ctrl+c': ({ editManager }) => editManager.copyComponent(),
     'Ctrl+x': ({ editManager }) => editManager.cutComponent(),
@@ -41,6 +45,7 @@ export const canvasKeys: KeyTables = {
     'Ctrl+Shift+ArrowUp': ({ editManager }) => editManager.sendFront(),
     'Ctrl+Shift+ArrowDown': ({ editManager }) => editManager.sendBack(),
   },
+  inside: history,
   viewing: {
     ArrowRight: (editor) => editor.turnPage(1),
     ArrowLeft: (editor) => editor.turnPage(-1),

@@ -1,12 +1,12 @@
 import { targetOf } from '../../../common/utils/focus.ts';
 import type { Box, Point } from '../../../common/utils/geometry.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Mark } from '../selection/Mark.ts';
 import type { Side } from '../selection/sides.ts';
-import { type Gesture, runGesture, type ScreenPoint } from './run-gesture.ts';
 
 /** What the pointer does on the canvas. There is one listener for each event, however many components there are. */
 export const pointerOperations = {
@@ -14,7 +14,7 @@ export const pointerOperations = {
     const { holder } = this.canvas;
     const options = { signal: this.lifetime };
     let hovered: Owner | null = null;
-    const mark = new Mark(this, 'is-hovered', () => (this.isHandlingPointer ? hovered : null));
+    const mark = new Mark(this, 'is-hovered', () => (this.isHandlingPointer && hovered !== this.inside ? hovered : null));
     const hover = (item: Owner | null) => {
       if (item === hovered) return;
       hovered = item;

@@ -1,8 +1,8 @@
 import { toolButton } from '../../../common/widgets/fields/choices.ts';
+import type { Gesture } from '../../../stage/run-gesture.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
-import type { Gesture } from '../input/run-gesture.ts';
 
 /** The way into focus mode, in which one component fills the canvas, and out again. */
 export const focusingOperations = {

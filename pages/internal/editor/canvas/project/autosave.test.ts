@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { runGesture } from '../../../stage/run-gesture.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
-import { runGesture } from '../input/run-gesture.ts';
 
 test('the timers write nothing out during a drag, and make up for it once afterwards', async () => {
   const { editor } = await openTestEditor({ first: '<component type="Page"><settings></settings><children></children></component>' });

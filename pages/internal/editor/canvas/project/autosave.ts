@@ -1,7 +1,7 @@
+import { isGestureUnderWay } from '../../../stage/run-gesture.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
-import { isGestureUnderWay } from '../input/run-gesture.ts';
 
 const retryTime = 5000;
 /** How long after a gesture the timers still wait, at least. */

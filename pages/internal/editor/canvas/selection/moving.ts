@@ -1,3 +1,4 @@
+import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
 import { allParts } from '../../../stage/Snapping.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
@@ -6,7 +7,6 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import { shareGroupMove } from '../../model/sharing/share-step.ts';
 import type { EditorController } from '../EditorController.ts';
-import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
 import { still } from '../modes/focusing.ts';
 import type { Guides } from './Guides.ts';
 import { reach } from './guiding.ts';

@@ -1,4 +1,5 @@
 import { getCorner, type Point } from '../../../common/utils/geometry.ts';
+import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { Part } from '../../../stage/Snapping.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
 import { fitterOf } from '../../model/fit.ts';
@@ -6,7 +7,6 @@ import type { Handle } from '../../model/Handle.ts';
 import { isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
-import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
 import { reach } from './guiding.ts';
 import type { QZ_Selector } from './QZ_Selector.ts';
 import { cursorOf, directionOf, type Side } from './sides.ts';

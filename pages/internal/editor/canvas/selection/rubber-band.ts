@@ -1,8 +1,8 @@
 import type { Box } from '../../../common/utils/geometry.ts';
 import { boxBetween } from '../../../common/utils/geometry.ts';
+import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { EditorController } from '../EditorController.ts';
-import type { Gesture, ScreenPoint } from '../input/run-gesture.ts';
 
 export const rubberBandOperations = {
   /** Selects what lies wholly within the band. With a modifier key it adds to what is selected. */

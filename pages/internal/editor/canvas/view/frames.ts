@@ -1,5 +1,5 @@
+import type { ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../EditorController.ts';
-import type { ScreenPoint } from '../input/run-gesture.ts';
 import { fromFrame } from './touch-pinch.ts';
 
 /** With Ctrl they save, play and zoom in an editor, and mean something else to the browser. */

@@ -1,6 +1,6 @@
 import type { Point } from '../../../common/utils/geometry.ts';
+import type { ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../EditorController.ts';
-import type { ScreenPoint } from '../input/run-gesture.ts';
 import { allowedScale } from './zoom.ts';
 
 /** Two fingers zoom and move the page. */

@@ -1,7 +1,7 @@
 import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
-import { type Gesture, runGesture, type ScreenPoint } from '../input/run-gesture.ts';
 import { still } from '../modes/focusing.ts';
 
 const smallest = 0.1;

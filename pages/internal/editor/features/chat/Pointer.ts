@@ -2,8 +2,8 @@ import { html, render } from 'lit';
 import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { runGesture, type ScreenPoint } from '../../canvas/input/run-gesture.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 
 interface Spot extends Point {

@@ -5,7 +5,7 @@ import type { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { initials, peerColor } from '../../../common/widgets/avatar.ts';
-import { runGesture } from '../../canvas/input/run-gesture.ts';
+import { runGesture } from '../../../stage/run-gesture.ts';
 import { onPage } from '../../canvas/view/page-layer.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { CommentController } from './CommentController.ts';

@@ -1,8 +1,8 @@
 import { render } from 'lit';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { type Gesture, runGesture } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { type Gesture, runGesture } from '../../canvas/input/run-gesture.ts';
 import { plainTextOf } from '../../canvas/text-editing/writing-field.ts';
 import { drawLabel } from '../../components/paths/draw-path.ts';
 import type { Label } from '../../components/paths/labels.ts';

@@ -1,6 +1,6 @@
 import type { Box, Point } from '../../../common/utils/geometry.ts';
+import type { ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import type { ScreenPoint } from '../../canvas/input/run-gesture.ts';
 import { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
 import {
   type Attachment,

@@ -1,5 +1,5 @@
+import type { ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import type { ScreenPoint } from '../../canvas/input/run-gesture.ts';
 import { addPageLayer } from '../../canvas/view/page-layer.ts';
 import type { Chip } from './chip.ts';
 import type { View } from './views.ts';

@@ -1,6 +1,6 @@
 import type { Box } from '../../../common/utils/geometry.ts';
+import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import type { Gesture, ScreenPoint } from '../../canvas/input/run-gesture.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { Placeable } from './Placeable.ts';
 

@@ -7,7 +7,7 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { type Dialog, isDialogOpen, openDialog } from '../../../common/widgets/dialog.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
-import { runGesture } from '../../../editor/canvas/input/run-gesture.ts';
+import { runGesture } from '../../../stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { dragTemplate } from './drag-template.ts';
 import { saveTeamTemplate } from './save-team-template.ts';

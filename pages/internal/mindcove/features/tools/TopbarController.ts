@@ -1,9 +1,9 @@
 import './tools.css';
 import { render } from 'lit';
 import { closePopovers, openPopover } from '../../../common/widgets/popover.ts';
-import { runGesture } from '../../../editor/canvas/input/run-gesture.ts';
 import type { Placeable } from '../../../editor/features/palette/Placeable.ts';
 import { startPlacing } from '../../../editor/features/palette/start-placing.ts';
+import { runGesture } from '../../../stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { AddAnything } from './AddAnything.ts';
 import { Assets, type LibraryType } from './Assets.ts';

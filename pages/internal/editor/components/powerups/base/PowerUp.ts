@@ -1,31 +1,22 @@
 import './powerups.css';
-import { html, nothing } from 'lit';
+import { html, nothing, render } from 'lit';
 import {
-  type CommonDown,
-  type CommonUp,
-  type DocumentFields,
-  decodeDocument,
-  dispatch,
-  type Envelope,
-  encodeDocument,
-  type FrameNames,
-  type Handlers,
-  type InitFields,
-  type Protocol,
-  type ZoomMessage,
-} from '../../../../../../contract/powerups/frame.ts';
-import { defaultFont } from '../../../../common/fonts/local-fonts.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
+  type AnswerOf,
+  type Changes,
+  type DocumentForm,
+  encodedJSON,
+  type FieldsOf,
+} from '../../../../../../contract/powerups/document.ts';
+import { defaultFont, type FontChoice, fontFamilyOf, loadFonts, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
+import { focusedElement } from '../../../../common/utils/focus.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
+import { keepingCorner } from '../../../model/fit.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { QZ_Component } from '../../../model/QZ_Component.ts';
-import { Frame } from './Frame.ts';
-import { fontFields, lendFont, windowFields } from './host-fields.ts';
+import { followers, renderSoon } from '../../../model/render-queue.ts';
+import { fitSoon } from './fitting.ts';
+import { makeGround } from './ground.ts';
 import { Presence } from './Presence.ts';
-import { SharedDocument } from './SharedDocument.ts';
-import { tend } from './tending.ts';
 
 /** The stored font of a power-up; it follows the kind's own properties. */
 export const powerUpFont = (fontSize = 14) => ({ isGoogleFontUsed: false, fontType: defaultFont, fontSize });
@@ -33,43 +24,62 @@ export const powerUpFont = (fontSize = 14) => ({ isGoogleFontUsed: false, fontTy
 /** What the base reads of the stored properties, where a kind has them. */
 type Stored = Partial<ReturnType<typeof powerUpFont> & { autoSize: boolean }>;
 
-type Down<P extends Protocol> = CommonDown & P['down'];
+export interface Size {
+  readonly width?: number;
+  readonly height?: number;
+}
 
-/** Below this zoom nothing in a page could be read, and a card stands in for it. */
-const smallestScale = 0.2;
-
-/** A kind whose content is a page of its own, `modules/components/<kind>/editor.html`, and whose document is one stored text. */
-export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown> extends QZ_Component {
+/**
+ * A kind with a document of its own, in one stored text. It draws it in its element and is worked on there: `content()` is what
+ * stands on the board, in pictures and in exports, and `change()` is the one way to alter it.
+ */
+export abstract class PowerUp<Document = unknown, Table extends Changes<never> = Changes<never>> extends QZ_Component {
   abstract override readonly kindTitle: string;
-  abstract readonly kindIcon: IconName;
-  abstract readonly frameNames: FrameNames;
   /** The property that holds the document comes first. */
   abstract override readonly mergedTexts: readonly [string, ...string[]];
-  /** What the page's own commands do. */
-  protected abstract readonly commands: Handlers<P['up']>;
+  /** What can be done to the document. The service's AI and automations use the same functions. */
+  abstract readonly changes: Table;
+  /** How the document is written in its property. */
+  protected readonly form: DocumentForm = encodedJSON;
 
   /** Throws when the value is not such a document. */
   protected abstract read(value: unknown): Document;
 
-  /** The kind's own fields of the first message. */
-  protected abstract initFields(): P['init'];
+  /** What stands in the component. It is drawn anew for every change, whoever made it. */
+  protected abstract content(document: Document): unknown;
 
-  /** Commands that carry a stored property to the page. Each is posted when its fields change, by whom ever. */
-  protected ownState?(): Partial<P['down']>;
+  // What a kind may add
+  /** Style sheets for a shadow root, which keeps the page's own rules out and these in. */
+  protected readonly styles?: readonly CSSStyleSheet[];
+  /** The size that shows everything, for a component that fits its content. */
+  protected measure?(): Size;
+  /** What one of the changes does to the component besides, such as to its size. It is in the same undo step. */
+  protected followChange?(name: keyof Table, document: Document): void;
+  /** The user has come in, or has left. */
+  startInteract?(): void;
+  stopInteract?(): void;
+  /** For keys that no field has taken. Whoever uses one calls `preventDefault`. */
+  pressKey?(event: KeyboardEvent): void;
+  /** Escape closes something inside, and answers true; or else the user leaves. */
+  escape?(): boolean;
 
   override readonly USERINTERACT = true;
-  override readonly CANNOT_ROTATE = true;
-  readonly frame: Frame = new Frame(this);
-  readonly presence: Presence = new Presence(this as PowerUp);
-  private readonly shared = new SharedDocument();
-  /** The fields that the page has last had with each command of the state. */
-  private readonly told = new Map<string, string>();
-  private isPageDrawn = false;
-  private reportedSize: CommonUp['sizechange'] | undefined;
+  /** Holds the content, and has the keys while the user is inside. */
+  readonly ground: HTMLElement = makeGround(this);
+  readonly presence: Presence = new Presence(this);
+  /** The id of what the user drags within it. */
+  heldId = '';
   private parsed: { readonly text: string; readonly document: Document | undefined } | undefined;
+  private previewed: { readonly name: string; readonly fields: readonly unknown[] } | undefined;
+  /** Something has changed that is no stored property. */
+  private isStale = false;
+  private loadedFamily = '';
+  /** What pictures and exports still wait for. */
+  private awaited = 0;
+  private wasReadonly: boolean | undefined;
 
   static {
-    // While its page says how large it is, it has no handles. Other kinds state these two as fields.
+    // While it fits its content, it has no handles. Other kinds state these two as fields.
     const isFitted = {
       get(this: Stored) {
         return this.autoSize === true;
@@ -93,234 +103,220 @@ export abstract class PowerUp<P extends Protocol = Protocol, Document = unknown>
     return this.parsed.document;
   }
 
-  /** A document of one's own to change. */
+  /** A document of one's own. */
   readText(text: string): Document | undefined {
     try {
-      return this.read(decodeDocument(text));
+      return this.read(this.form.read(text));
     } catch {
       return undefined;
     }
   }
 
+  /** Nobody may change it here: the window only shows the board, or the component is part of a picture. */
   get isReadonly(): boolean {
-    const { editor } = this;
+    const editor = globalThis.qz_main?.editorController;
+    if (!editor || qz_main.PUBLIC || qz_main.PERMISSION === 'Reviewer' || editor.VIEWER) return true;
     // On a board that is played, its editors go on working inside.
-    const isViewer = qz_main.PUBLIC || qz_main.PERMISSION === 'Reviewer' || editor.VIEWER || !(editor.isEditing || editor.canAdd);
-    return isViewer || editor.pageEditorLocked || this.onPage !== editor.page;
+    return !(editor.isEditing || editor.canAdd) || editor.pageEditorLocked || this.isPicture;
   }
 
-  /** False while its page is still to come, with its font and its pictures. */
-  get embedLoaded(): boolean {
-    return (this.frame.isReady && this.isPageDrawn) || !this.wantsFrame;
+  /** It is drawn in a picture, an export or beneath the page that is open: controls such as a search have no place there. */
+  get isPicture(): boolean {
+    const editor = globalThis.qz_main?.editorController;
+    return !editor || editor.RENDER || this.onPage !== editor.page;
   }
 
   get isOnCanvas(): boolean {
     return this.onPage?.layer?.isConnected === true;
   }
 
-  get wantsFrame(): boolean {
-    if (!this.isOnCanvas) return false;
-    const isSeen = this.isDrawn && this.isShown && (this.editor.SCALE >= smallestScale || this.editor.RENDER);
-    return isSeen || this.frame.hasWaiting || this.presence.isInUse;
+  /** Pictures and exports wait until it is true. */
+  get embedLoaded(): boolean {
+    return this.awaited === 0;
   }
 
-  /** It waits until the page is there, and finds it with the stored document. */
-  post<Name extends keyof Down<P> & string>(cmd: Name, fields: Down<P>[Name]): void {
-    this.tellChanges();
-    this.frame.post(cmd, fields as object);
-    if (this.frame.isReady || !this.isOnCanvas) return;
+  /**
+   * Does one of the `changes` to the document as it is now: one undo step, or a part of the edit under way. It works on a
+   * component that is far from the view, too. Answers what the change answers; nothing where the document cannot be changed.
+   */
+  change<Name extends keyof Table & string>(name: Name, ...fields: FieldsOf<Table[Name]>): AnswerOf<Table[Name]> | undefined {
+    this.endPreview();
+    const document = this.isReadonly ? undefined : this.readText(this.data);
+    if (document === undefined) return undefined;
+    const before = this.form.write(document);
+    let answer: unknown;
+    QZ_ChangeManager.edit([this], () => {
+      answer = this.apply(name, document, fields);
+      const after = this.form.write(document);
+      if (after === before) return;
+      this.store(after);
+      this.followChange?.(name, document);
+    });
+    return answer as AnswerOf<Table[Name]>;
+  }
+
+  /** Shows what `change` would do, as during a drag. What others do meanwhile shows too. It lasts until `change` or `endPreview`. */
+  preview<Name extends keyof Table & string>(name: Name, ...fields: FieldsOf<Table[Name]>): void {
+    this.previewed = { name, fields };
+    this.redraw();
+  }
+
+  endPreview(): void {
+    if (!this.previewed) return;
+    this.previewed = undefined;
+    this.redraw();
+  }
+
+  /** Puts another document in its place, as one undo step. */
+  storeDocument(document: Document): void {
+    if (!this.isReadonly) QZ_ChangeManager.edit([this], () => this.store(this.form.write(document)));
+  }
+
+  /** Draws the content again with the next frame: for what is no part of the document, such as a selection within it. */
+  redraw(): void {
+    this.isStale = true;
+    renderSoon(this.inside);
+  }
+
+  /** At once, for what goes on to use the elements. */
+  redrawNow(): void {
     this.renderNow();
-    tend(this);
+    if (this.isStale) this.drawInside();
   }
 
-  /** Replaces the document, as one undo step. */
-  storeDocument(document: unknown, cmd: 'loaddata' | 'loadaidata' = 'loaddata'): void {
-    this.store(encodeDocument(document));
-    this.tellDocument(cmd);
+  private drawInside(): void {
+    this.isStale = false;
+    const focused = focusedElement() as HTMLElement | null;
+    const held = focused !== this.ground && this.root.contains(focused) ? focused : null;
+    const document = this.shownDocument;
+    const problem = html`<p class="powerup-problem" role="alert">This content cannot be read.</p>`;
+    this.dress();
+    render(document === undefined ? problem : this.content(document), this.root);
+    // An element that changes its place loses the focus, and with one that has gone the keys would go to the page.
+    if (held?.isConnected && focusedElement() !== held) held.focus({ preventScroll: true });
+    else if (held && !held.isConnected) this.presence.takeKeys();
+    if (this.measure) fitSoon(this);
   }
 
-  setEmbedLoaded(val: boolean): void {
-    if (!val) return;
-    const { eid: compid, cid: compcid, state } = this;
-    const own = { compid, compcid, ...state.rolechange, ...state.autosize, ...this.shared.send(this.data) };
-    const fields: InitFields = {
-      ...fontFields(this.font),
-      ...windowFields(),
-      ...(this.element.closest('.sheet') && { renderMode: true }),
-      ...own,
+  /** What is drawn later than the rest, such as a map: pictures and exports wait for it. */
+  protected wait(until: Promise<unknown>): void {
+    this.awaited++;
+    const end = () => {
+      this.awaited--;
+      this.redraw();
+      globalThis.qz_main?.editorController?.checkLoaded();
     };
-    this.frame.post(this.frameNames.initCommand, { ...fields, ...this.initFields() });
-    this.isPageDrawn = false;
-    for (const [cmd, fields] of Object.entries(state)) this.told.set(cmd, JSON.stringify(fields));
-    this.presence.tellPage();
+    until.then(end, end);
   }
 
-  setReceiveMessage(message: Envelope): void {
-    dispatch(Object.hasOwn(this.commands, message.cmd) ? this.commands : this.common, message);
-    // What the page has changed is noted at once: taken back before the next drawing, it would look like no change.
-    this.tellChanges();
+  /** Where the content is drawn. */
+  get root(): HTMLElement | ShadowRoot {
+    const { ground, styles } = this;
+    const shadow = ground.shadowRoot as ShadowRoot;
+    if (styles && shadow.adoptedStyleSheets.length === 0) {
+      shadow.adoptedStyleSheets.push(...styles);
+      shadow.replaceChildren();
+    }
+    return styles ? shadow : ground;
   }
 
-  receiveZoom({ direction, x, y }: ZoomMessage, source: Window): void {
-    const { editor } = this;
-    if (editor.focusComp) return;
-    const at = editor.zoomAnchorOfFrame(source, Number(x) || 0, Number(y) || 0);
-    if (direction === 'in') editor.zoomPlus(at);
-    else if (direction === 'out') editor.zoomMinus(at);
-    else if (direction === 'fit') editor.zoomFit();
-    else if (direction === 'full') editor.zoomTo(1, at);
+  /** It follows its content now. In focus mode it has the room of the window. */
+  get isFitted(): boolean {
+    return (this as Stored).autoSize === true && !this.presence.isFocused;
   }
 
-  /** It is never an undo step. With `render` co-editors hear of it; an automatic size their own pages find. */
-  setSize({ width, height }: { width?: number; height?: number }, render = false): void {
-    const length = (given: unknown, present: number) =>
-      typeof given === 'number' && given > 0 ? Math.min(given, this.editor.RESTRICT_SIZE_LIMIT) : present;
-    const esize = { width: length(width, this.width), height: length(height, this.height) };
-    if (esize.width === this.width && esize.height === this.height) return;
-    this.esize = esize;
-    if (!this.isReadonly && (render || this.presence.isInUse)) this.e2xml.share('esize');
+  /** The size that its content needs, where it follows that and is drawn. */
+  get neededSize(): Size | undefined {
+    return this.isFitted && this.document !== undefined && this.ground.offsetWidth > 0 ? this.measure?.() : undefined;
+  }
+
+  /** Inside an edit the new size is a part of that step. Outside one, every window finds it for itself. */
+  takeSize({ width = this.width, height = this.height }: Size): void {
+    if (this.isHeld || (width === this.width && height === this.height)) return;
+    const most = this.editor.RESTRICT_SIZE_LIMIT;
+    keepingCorner(this, () => {
+      this.esize = { width: Math.min(width, most), height: Math.min(height, most) };
+    });
+  }
+
+  override followEdit(changed: ReadonlySet<string>): void {
+    if (!this.measure || [...changed].every((name) => /^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name))) return;
+    this.renderNow();
+    this.takeSize(this.neededSize ?? {});
   }
 
   override openEditor(): void {
     this.presence.enter();
   }
 
-  /** These four tell the page. A kind may add to them. */
-  startInteract(): void {
-    this.tell('focusineditor', { editormode: this.editor.EDITOR });
-  }
-
-  stopInteract(): void {
-    this.tell('clearedit', {});
-  }
-
   override startFocusMode(): void {
     this.presence.enter();
-    tend(this);
-    this.tell('focusMode', { [this.frameNames.focusFlag ?? 'enabled']: true, noCallback: true });
+    this.redraw();
   }
 
   override stopFocusMode(): void {
-    this.tell('focusMode', { [this.frameNames.focusFlag ?? 'enabled']: false, noCallback: true });
+    this.redraw();
   }
 
-  sendImage(imgurl: string): void {
-    this.tell('iconselected', { imgurl, type: 'image' });
-  }
-
-  sendIcon(imgurl: string, pack = ''): void {
-    this.tell('iconselected', { imgurl, pack, type: 'icon' });
-  }
-
-  follow(): void {
-    this.presence.follow();
-    this.tellChanges();
-    // A group that is resized takes its members along.
-    const isResized = this.editor.draggedComponents.includes(this);
-    if (this.state.autosize.autoSize && this.reportedSize && !isResized) this.setSize(this.reportedSize);
-  }
-
-  override renderIfNear(): void {
-    super.renderIfNear();
-    if (this.onPage && (this.isDrawn || this.frame.element)) tend(this);
+  override enter(layer: HTMLElement): void {
+    followers.add(this.follower);
+    super.enter(layer);
   }
 
   override leaveLayer(): void {
     this.presence.leave();
-    this.frame.close();
+    followers.delete(this.follower);
     super.leaveLayer();
   }
 
   protected override draw(): unknown {
-    if (this.onPage) tend(this);
-    const { presence, kindTitle } = this;
-    const title = this.getLayerLabel?.() ?? kindTitle;
-    return html`<div class="powerup" ?data-transparent=${this.isTransparent}>
-      <div class="powerup-card" style="font-size: ${Math.min(this.width, this.height) / 8}px">${icon(this.kindIcon)}<span class="qz-clip">${title}</span></div>
-      ${this.frame.holder}${this.onPage && !qz_main.RENDER ? presence.button() : nothing}
-    </div>`;
+    this.drawInside();
+    return html`${this.ground}${this.isPicture ? nothing : this.presence.button()}`;
   }
 
-  /** What lies behind it shows through its page. */
-  protected get isTransparent(): boolean {
-    return false;
+  private get shownDocument(): Document | undefined {
+    const { previewed } = this;
+    const document = previewed ? this.readText(this.data) : this.document;
+    if (document !== undefined && previewed) this.apply(previewed.name, document, previewed.fields);
+    return document;
   }
 
-  private get font() {
-    const { isGoogleFontUsed, fontType, fontSize } = { ...powerUpFont(), ...(this.e2xml.settings.properties as Stored) };
-    return { isGoogleFontUsed, fontType, fontSize };
-  }
-
-  private get state() {
-    const font = fontFields(this.font);
-    return {
-      rolechange: { readonly: this.isReadonly, permission: qz_main.PERMISSION ?? 'Owner' },
-      fontsizechange: { fontSize: font.fontSize },
-      fontchange: font,
-      autosize: { autoSize: (this as Stored).autoSize === true },
-      ...this.ownState?.(),
-    };
-  }
-
-  private tell<Name extends keyof CommonDown>(cmd: Name, fields: CommonDown[Name]): void {
-    this.post(cmd, fields as never);
-  }
-
-  private tellChanges(): void {
-    if (!this.frame.isReady) return;
-    for (const [cmd, fields] of Object.entries(this.state)) {
-      const text = JSON.stringify(fields);
-      if (this.told.get(cmd) === text) continue;
-      this.told.set(cmd, text);
-      this.frame.post(cmd, fields as object);
-      if (cmd === 'fontchange') void lendFont(this.font, this.frame.element);
-      if (cmd === 'autosize') this.reportedSize = undefined;
-    }
-    this.tellDocument('loaddata');
-  }
-
-  private tellDocument(cmd: 'loaddata' | 'loadaidata'): void {
-    if (this.frame.isReady && this.shared.oldData !== this.data) this.frame.post(cmd, this.shared.send(this.data));
+  private apply(name: string, document: Document, fields: readonly unknown[]): unknown {
+    const change: (document: Document, ...fields: readonly unknown[]) => unknown = Reflect.get(this.changes as object, name);
+    return change(document, ...fields);
   }
 
   private store(data: string): void {
-    QZ_ChangeManager.edit([this], () => Reflect.set(this, this.mergedTexts[0], data));
+    Reflect.set(this, this.mergedTexts[0], data);
   }
 
-  /** A page whose save is refused gets the stored document back. */
-  private save(fields: DocumentFields): void {
-    if (typeof fields.data !== 'string') return;
-    const merged = this.shared.merge(fields, this.data, this.mergedSets);
-    if (!this.isReadonly && this.document !== undefined) this.store(merged);
-    this.tellDocument('loaddata');
+  private dress(): void {
+    const family = fontFamilyOf(this as FontChoice);
+    const fontSize = `${(this as Stored).fontSize ?? 14}px`;
+    Object.assign(this.ground.style, { fontFamily: `${quotedFamily(family)}, system-ui, sans-serif`, fontSize });
+    this.wasReadonly = this.isReadonly;
+    if (family === this.loadedFamily) return;
+    this.loadedFamily = family;
+    this.wait(loadFonts([family]).then(() => this.whenPicturesShow()));
   }
 
-  private readonly common: Handlers<CommonUp> = {
-    savedata: (fields) => this.save(fields),
-    sizechange: (size) => {
-      if (size.render && this.isReadonly) return;
-      this.reportedSize = size.render ? undefined : size;
-      this.setSize(size, size.render);
+  private async whenPicturesShow(): Promise<void> {
+    // One that fails may try another address.
+    for (let tries = 0; tries < 3; tries++)
+      await Promise.allSettled(Array.from(this.root.querySelectorAll('img'), (image) => image.decode()));
+  }
+
+  private readonly inside = { renderNow: () => this.isStale && this.drawInside() };
+
+  /** After the selection or the window was drawn: the mode, the user's role or the selection may be another. */
+  private readonly follower = {
+    get followed() {
+      const editor = globalThis.qz_main?.editorController;
+      return [editor?.selectorResize, editor?.view].filter((drawn) => drawn != null);
     },
-    drawn: async () => {
-      await lendFont(this.font, this.frame.element);
-      this.isPageDrawn = true;
-      this.frame.element?.classList.add('is-drawn');
-      this.editor.checkLoaded();
+    renderNow: () => {
+      this.presence.follow();
+      if (this.wasReadonly !== this.isReadonly) this.redraw();
     },
-    undo: () => this.isReadonly || QZ_ChangeManager.execUndo(),
-    redo: () => this.isReadonly || QZ_ChangeManager.execRedo(),
-    saveproject: () => this.isReadonly || this.editor.saveProject(),
-    leave: () => this.presence.stepOut(),
-    pickimage: async () => {
-      const image = await (await this.editor.use('imageController'))?.pick();
-      if (image) this.sendImage(pictureAddress(image.id));
-    },
-    pickicon: async () => {
-      const take = (path: string) => this.sendIcon(pictureAddress(path), path.split('/').at(-2));
-      (await this.editor.use('artworkController'))?.pick(this.frame.holder, 'icons', take);
-    },
-    confirm: async ({ question, text, action, danger }) =>
-      this.tell('answer', { question, isConfirmed: await confirm(text, { action, danger }) }),
   };
 }

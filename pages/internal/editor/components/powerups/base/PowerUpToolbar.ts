@@ -8,14 +8,14 @@ import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { type Generated, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
 import { colorRow } from '../../base/kind.ts';
 import { PropertiesPanel } from '../../base/PropertiesPanel.ts';
-import type { PowerUp } from './PowerUp.ts';
+import type { Settings } from '../../base/Settings.ts';
 
 /** What the controls need of any power-up. */
-type Controlled = Generated &
-  Pick<PowerUp, 'presence'> & {
-    /** What the export menu offers: each label with what it does. */
-    readonly exports?: Readonly<Record<string, () => unknown>>;
-  };
+type Controlled = Generated & {
+  readonly presence: { readonly isInUse: boolean; enter(): void };
+  /** What the export menu offers: each label with what it does. */
+  readonly exports?: Readonly<Record<string, () => unknown>>;
+};
 
 /** The quick toolbar of a power-up: after the kind's `controls()` come automatic size, export and entering. */
 export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
@@ -88,6 +88,21 @@ export const pageColor = (value: string, write: (color: string) => void): Proper
   value,
   write: (color) => write(color.slice(0, 7).toLowerCase()),
 });
+
+/** A colour of the documents of all that are selected. It is kept as "#rrggbb". */
+export function documentColor<C extends Controlled>(
+  panel: Settings<C>,
+  read: (powerUp: C) => string,
+  assign: (powerUp: C, color: string) => unknown,
+): Property<string> {
+  const [value, other] = new Set(panel.components.map(read));
+  const each = (color: string) => (powerUp: C) => void assign(powerUp, color.slice(0, 7).toLowerCase());
+  return {
+    value: other ? undefined : value,
+    write: (color) => panel.edit(each(color)),
+    preview: (color) => panel.preview(each(color)),
+  };
+}
 
 export function downloadText(text: string, name: string): void {
   const type = { json: 'application/json', csv: 'text/csv', ics: 'text/calendar' }[name.slice(name.lastIndexOf('.') + 1)] ?? 'text/plain';

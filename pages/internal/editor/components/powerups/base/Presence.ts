@@ -1,6 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { icon } from '../../../../common/icons.ts';
 import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
+import { isGroup } from '../../../model/PropertyStore.ts';
 import type { PowerUp } from './PowerUp.ts';
 
 /** Where the user is: outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
@@ -14,55 +15,71 @@ export class Presence {
   }
 
   get isFocused(): boolean {
-    return this.powerUp.editor.focusComp === this.powerUp;
+    return globalThis.qz_main?.editorController?.focusComp === this.powerUp;
   }
 
   get isInUse(): boolean {
     return this.isEntered || this.isFocused;
   }
 
-  /** The page takes the pointer and the keys, until a press beside it. */
+  /** All of the content takes the pointer. Who only looks, or plays the page, has nothing to move and needs not enter. */
+  get isOpen(): boolean {
+    const editor = globalThis.qz_main?.editorController;
+    return this.isInUse || (editor?.isViewing === true && editor.CURRENTMODE !== 'comment');
+  }
+
+  /** The content takes the pointer and the keys, until a press beside it. */
   enter(): void {
-    const { editor, frame } = this.powerUp;
+    const { powerUp } = this;
+    const { editor, ground } = powerUp;
     if (this.entered || !editor.isHandlingPointer) return;
     editor.stopEditingText();
-    if (!this.isSelected) editor.selectItems([this.powerUp]);
+    this.openGroups();
+    if (!this.isSelected) editor.selectItems([powerUp]);
     this.entered = new AbortController();
     const options = { capture: true, signal: AbortSignal.any([this.entered.signal, editor.lifetime]) };
-    editor.canvas.holder.addEventListener('pointerdown', () => this.isFocused || this.leave(), options);
+    const press = ({ target }: Event) => this.isFocused || ground.contains(target as Node) || this.leave();
+    editor.canvas.holder.addEventListener('pointerdown', press, options);
     // The toolbar hands the keys back to the canvas, where Delete would take the whole component.
     addEventListener('focusin', ({ target }) => (target as Element).id === 'qzclipboard' && this.takeKeys(), options);
+    // A side that opened later would move the view from under the next press.
+    Object.assign(editor, { inside: powerUp, isSideHeldBack: false });
     this.show();
-    if (frame.isReady) this.tellEntered();
+    powerUp.startInteract?.();
+    if (!ground.contains(document.activeElement)) this.takeKeys();
   }
 
   leave(): void {
     if (!this.entered) return;
-    const { frame, element } = this.powerUp;
+    const { powerUp } = this;
+    const { editor, ground, element } = powerUp;
     this.entered.abort();
     this.entered = null;
-    if (frame.isReady) this.powerUp.stopInteract();
-    if (document.activeElement === frame.element) focusCanvas(element);
+    if (editor.inside === powerUp) editor.inside = null;
+    powerUp.stopInteract?.();
+    if (ground.contains(document.activeElement)) focusCanvas(element);
     this.show();
   }
 
-  stepOut(): void {
+  /** False when there is nothing to leave. */
+  stepOut(): boolean {
+    const wasInUse = this.isInUse;
     if (this.isFocused) this.powerUp.editor.exitFocusMode();
     else this.leave();
+    return wasInUse;
   }
 
-  /** For a page that has come only now. */
-  tellPage(): void {
-    if (this.entered) this.tellEntered();
-    if (this.isFocused) this.powerUp.startFocusMode();
+  takeKeys(): void {
+    const { ground, element } = this.powerUp;
+    if (this.isInUse) ground.focus({ preventScroll: true });
+    else focusCanvas(element);
   }
 
   /** Another selection, page or mode ends the visit. */
   follow(): void {
-    const { editor, isOnCanvas, isShown, frame } = this.powerUp;
+    const { editor, isOnCanvas, isShown, ground } = this.powerUp;
     if (!isOnCanvas || !isShown || !this.isSelected || !editor.isHandlingPointer) this.leave();
-    // Who only looks has nothing to move, and reads inside at once.
-    frame.holder.inert = !this.isInUse && !(editor.isViewing && editor.CURRENTMODE !== 'comment');
+    ground.classList.toggle('is-open', this.isOpen);
   }
 
   /** It shows while the pointer is over the component. */
@@ -77,18 +94,22 @@ export class Presence {
     return item === this.powerUp && !other;
   }
 
-  private tellEntered(): void {
-    this.powerUp.startInteract();
-    this.takeKeys();
-  }
-
-  private takeKeys(): void {
-    this.powerUp.frame.element?.focus({ preventScroll: true });
+  /** A member of a group is worked on like its texts: with the group open. */
+  private openGroups(): void {
+    const { editor } = this.powerUp;
+    for (let item = editor.itemOf(this.powerUp); item && isGroup(item); item = editor.itemOf(this.powerUp))
+      if (!editor.performGroupEditing(item.GROUPID)) return;
   }
 
   private show(): void {
-    this.powerUp.frame.holder.classList.toggle('is-entered', this.isEntered);
+    const { editor, element, ground } = this.powerUp;
+    const { isEntered } = this;
+    ground.classList.toggle('is-entered', isEntered);
+    // The handles and what lies over the component would be in the way.
+    element.toggleAttribute('data-in-front', isEntered);
+    editor.selectorResize.setVisible(!isEntered);
     this.follow();
-    this.powerUp.editor.updateQuickSettings();
+    editor.updateQuickSettings();
+    this.powerUp.redraw();
   }
 }

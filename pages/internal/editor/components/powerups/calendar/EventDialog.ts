@@ -12,7 +12,7 @@ import { parseMarkdown } from '../../../../common/powerups/markdown.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
-import { projectMembers } from '../base/host-fields.ts';
+import { projectMembers } from '../base/project.ts';
 import { LiveDialog } from '../planning/LiveDialog.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 

@@ -17,10 +17,10 @@ import { weekStartsOn } from '../../../../common/widgets/fields/calendar.ts';
 import { choiceItems, dropDown } from '../../../../common/widgets/fields/choices.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
-import { signedInMember } from '../base/host-fields.ts';
-import { powerUpFont } from '../base/PowerUp.ts';
 import { colorRows, colorTools, menuTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
-import { Planning } from '../planning/Planning.ts';
+import { signedInMember } from '../base/project.ts';
+import { Planning } from '../framed/Planning.ts';
+import { powerUpFont } from '../framed/PowerUp.ts';
 import type { EventDialog } from './EventDialog.ts';
 
 const timeFormat = new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 ? '12h' : '24h';

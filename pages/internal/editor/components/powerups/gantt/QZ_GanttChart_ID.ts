@@ -15,11 +15,11 @@ import { pickedDayFields, type TaskDate } from '../../../../common/powerups/task
 import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
 import { colorRow, type Property, withProperties } from '../../base/kind.ts';
-import { projectMembers } from '../base/host-fields.ts';
-import { powerUpFont } from '../base/PowerUp.ts';
 import { colorTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
+import { projectMembers } from '../base/project.ts';
+import { itemLists, Planning } from '../framed/Planning.ts';
+import { powerUpFont } from '../framed/PowerUp.ts';
 import type { ItemDate, ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
-import { itemLists, Planning } from '../planning/Planning.ts';
 import { generateCSV, generateJSON } from './exports.ts';
 
 const firstGroups = Object.entries({ Planning: defaultGroupColor, Delivery: '#2e9e6b' });

@@ -1,33 +1,35 @@
-import { encodeDocument, type Handlers } from '../../../../../../contract/powerups/frame.ts';
+import './kanban.css';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import {
   type Board,
   boardWidth,
   type Card,
-  type CardPlace,
   type Column,
   cardOrder,
-  defaultAccent,
-  findCard,
-  type KanbanProtocol,
+  changes,
+  firstFontColor,
   type KanbanTheme,
-  kanbanNames,
   readBoard,
-  themeColors,
 } from '../../../../../../contract/powerups/kanban.ts';
-import type { CoverType } from '../../../../../../contract/powerups/planning.ts';
-import { colorOr } from '../../../../common/powerups/item-parts.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { deletionQuestion } from '../../../../../../contract/powerups/lists.ts';
+import { adjacent, type CoverType } from '../../../../../../contract/powerups/planning.ts';
+import { alert, confirm } from '../../../../common/widgets/questions.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
-import { choice, toggleButton, withProperties } from '../../base/kind.ts';
-import { powerUpFont } from '../base/PowerUp.ts';
-import { colorRows, colorTools, downloadText, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
+import { withProperties } from '../../base/kind.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { downloadText } from '../base/PowerUpToolbar.ts';
+import { Writing } from '../base/Writing.ts';
 import type { ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
+import { Search } from '../planning/Search.ts';
+import { drawBoard } from './draw-board.ts';
 import { type ExportFormat, exportFormats } from './exports.ts';
+
+export { QZ_Kanban_IDQuickSettings, QZ_Kanban_IDSettings } from './panels.ts';
 
 const firstLists = Object.entries({ 'To Do': '#607d8b', 'In Progress': '#2196f3', Done: '#4caf50' });
 const firstBoard: Board = {
-  columns: firstLists.map(([title, color], index) => ({ id: `list-${index + 1}`, title, color, fontColor: '#5e6c84', cards: [] })),
+  columns: firstLists.map(([title, color], index) => ({ id: `list-${index + 1}`, title, color, fontColor: firstFontColor, cards: [] })),
   settings: {},
 };
 
@@ -39,55 +41,113 @@ const kanban = {
 };
 
 /** Lists of cards. */
-export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board, Card>, kanban, powerUpFont()) {
+export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes, Card>, kanban, powerUpFont()) {
   override readonly kindTitle = 'Kanban board';
   readonly kindIcon = 'layout-kanban';
-  readonly frameNames = kanbanNames;
   readonly mergedTexts = ['kanbanData'] as const;
   override readonly mergedSets = [movable('cards'), ...itemLists];
+  readonly changes = changes;
   readonly generating = { noun: 'Kanban Board', subject: 'kanban', aitype: 'genkanban', mainList: 'columns' };
+  readonly writing = new Writing(this);
+  readonly search = new Search(this, 'Search cards');
   selectedColumnId = '';
+  /** The card whose video cover plays. */
+  playingId = '';
   private cardDialog: ItemDialog<Card> | undefined;
-
-  protected readonly commands: Handlers<KanbanProtocol['up']> = {
-    opencardmodal: async ({ cardId }) => {
-      const { ItemDialog } = await import('../planning/ItemDialog.ts');
-      this.cardDialog ??= new ItemDialog(this.cards);
-      await this.cardDialog.show(cardId);
-    },
-    columnselected: ({ columnId }) => this.showColumnSettings(columnId),
-    columndeselected: () => this.showColumnSettings(''),
-  };
 
   protected read(value: unknown): Board {
     return readBoard(value);
   }
 
-  protected initFields() {
-    return { kanbanTheme: this.kanbanTheme };
-  }
-
-  protected override ownState() {
-    return { settheme: this.initFields() };
+  protected content(board: Board): unknown {
+    return drawBoard(this, board);
   }
 
   protected itemsOf(board: Board) {
     return cardOrder(board).map(({ card, column }) => ({ item: card, place: column.title }));
   }
 
+  protected override measure(): Size {
+    const highest = (selector: string) =>
+      Math.max(0, ...Array.from(this.ground.querySelectorAll<HTMLElement>(selector), (each) => each.offsetHeight));
+    const height = Math.max(200, highest('.kanban > header') + highest('.kanban-list') + 40);
+    return { width: boardWidth(this.document?.columns.length ?? 0), height };
+  }
+
+  /** Also a board whose size the user has set becomes as wide as its lists. */
+  protected override followChange(name: keyof typeof changes, { columns }: Board): void {
+    if (name === 'addcolumn' || name === 'deletecolumn') this.takeSize({ width: boardWidth(columns.length) });
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    this.search.pressKey(event);
+  }
+
+  override escape(): boolean {
+    const wasSelected = this.selectedColumnId !== '';
+    this.selectColumn('');
+    return this.search.end() || wasSelected;
+  }
+
+  override stopInteract(): void {
+    this.search.clear();
+    this.selectColumn('');
+  }
+
   get selectedColumn(): Column | undefined {
     return this.document?.columns.find(({ id }) => id === this.selectedColumnId);
   }
 
-  override stopInteract(): void {
-    super.stopInteract();
-    this.showColumnSettings('');
+  /** The panels then have its colours. An empty id selects none. */
+  selectColumn(columnId: string): void {
+    if (columnId === this.selectedColumnId || (columnId && this.isReadonly)) return;
+    this.selectedColumnId = columnId;
+    this.redraw();
+    this.updatePanels();
+  }
+
+  addColumn(): void {
+    const id = this.change('addcolumn');
+    if (!id) return;
+    this.selectColumn(id);
+    this.writing.start(`list ${id}`);
+  }
+
+  async deleteColumn(id: string): Promise<void> {
+    const column = this.document?.columns.find((column) => column.id === id);
+    if (!column) return;
+    const question = deletionQuestion(column.title, column.cards.length, 'card');
+    if (!(await confirm(question, { action: 'OK', danger: true }))) return this.selectColumn(id);
+    this.selectColumn('');
+    this.change('deletecolumn', { columnId: id });
+  }
+
+  addCard(columnId: string, title: string): void {
+    const id = this.change('addcard', { columnId, title });
+    this.redrawNow();
+    const list = id && this.elementOf(id)?.parentElement;
+    if (list) list.scrollTo({ top: list.scrollHeight });
+  }
+
+  elementOf(cardId: string): HTMLElement | null {
+    return this.ground.querySelector(`.kanban-card[data-id="${CSS.escape(cardId)}"]`);
+  }
+
+  playVideoCover(cardId: string): void {
+    this.playingId = cardId;
+    this.redraw();
+  }
+
+  async showCard(cardId: string): Promise<void> {
+    const { ItemDialog } = await import('../planning/ItemDialog.ts');
+    this.cardDialog ??= new ItemDialog(this.cards);
+    await this.cardDialog.show(cardId);
   }
 
   async openCoverMediaLibrary(coverType: CoverType, cardId: string): Promise<void> {
     const coverFileID = await this.pickCover(coverType);
-    if (coverFileID) this.post('setcardcover', { ...this.placeOf(cardId), coverType, coverFileID });
-    if (this.cards.find(cardId)) await this.cardDialog?.show(cardId);
+    if (coverFileID) this.change('setcardcover', { cardId, coverType, coverFileID });
+    if (this.findItem(cardId)) await this.cardDialog?.show(cardId);
   }
 
   get exports(): Record<string, () => void> {
@@ -103,79 +163,20 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanProtocol, Board,
       downloadText(exportFormats[format].write(board), `kanban_export${exportFormats[format].ending}`);
   }
 
-  private showColumnSettings(columnId: string): void {
-    this.selectedColumnId = columnId;
-    this.updatePanels();
-  }
-
-  private placeOf(cardId: string): CardPlace {
-    return { cardId, columnId: (this.document && findCard(this.document, cardId)?.column.id) ?? '' };
+  private showAdjacent(cardId: string, dir: number): void {
+    const ids = this.document ? cardOrder(this.document).map(({ card }) => card.id) : [];
+    const next = adjacent(ids, cardId, dir);
+    if (next) void this.showCard(next);
   }
 
   private readonly cards: ItemSource<Card> = {
     powerUp: this,
     noun: 'card',
     find: (id) => this.findItem(id),
-    update: (id, card) => this.post('updatecard', { ...this.placeOf(id), card }),
-    remove: (id) => this.post('deletecard', this.placeOf(id)),
-    step: (id, dir) => this.post('adjacentcard', { ...this.placeOf(id), dir }),
+    update: (cardId, card) => this.change('updatecard', { cardId, card }),
+    remove: (cardId) => this.change('deletecard', { cardId }),
+    step: (id, dir) => this.showAdjacent(id, dir),
     pickCover: (id, type) => this.openCoverMediaLibrary(type, id),
-    removeCover: (id) => this.post('removecardcover', this.placeOf(id)),
+    removeCover: (cardId) => this.change('removecardcover', { cardId }),
   };
-}
-
-const boardColors = [
-  ['Board background', 'background', 'bgColor', 'setcomponentbgcolor'],
-  ['Board text', 'letter-t', 'fontColor', 'setcomponentfontcolor'],
-  ['List background', 'layout-columns', 'listColor', 'setlistcolor'],
-  ['List text', 'text-caption', 'listFontColor', 'setlistfontcolor'],
-] as const;
-
-/** The colours of the selected list, or else of the board. They lie in the document, so the page applies them. */
-function colorsOf(kanban: QZ_Kanban_ID | undefined) {
-  const board = kanban?.document;
-  if (!kanban || !board) return [];
-  const { id: columnId, color, fontColor } = kanban.selectedColumn ?? {};
-  if (columnId) {
-    return [
-      ['List colour', 'paint', pageColor(colorOr(color, defaultAccent), (color) => kanban.post('setcolumncolor', { columnId, color }))],
-      [
-        'List name',
-        'letter-t',
-        pageColor(colorOr(fontColor, '#172b4d'), (color) => kanban.post('setcolumnfontcolor', { columnId, color })),
-      ],
-    ] as const;
-  }
-  const theme = themeColors[kanban.kanbanTheme === 'dark' ? 'dark' : 'light'];
-  return boardColors.map(
-    ([label, icon, name, cmd]) =>
-      [label, icon, pageColor(colorOr(board.settings[name], theme[name]), (color) => kanban.post(cmd, { color }))] as const,
-  );
-}
-
-export class QZ_Kanban_IDSettings extends PowerUpPanel<QZ_Kanban_ID> {
-  override controls() {
-    return [
-      choice('Theme', this.property('kanbanTheme'), { light: 'Light', dark: 'Dark' }, { width: 'wide' }),
-      colorRows(colorsOf(this.components[0])),
-    ];
-  }
-}
-
-export class QZ_Kanban_IDQuickSettings extends PowerUpToolbar<QZ_Kanban_ID> {
-  private get colors(): unknown[] {
-    return colorTools(colorsOf(this.components[0]));
-  }
-
-  protected override get takeover(): unknown {
-    return this.components[0]?.selectedColumn ? this.colors : super.takeover;
-  }
-
-  override controls() {
-    const { value, write } = this.property('kanbanTheme');
-    return [
-      this.colors,
-      toggleButton('Dark theme', { value: value === 'dark', write: (isDark) => write(isDark ? 'dark' : 'light') }, 'moon'),
-    ];
-  }
 }

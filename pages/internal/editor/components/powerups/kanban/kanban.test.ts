@@ -38,7 +38,7 @@ const retitle = (id: string, title: string) => (board: Board) => Object.assign(f
 
 test('a double click enters, each change inside is one undo step that Ctrl+Z there takes back, and a press beside it leaves', async () => {
   const { editor, kanban, inside, shown, titles } = await open();
-  await userEvent.dblClick(kanban.element);
+  await userEvent.dblClick(kanban.element, { position: { x: 60, y: 30 } });
   await inside.getByRole('button', { name: 'Add card' }).last().click();
   await userEvent.keyboard('First{Enter}Second{Enter}Dropped{Escape}');
   await expect.poll(() => titles()?.[1]).toEqual(['Card c', 'First', 'Second']);
@@ -49,7 +49,7 @@ test('a double click enters, each change inside is one undo step that Ctrl+Z the
   await expect.poll(() => [shown()[1]?.length, editor.SCALE]).toEqual([3, 0.9]);
   expect(editor.page?.undo).toHaveLength(2);
   await userEvent.click(editor.canvas.holder, { position: { x: 20, y: 20 } });
-  expect([kanban.presence.isEntered, kanban.frame.holder.inert]).toEqual([false, true]);
+  expect([kanban.presence.isEntered, editor.hasKeys]).toEqual([false, true]);
 });
 
 test('a list is added, named, coloured and deleted, and the board is as wide as its lists', async () => {
@@ -61,10 +61,10 @@ test('a list is added, named, coloured and deleted, and the board is as wide as 
   await userEvent.keyboard('Later{Enter}');
   await expect.poll(() => [kanban.selectedColumn?.title, kanban.width]).toEqual(['Later', 924]);
   await expect.element(page.getByRole('button', { name: 'List colour', exact: true })).toBeVisible();
-  kanban.post('setcolumncolor', { columnId: kanban.selectedColumnId, color: '#112233' });
+  kanban.change('setcolumncolor', { columnId: kanban.selectedColumnId, color: '#112233' });
   await expect.poll(() => all('.kanban-list')[2]?.style.getPropertyValue('--accent')).toBe('#112233');
   await inside.getByRole('button', { name: 'More for To Do' }).click();
-  await inside.getByRole('menuitem', { name: 'Delete list' }).click();
+  await page.getByRole('menuitem', { name: 'Delete list' }).click();
   await page.getByRole('alertdialog', { name: 'Delete "To Do" and its 2 card(s)?' }).getByRole('button', { name: 'OK' }).click();
   await expect.poll(() => [kanban.document?.columns.map(({ title }) => title), kanban.width]).toEqual([['Done', 'Later'], 632]);
 });
@@ -79,11 +79,10 @@ test('the search finds titles and descriptions', async () => {
   expect(kanban.presence.isEntered).toBe(true);
 });
 
-test('a save that crosses a co-editor’s change keeps both, and undo takes back one’s own alone', async () => {
+test('undo takes back one’s own change alone', async () => {
   const { kanban, shown, titles, fromPeer } = await open();
-  kanban.post('updatecard', { cardId: 'a', columnId: 'todo', card: { title: 'Mine' } });
+  kanban.change('updatecard', { cardId: 'a', card: { title: 'Mine' } });
   fromPeer(retitle('c', 'Theirs'));
-  kanban.follow();
   await expect.poll(titles).toEqual([['Mine', 'Card b'], ['Theirs']]);
   await expect.poll(shown).toEqual(titles());
   QZ_ChangeManager.execUndo();
@@ -104,8 +103,7 @@ test('what arrives disturbs neither typing nor a drag, and is not lost', async (
   await userEvent.keyboard('lf{Enter}{Escape}');
   await expect.poll(() => titles()?.[0]).toEqual(['Card d', 'Card a', 'Card b', 'Half']);
 
-  all('.kanban')[0]?.addEventListener('start', () => fromPeer(({ columns }) => columns[1]?.cards.unshift(card('e'))));
-  await pull(all('[data-id=a]')[0], all('[data-id=c]')[0]);
+  await pull(all('[data-id=a]')[0], all('[data-id=c]')[0], () => fromPeer(({ columns }) => columns[1]?.cards.unshift(card('e'))));
   await expect.poll(titles).toEqual([
     ['Card d', 'Card b', 'Half'],
     ['Card e', 'Card a', 'Card c'],
@@ -114,19 +112,22 @@ test('what arrives disturbs neither typing nor a drag, and is not lost', async (
   expect(document.querySelector('dialog')).toBeNull();
 });
 
-/** Drags one element of a frame to the top of another. */
-async function pull(from?: HTMLElement, to?: HTMLElement): Promise<void> {
-  const point = (type: string, element?: HTMLElement, down = 4) => {
+/** Drags one element to the upper half of another, which may lie elsewhere after what happens `meanwhile`. */
+async function pull(from?: HTMLElement, to?: HTMLElement, meanwhile = () => {}): Promise<void> {
+  const point = async (type: string, element?: HTMLElement, down = 4) => {
     const { left = 0, top = 0 } = element?.getBoundingClientRect() ?? {};
-    from?.dispatchEvent(
-      new PointerEvent(type, { bubbles: true, cancelable: true, pointerType: 'mouse', clientX: left + 40, clientY: top + down }),
+    const place = { clientX: left + 40, clientY: top + down };
+    (type === 'pointerdown' ? element : document.body)?.dispatchEvent(
+      new PointerEvent(type, { bubbles: true, cancelable: true, pointerType: 'mouse', ...place }),
     );
-    return new Promise((resolve) => setTimeout(resolve, 120));
+    await new Promise((resolve) => setTimeout(resolve, 120));
   };
   await point('pointerdown', from);
   await point('pointermove', from, 12);
-  await point('pointermove', to, -2);
-  while (from?.parentElement !== to?.parentElement) await new Promise(requestAnimationFrame);
+  await point('pointermove', to);
+  meanwhile();
+  await new Promise((resolve) => setTimeout(resolve, 120));
+  await point('pointermove', to);
   await point('pointerup', to);
 }
 
@@ -181,44 +182,35 @@ test('a cover of the wrong type is refused; a video plays in its card, which sta
   await inside.getByRole('button', { name: 'Play video' }).click();
   expect(all('source').map((source) => source.getAttribute('src'))).toEqual(Array(2).fill(kanban.getCoverMediaUrl('video', 'v.mp4')));
   expect(document.querySelector('dialog')).toBeNull();
-  kanban.post('removecardcover', { cardId: 'a', columnId: 'todo' });
+  kanban.change('removecardcover', { cardId: 'a' });
   await expect.poll(covered).toStrictEqual(sample().columns[0]?.cards[0]);
 });
 
-test('a page that asks for a picture or an icon gets what the user picks', async () => {
-  const { kanban } = await open();
-  const imageController = { pick: async () => ({ id: 'a.png' }) };
-  const artworkController = { pick: (_anchor: Element, _kind: string, take: (path: string) => void) => take('/svg/default/star.svg') };
-  Object.assign(qz_main, { imageController, artworkController });
-  const heard: unknown[] = [];
-  kanban.frame.element?.contentWindow?.addEventListener(
-    'message',
-    ({ data }) => data.includes('iconselected') && heard.push(JSON.parse(data)),
-  );
-  for (const cmd of ['pickimage', 'pickicon']) kanban.setReceiveMessage({ cmd } as never);
-  await expect.poll(() => heard).toHaveLength(2);
-  expect(heard).toContainEqual(expect.objectContaining({ type: 'image', imgurl: expect.stringMatching(/a\.png$/) }));
-  expect(heard).toContainEqual(expect.objectContaining({ type: 'icon', pack: 'default', imgurl: expect.stringMatching(/star\.svg$/) }));
-});
-
-test('a font that only the editor can load is lent to the page', async () => {
-  const { kanban } = await open();
-  addCustomFamily('own.woff2', async () => (await fetch(ownFont)).arrayBuffer());
+test('a font of the project is used, and pictures wait for it', async () => {
+  const { editor, kanban, all } = await open();
+  const loading = new EventTarget();
+  const file = (await fetch(ownFont)).arrayBuffer();
+  addCustomFamily('own.woff2', () => new Promise((resolve) => loading.addEventListener('end', () => resolve(file))));
   kanban.fontType = 'own.woff2';
-  const inner = kanban.frame.element?.contentDocument as Document;
-  const widthIn = (family: string) =>
-    Object.assign(inner.createElement('canvas').getContext('2d') as CanvasRenderingContext2D, { font: `20px ${family}` }).measureText('iii')
-      .width;
-  await expect.poll(() => widthIn('"own.woff2", monospace')).toBeLessThan(widthIn('monospace') - 5);
+  await expect.poll(() => kanban.embedLoaded).toBe(false);
+  const width = () => {
+    const range = document.createRange();
+    range.selectNodeContents(all('h3')[0] as Node);
+    return range.getBoundingClientRect().width;
+  };
+  const before = width();
+  loading.dispatchEvent(new Event('end'));
+  await editor.whenLoaded();
+  expect(Math.abs(width() - before)).toBeGreaterThan(2);
 });
 
-test('a Reviewer reads cards, and a save from their frame is refused', async () => {
+test('a Reviewer reads cards, and changes none', async () => {
   const { kanban, inside, all } = await open(undefined, 'Reviewer');
   expect(all('button')).toEqual([]);
   await inside.getByRole('article', { name: 'Card b' }).click();
   await expect.element(page.getByText('No description')).toBeVisible();
   expect(document.querySelector('dialog :is(input, aside)')).toBeNull();
-  kanban.setReceiveMessage({ cmd: 'savedata', data: encodeDocument({ columns: [] }) } as never);
+  kanban.change('deletecard', { cardId: 'b' });
   expect(kanban.document).toEqual(sample());
 });
 
@@ -227,49 +219,44 @@ test.each(['%7Bbroken', encodeDocument({ columns: 'none' })])(
   async (data) => {
     vi.spyOn(console, 'warn').mockReturnValue();
     const { editor, kanban, all } = await open(stored(data));
-    expect(all('body')[0]?.textContent.trim()).toBe('This content cannot be read.');
-    kanban.post('setlistcolor', { color: '#000000' });
-    kanban.setReceiveMessage({ cmd: 'savedata', data: encodeDocument(sample()) } as never);
-    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(all('*').map(({ textContent }) => textContent)).toEqual(['This content cannot be read.']);
+    kanban.change('setlistcolor', { color: '#000000' });
     expect([kanban.kanbanData, editor.page?.undo]).toEqual([data, []]);
   },
 );
 
-test('messages from another window are ignored on both sides', async () => {
-  const { kanban, shown } = await open();
-  const data = encodeDocument({ columns: [] });
-  const inner = kanban.frame.element?.contentWindow as Window & typeof globalThis;
-  const forged = (fields: object, source: Window) => ({ data: JSON.stringify({ ...fields, data }), origin: location.origin, source });
-  dispatchEvent(new MessageEvent('message', forged({ type: 'component', cmd: 'savedata', compid: 'k' }, window)));
-  inner.dispatchEvent(new inner.MessageEvent('message', forged({ id: 'qz_kanban', cmd: 'loaddata' }, inner)));
-  await new Promise(requestAnimationFrame);
-  expect([kanban.document, shown().length]).toEqual([sample(), 2]);
+test('two boards, one of them far away, are recoloured at once and taken back in one step', async () => {
+  const { editor, kanban } = await open(stored(encodeDocument(sample())) + stored(encodeDocument({ columns: [] }), 'far', 9000));
+  editor.showQuickSettings = true;
+  const far = editor.page?.getComponentByCID('far') as unknown as QZ_Kanban_ID;
+  const colors = () => [kanban, far].map(({ document }) => document?.settings.listColor);
+  editor.selectItems([kanban, far]);
+  await page.getByRole('button', { name: 'List background' }).click();
+  await page.getByRole('textbox', { name: 'Colour code' }).fill('#abcdef');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(colors).toEqual(['#abcdef', '#abcdef']);
+  expect(editor.page?.undo).toHaveLength(1);
+  QZ_ChangeManager.execUndo();
+  expect(colors()).toEqual([undefined, undefined]);
 });
 
-test('a far board has no frame until a command needs one, and that command is not lost', async () => {
-  const { editor } = await open(stored(encodeDocument(sample())) + stored(encodeDocument(sample()), 'far', 9000));
-  const far = editor.page?.getComponentByCID('far') as QZ_Kanban_ID;
-  expect([far.frame.element, far.embedLoaded]).toEqual([null, true]);
-  far.post('setlistcolor', { color: '#abcdef' });
-  await expect.poll(() => far.document?.settings).toEqual({ listColor: '#abcdef' });
-});
-
-test('the page follows font, size and a reload, and comes back after deleting and undo', async () => {
+test('the board fits its content in the step that changes it, and comes back after deleting and undo', async () => {
   const { editor, kanban, all } = await open();
   const { height } = kanban;
+  kanban.change('addcard', { columnId: 'todo', title: 'One more' });
+  expect(kanban.height).toBeGreaterThan(height);
+  QZ_ChangeManager.execUndo();
+  expect(kanban.height).toBe(height);
   Object.assign(kanban, { fontType: 'lato', fontSize: 30 });
-  await expect.poll(() => all('body')[0]?.style.fontFamily).toContain('Lato');
+  await expect.poll(() => getComputedStyle(all('h3')[0] as Element).fontFamily).toContain('Lato');
   await expect.poll(() => kanban.height).toBeGreaterThan(height + 40);
 
-  const [main] = all('main');
   editor.selectItems([kanban]);
-  kanban.frame.element?.contentWindow?.location.reload();
-  await expect.poll(() => ![main, undefined].includes(all('main')[0])).toBe(true);
   editor.editManager.deleteComponent();
-  expect(document.querySelector('iframe')).toBeNull();
+  expect(document.querySelector('article')).toBeNull();
   await new Promise(requestAnimationFrame);
   QZ_ChangeManager.execUndo();
-  await expect.poll(() => document.querySelector('iframe')?.contentDocument?.querySelectorAll('article').length).toBe(3);
+  await expect.poll(() => document.querySelectorAll('article').length).toBe(3);
 });
 
 test.each([

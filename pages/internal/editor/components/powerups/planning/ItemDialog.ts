@@ -15,7 +15,7 @@ import { openMenu } from '../../../../common/widgets/menu.ts';
 import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import type { Drawn } from '../../../model/render-queue.ts';
-import { projectFolders, projectMembers } from '../base/host-fields.ts';
+import { projectFolders, projectMembers } from '../base/project.ts';
 import { type CommentStyle, itemComments } from './item-comments.ts';
 import { labelPicker, priorityItems } from './item-pickers.ts';
 import { LiveDialog } from './LiveDialog.ts';

@@ -1,13 +1,13 @@
 import { isRecord } from '../../../../../../contract/plain-data.ts';
-import { encodeDocument, type Protocol } from '../../../../../../contract/powerups/frame.ts';
+import { type Changes, encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { type CoverType, neighbours, type PlannedItem } from '../../../../../../contract/powerups/planning.ts';
 import { coverFiles, getCoverMediaUrl, getCoverThumbnailUrl, moveCoversToStore } from '../../../../common/powerups/covers.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
-import { projectFolders } from '../base/host-fields.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
+import { projectFolders } from '../base/project.ts';
 import type { Shown } from './ItemDialog.ts';
 
 /** What the AI needs to know of a kind. */
@@ -27,7 +27,10 @@ export const itemLists = ['labels', 'assignees', 'comments'] as const;
 type Writers<Document> = Readonly<Record<string, (document: Document) => string | Promise<string>>>;
 
 /** A power-up whose document holds cards, tasks or events: these may have covers, and the AI can write it. */
-export abstract class Planning<P extends Protocol, Document, Item extends PlannedItem = PlannedItem> extends PowerUp<P, Document> {
+export abstract class Planning<Document, Table extends Changes<never>, Item extends PlannedItem = PlannedItem> extends PowerUp<
+  Document,
+  Table
+> {
   abstract readonly generating: Generating;
   /** The title of what the AI has generated, for its chat. */
   tempTitle = '';
@@ -110,13 +113,14 @@ export abstract class Planning<P extends Protocol, Document, Item extends Planne
       console.warn(`Failed to parse AI generated ${subject} data:`, error);
       return;
     }
-    if (!isRecord(answer) || !answer[mainList] || !this.readText(encodeDocument(answer))) {
+    const settings = { ...Object(this.document).settings, ...Object(Object(answer).settings) };
+    const document = isRecord(answer) && answer[mainList] ? this.readText(encodeDocument({ ...answer, settings })) : undefined;
+    if (!document) {
       console.warn(`Invalid ${subject} data structure:`, answer);
       return;
     }
-    const settings = { ...Object(this.document).settings, ...(isRecord(answer.settings) && answer.settings) };
-    this.tempTitle = String(Object(answer.settings).boardTitle ?? '');
-    this.storeDocument(this.readText(encodeDocument({ ...answer, settings })), 'loadaidata');
+    this.tempTitle = String(Object(Object(answer).settings).boardTitle ?? '');
+    this.storeDocument(document);
   }
 
   /** Downloads the document as the writer of that format puts it; the format is the ending of the file's name. */
@@ -128,7 +132,7 @@ export abstract class Planning<P extends Protocol, Document, Item extends Planne
     else if (write) downloadText(await write(document), `${generating.subject}_export.${format}`);
   }
 
-  /** What is selected in the page decides what they offer. */
+  /** What is selected within it decides what they offer. */
   protected updatePanels(): void {
     this.editor.updateQuickSettings();
     this.editor.updateFullSettings();

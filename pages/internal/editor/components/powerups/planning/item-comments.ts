@@ -6,7 +6,7 @@ import { formatDay } from '../../../../common/powerups/days.ts';
 import { assigneeAvatar } from '../../../../common/powerups/item-parts.ts';
 import { autoLinkUrls } from '../../../../common/powerups/links.ts';
 import { guidGenerator } from '../../../../common/utils/ids.ts';
-import { projectMembers, signedInMember } from '../base/host-fields.ts';
+import { projectMembers, signedInMember } from '../base/project.ts';
 
 /** How the comments of a kind are named and dated. */
 export interface CommentStyle {

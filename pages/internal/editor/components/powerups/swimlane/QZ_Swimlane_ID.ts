@@ -14,9 +14,9 @@ import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
-import { powerUpFont } from '../base/PowerUp.ts';
 import { colorRows, colorTools, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
-import { Planning } from '../planning/Planning.ts';
+import { Planning } from '../framed/Planning.ts';
+import { powerUpFont } from '../framed/PowerUp.ts';
 
 const firstLanes: Lanes = { rows: [1, 2, 3].map((number) => ({ id: `row_${number}`, ...newLane, flex: 1 })), settings: laneSettings };
 

@@ -10,7 +10,7 @@ import { wholeCover } from '../../../../common/powerups/whole-cover.ts';
 import { openDialog } from '../../../../common/widgets/dialog.ts';
 import { dropDown } from '../../../../common/widgets/fields/choices.ts';
 import { edits, settled } from '../../../../common/widgets/fields/edit.ts';
-import { projectFolders } from '../base/host-fields.ts';
+import { projectFolders } from '../base/project.ts';
 import { LiveDialog } from '../planning/LiveDialog.ts';
 import type { QZ_Timeline_ID } from './QZ_Timeline_ID.ts';
 

@@ -16,9 +16,9 @@ import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { choice, colorRow, type Property, toggleButton, toolButton, withProperties } from '../../base/kind.ts';
-import { powerUpFont } from '../base/PowerUp.ts';
 import { colorTool, menuTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
-import { Planning } from '../planning/Planning.ts';
+import { Planning } from '../framed/Planning.ts';
+import { powerUpFont } from '../framed/PowerUp.ts';
 import type { EventDialog } from './EventDialog.ts';
 import { generateCSV, generateJSON } from './exports.ts';
 

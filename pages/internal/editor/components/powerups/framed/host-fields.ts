@@ -1,8 +1,7 @@
-import type { Folders, FontFields, InitFields, Member } from '../../../../../../contract/powerups/frame.ts';
+import type { FontFields, InitFields } from '../../../../../../contract/powerups/frame.ts';
 import { type FontChoice, fontFamilyOf, isKnownFont, loadFonts } from '../../../../common/fonts/local-fonts.ts';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { projectFolders, projectMembers, signedInMember } from '../base/project.ts';
 
 /** What the first message to a page says of the window. */
 export function windowFields() {
@@ -13,25 +12,6 @@ export function windowFields() {
     ...{ collaborators: projectMembers(), fullname: signedInMember().name, newdoc: false as const },
     ...{ renderMode: qz_main.RENDER === true, FILEMODE: qz_main.FILEMODE === true, fileProjDir: qz_main.fileProjDir ?? '' },
   } satisfies Partial<InitFields>;
-}
-
-export const projectFolders = (): Folders => ({
-  imageFolder: pictureAddress('_').slice(0, -1),
-  assetFolder: `${QZ_Global.getS3CdnURL()}app/`,
-});
-
-export function signedInMember(): Member {
-  const { firstName, lastName, username, profileImage } = QZ_UserSession.getUser();
-  return { name: `${firstName ?? ''} ${lastName ?? ''}`.trim(), email: username ?? '', profileImage };
-}
-
-/** The user first. A file of this machine has none. */
-export function projectMembers(): Member[] {
-  if (qz_main.FILEMODE || qz_main.PUBLIC) return [];
-  const others = (qz_main.rtc?.memberCollection.data ?? [])
-    .filter(({ userid }) => !QZ_UserSession.isUser(userid))
-    .map(({ userid, uname, profileImage }) => ({ name: uname || userid, email: userid, profileImage }));
-  return QZ_UserSession.isSignedIn() ? [signedInMember(), ...others] : others;
 }
 
 const weights = [100, 200, 300, 400, 500, 600, 700, 800, 900];

@@ -1,0 +1,84 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { ref } from 'lit/directives/ref.js';
+
+export interface Written {
+  readonly label: string;
+  /** What the field starts with. Later drawings leave its text alone. */
+  readonly text: string;
+  /** With the trimmed text, when it is another one. */
+  readonly write: (text: string) => void;
+  /** What is written for an empty field; without it nothing is. */
+  readonly whenEmpty?: string;
+  /** Enter writes, and leaves the field open and empty for the next text. */
+  readonly repeats?: boolean;
+}
+
+/** The texts of a power-up that are written where they stand, one at a time. Each place has a name. */
+export class Writing {
+  private name = '';
+
+  constructor(private readonly owner: { readonly isReadonly: boolean; redraw(): void }) {}
+
+  start(name: string): void {
+    this.name = name;
+    this.owner.redraw();
+  }
+
+  /** The field, while the text of this name is written. */
+  field(name: string, written: Written): TemplateResult | undefined {
+    if (this.name !== name || this.owner.isReadonly) return undefined;
+    return fieldFor(written, () => this.name === name && this.start(''));
+  }
+
+  /** A text that Enter, and one click or two, turn into a field. */
+  title(name: string, written: Written, shown: string, clicks: 1 | 2 = 1): TemplateResult {
+    const { isReadonly } = this.owner;
+    const start = (event: KeyboardEvent | MouseEvent) => {
+      if (isReadonly || (event instanceof KeyboardEvent ? event.key !== 'Enter' : clicks === 2 && event.detail < 2)) return;
+      event.preventDefault();
+      this.start(name);
+    };
+    const text = html`<h2 class="powerup-title qz-clip" tabindex=${isReadonly ? nothing : 0} @click=${start} @keydown=${start}>${shown}</h2>`;
+    return this.field(name, written) ?? text;
+  }
+}
+
+const firstTexts = new WeakMap<Element, string>();
+
+/** It takes the focus as it appears. Enter and leaving it keep the text, Escape does not. */
+function fieldFor({ label, text, write, whenEmpty = '', repeats = false }: Written, end: () => void): TemplateResult {
+  const start = (field?: Element) => {
+    if (!(field instanceof HTMLInputElement) || firstTexts.has(field)) return;
+    firstTexts.set(field, text);
+    field.value = text;
+    queueMicrotask(() => {
+      field.select();
+      field.focus({ preventScroll: true });
+    });
+  };
+  const commit = (field: HTMLInputElement) => {
+    const [first, written] = [firstTexts.get(field) ?? '', field.value.trim() || whenEmpty];
+    field.value = first;
+    if (written && written !== first) write(written);
+  };
+  const press = (event: KeyboardEvent) => {
+    const field = event.currentTarget as HTMLInputElement;
+    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === 'Enter' && !repeats && !text && !whenEmpty && !field.value.trim()) return;
+    const goesOn = repeats && event.key === 'Enter' && field.value.trim() !== '';
+    if (event.key === 'Escape') field.value = firstTexts.get(field) ?? '';
+    commit(field);
+    if (!goesOn) field.closest<HTMLElement>('.powerup')?.focus({ preventScroll: true });
+  };
+  const leave = ({ currentTarget }: Event) => {
+    // A drawing that only moves the field gives it the focus back.
+    queueMicrotask(() => {
+      if (document.hasFocus() && document.activeElement === currentTarget) return;
+      commit(currentTarget as HTMLInputElement);
+      end();
+    });
+  };
+  return html`<input class="powerup-writing" aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave} />`;
+}

@@ -1,0 +1,160 @@
+import type { Drop } from '../../../../../../contract/powerups/lists.ts';
+import { runGesture, type ScreenPoint } from '../../../../stage/run-gesture.ts';
+import type { PowerUp } from './PowerUp.ts';
+import { boxInside, placeInside } from './places.ts';
+
+/** Of a power-up with items that are dragged. */
+export interface Dragging {
+  /** The one of the `changes` that takes a `Drop`. */
+  readonly change: string;
+  /** Selectors of the items, and of the lists that they may go to; both carry their `data-id`. */
+  readonly items: string;
+  readonly lists: string;
+}
+
+/** In milliseconds: what gives way, and what was dropped, moves to its place. */
+const duration = 100;
+/** So near to the edge of what scrolls, in its own pixels, it does so by itself. */
+const edge = 30;
+
+/**
+ * For the `pointerdown` of an item. It follows the pointer, its place shows in the list, and the drop is one change to the document
+ * as it is by then. `powerUp.heldId` names it meanwhile.
+ */
+export function dragItem(powerUp: PowerUp, press: PointerEvent, { change, items, lists }: Dragging): void {
+  const { editor, ground } = powerUp;
+  const pressed = press.target as Element;
+  const item = pressed.closest<HTMLElement>(items);
+  if (!item || press.button !== 0 || powerUp.isReadonly || pressed.closest('button, input, textarea, a')) return;
+  const id = item.dataset.id ?? '';
+  const all = (selector: string, within: Element = ground) => Array.from(within.querySelectorAll<HTMLElement>(selector));
+  const present = () => all(items).find((each) => each.dataset.id === id);
+
+  const start = (from: ScreenPoint) => {
+    const carried = carry(powerUp, item, from);
+    let last = from;
+    let drop: Drop | undefined;
+    powerUp.heldId = id;
+    const show = () => {
+      const next = dropAt(powerUp, last, id, all(lists), (list) => all(items, list));
+      if (!next || !present() || JSON.stringify(next) === JSON.stringify(drop)) return;
+      drop = next;
+      gliding(all(items), () => {
+        powerUp.preview(change, next as never);
+        powerUp.redrawNow();
+      });
+    };
+    const scrolling = setInterval(() => scrollAtEdges(powerUp, last) && show(), 16);
+    const finish = (isKept: boolean) => {
+      clearInterval(scrolling);
+      if (isKept && drop) powerUp.change(change, drop as never);
+      powerUp.endPreview();
+      powerUp.redrawNow();
+      carried.end(present(), () => {
+        powerUp.heldId = '';
+        powerUp.redraw();
+      });
+    };
+    const move = (event: ScreenPoint) => {
+      last = event;
+      carried.move(event);
+      show();
+    };
+    return { cursor: 'grabbing', move, end: (isReset?: boolean) => finish(!isReset), cancel: () => finish(false) };
+  };
+  runGesture(press, editor.lifetime, start);
+}
+
+/** Where the item would lie under the pointer: in the nearest list, before all whose middle comes after it. */
+function dropAt(
+  powerUp: PowerUp,
+  at: ScreenPoint,
+  id: string,
+  lists: readonly HTMLElement[],
+  itemsOf: (list: HTMLElement) => HTMLElement[],
+): Drop | undefined {
+  const place = placeInside(powerUp, at);
+  const boxes = lists.map((list) => ({ list, ...boxInside(powerUp, list) }));
+  const across = isRow(boxes) ? 'x' : 'y';
+  const distance = (box: (typeof boxes)[number], axis: 'x' | 'y') =>
+    Math.max(box[axis] - place[axis], place[axis] - box[axis] - box[axis === 'x' ? 'width' : 'height'], 0);
+  const [nearest] = boxes.sort((one, other) => distance(one, across) - distance(other, across));
+  if (!nearest) return undefined;
+  const items = itemsOf(nearest.list).map((item) => ({ id: item.dataset.id ?? '', ...boxInside(powerUp, item) }));
+  const along = isRow(items) ? 'x' : 'y';
+  const isAfter = (item: (typeof items)[number]) => item[along] + item[along === 'x' ? 'width' : 'height'] / 2 > place[along];
+  const before = items.filter((item) => item.id !== id && isAfter(item)).map((item) => item.id);
+  return { id, listId: nearest.list.dataset.id ?? '', before };
+}
+
+function isRow([one, other]: readonly { readonly x: number; readonly y: number }[]): boolean {
+  return one !== undefined && other !== undefined && Math.abs(other.x - one.x) > Math.abs(other.y - one.y);
+}
+
+/** A copy of the item that follows the pointer over the whole window, with all that its look comes from. */
+function carry({ editor, ground, angle, presence }: PowerUp, item: HTMLElement, from: ScreenPoint) {
+  let copy = item.cloneNode(true) as HTMLElement;
+  Object.assign(copy.style, { width: `${item.offsetWidth}px`, height: `${item.offsetHeight}px` });
+  copy.classList.add('is-carried');
+  for (let around = item.parentElement; around && around !== ground.parentElement; around = around.parentElement) {
+    const outer = around.cloneNode(false) as HTMLElement;
+    outer.style.display = 'contents';
+    outer.append(copy);
+    copy = outer;
+  }
+  const { x, y, width, height } = item.getBoundingClientRect();
+  const corner = { x: x + (width - item.offsetWidth) / 2, y: y + (height - item.offsetHeight) / 2 };
+  const holder = Object.assign(document.createElement('div'), { className: 'powerup-carried', inert: true });
+  holder.dataset.theme = 'light';
+  Object.assign(holder.style, {
+    left: `${corner.x}px`,
+    top: `${corner.y}px`,
+    rotate: presence.isFocused ? '' : `${angle}deg`,
+    scale: String(editor.SCALE),
+  });
+  holder.append(copy);
+  document.body.append(holder);
+  return {
+    move({ clientX, clientY }: ScreenPoint): void {
+      holder.style.translate = `${clientX - from.clientX}px ${clientY - from.clientY}px`;
+    },
+    /** Ends when it lies where the item does now. */
+    end(target: HTMLElement | undefined, ended: () => void): void {
+      const now = target?.getBoundingClientRect();
+      const way = now && { translate: `${now.x + now.width / 2 - x - width / 2}px ${now.y + now.height / 2 - y - height / 2}px` };
+      const finish = () => {
+        holder.remove();
+        ended();
+      };
+      if (way) holder.animate(way, duration).finished.then(finish, finish);
+      else finish();
+    },
+  };
+}
+
+/** What the drawing moves glides there. */
+function gliding(elements: readonly HTMLElement[], draw: () => void): void {
+  const placeOf = (element: HTMLElement) => ({ element, left: element.offsetLeft, top: element.offsetTop });
+  const before = elements.map(placeOf);
+  draw();
+  const now = elements.map(placeOf);
+  for (const [index, { element, left, top }] of now.entries()) {
+    const [dx, dy] = [(before[index]?.left ?? 0) - left, (before[index]?.top ?? 0) - top];
+    if ((dx || dy) && element.isConnected) element.animate({ translate: [`${dx}px ${dy}px`, '0px 0px'] }, duration);
+  }
+}
+
+function scrollAtEdges(powerUp: PowerUp, at: ScreenPoint): boolean {
+  const place = placeInside(powerUp, at);
+  const step = (near: number, far: number) => (near < edge ? -1 : far < edge ? 1 : 0) * 8;
+  let hasScrolled = false;
+  for (const scroller of powerUp.ground.querySelectorAll<HTMLElement>('.qz-scroll')) {
+    const { x, y, width, height } = boxInside(powerUp, scroller);
+    const [left, top] = [place.x - x, place.y - y];
+    if (left < 0 || top < 0 || left > width || top > height) continue;
+    const { scrollLeft, scrollTop } = scroller;
+    scroller.scrollBy({ left: step(left, width - left), top: step(top, height - top), behavior: 'instant' });
+    hasScrolled ||= scroller.scrollLeft !== scrollLeft || scroller.scrollTop !== scrollTop;
+  }
+  return hasScrolled;
+}

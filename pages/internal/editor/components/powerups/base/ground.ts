@@ -1,0 +1,31 @@
+import type { PowerUp } from './PowerUp.ts';
+
+/** What takes a press at once, also while the user is outside. */
+const controls = 'button, input, textarea, select, .is-control';
+
+/**
+ * The element that holds the content of a power-up. At rest a press on one of its controls goes inside, and any other one takes the
+ * component as a whole. Who is inside, or looks at a page that is played, has all of it.
+ */
+export function makeGround(powerUp: PowerUp): HTMLElement {
+  const ground = Object.assign(document.createElement('div'), { className: 'powerup' });
+  // Of a host that is no stop of the Tab key, nothing is one until it has the focus: else a page of boards had a thousand.
+  ground.tabIndex = -1;
+  ground.attachShadow({ mode: 'open' }).append(document.createElement('slot'));
+
+  const isOurs = (event: Event) =>
+    powerUp.presence.isOpen || event.composedPath().some((at) => at instanceof Element && at.matches(controls));
+  const keep = (event: MouseEvent) => {
+    // The middle button moves the view wherever it is pressed.
+    if (event.button !== 1 && isOurs(event)) event.stopPropagation();
+  };
+  for (const type of ['pointerdown', 'click', 'dblclick'] as const) ground.addEventListener(type, keep);
+  ground.addEventListener('click', (event) => isOurs(event) && powerUp.presence.enter(), { capture: true });
+  ground.addEventListener('keydown', (event) => {
+    if (!event.defaultPrevented) powerUp.pressKey?.(event);
+    if (event.defaultPrevented || event.isComposing || event.key !== 'Escape' || !powerUp.presence.isOpen) return;
+    if (!powerUp.escape?.() && !powerUp.presence.stepOut()) return;
+    event.preventDefault();
+  });
+  return ground;
+}

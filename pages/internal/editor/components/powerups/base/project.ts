@@ -1,0 +1,23 @@
+import type { Folders, Member } from '../../../../../../contract/powerups/frame.ts';
+import { pictureAddress } from '../../../../common/media/picture-address.ts';
+import { QZ_Global } from '../../../../common/QZ_Global.ts';
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+
+export const projectFolders = (): Folders => ({
+  imageFolder: pictureAddress('_').slice(0, -1),
+  assetFolder: `${QZ_Global.getS3CdnURL()}app/`,
+});
+
+export function signedInMember(): Member {
+  const { firstName, lastName, username, profileImage } = QZ_UserSession.getUser();
+  return { name: `${firstName ?? ''} ${lastName ?? ''}`.trim(), email: username ?? '', profileImage };
+}
+
+/** The user first. A file of this machine has none. */
+export function projectMembers(): Member[] {
+  if (qz_main.FILEMODE || qz_main.PUBLIC) return [];
+  const others = (qz_main.rtc?.memberCollection.data ?? [])
+    .filter(({ userid }) => !QZ_UserSession.isUser(userid))
+    .map(({ userid, uname, profileImage }) => ({ name: uname || userid, email: userid, profileImage }));
+  return QZ_UserSession.isSignedIn() ? [signedInMember(), ...others] : others;
+}

@@ -1,0 +1,66 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { guard } from 'lit/directives/guard.js';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
+import { type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
+import { icon } from '../../../../common/icons.ts';
+import { assigneeAvatar, cover, dueTag, labelMark, priorityTag } from '../../../../common/powerups/item-parts.ts';
+import { autoLinkUrls } from '../../../../common/powerups/links.ts';
+import { dragItem } from '../base/dragging.ts';
+import { projectFolders, projectMembers } from '../base/project.ts';
+import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
+
+/** Drawn again only when something of it has changed: a board may have hundreds. */
+export function drawCard(kanban: QZ_Kanban_ID, card: Card): unknown {
+  const { id, title, description } = card;
+  const state = { isPlaying: id === kanban.playingId, isHeld: id === kanban.heldId, isFound: kanban.search.isFound(title, description) };
+  return guard([JSON.stringify(card), ...Object.values(state)], () => cardElement(kanban, card, state));
+}
+
+function cardElement(kanban: QZ_Kanban_ID, card: Card, { isPlaying, isHeld, isFound }: Record<string, boolean>): TemplateResult {
+  const { id, title } = card;
+  const drag = (press: PointerEvent) => dragItem(kanban, press, { change: 'movecard', items: '.kanban-card', lists: '.kanban-cards' });
+  const open = ({ target }: Event) => (target as Element).closest('a') || kanban.showCard(id);
+  return html`<article class="kanban-card" data-id=${id} tabindex="0" aria-label=${title || 'Untitled'} ?data-held=${isHeld} ?hidden=${!isFound}
+    @pointerdown=${drag} @click=${open} @keydown=${(event: KeyboardEvent) => press(kanban, event, id)}>${face(kanban, card, isPlaying)}</article>`;
+}
+
+function face(kanban: QZ_Kanban_ID, card: Card, isPlaying = false): TemplateResult {
+  const { id, title, description, labels = [], assignees = [], comments = [] } = card;
+  const talk = html`<span class="kanban-talk" role="img" aria-label="Comments: ${comments.length}">${icon('message-circle')}${comments.length}</span>`;
+  const members = assignees.length > 0 ? projectMembers() : [];
+  const people = html`<span class="qz-avatars">${assignees.map((each) => assigneeAvatar(each, members))}</span>`;
+  return html`${cover(projectFolders(), card, { isPlaying, play: () => kanban.playVideoCover(id) })}
+    ${labels.length > 0 ? html`<div class="kanban-labels">${labels.map(labelMark)}</div>` : nothing}
+    <h3>${title || 'Untitled'}</h3>
+    ${description ? html`<p>${unsafeHTML(autoLinkUrls(description))}</p>` : nothing}
+    <footer>${dueTag(card.dueDate)}${priorityTag(card.priority)}${comments.length > 0 ? talk : nothing}${assignees.length > 0 ? people : nothing}</footer>`;
+}
+
+/** By so many lists to the right and places down Alt with an arrow key moves a card. */
+const steps: Readonly<Record<string, readonly [number, number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+function press(kanban: QZ_Kanban_ID, event: KeyboardEvent, id: string): void {
+  const step = event.altKey ? steps[event.key] : undefined;
+  if (event.target !== event.currentTarget || (!step && event.key !== 'Enter' && event.key !== ' ')) return;
+  event.preventDefault();
+  if (!step) kanban.showCard(id);
+  else if (moveBy(kanban, id, ...step)) kanban.elementOf(id)?.focus();
+}
+
+/** False when there is no such place. */
+function moveBy(kanban: QZ_Kanban_ID, id: string, right: number, down: number): boolean {
+  const { columns = [] } = kanban.document ?? {};
+  const found = findCard({ columns }, id);
+  const target = found && columns[columns.indexOf(found.column) + right];
+  if (!target) return false;
+  const others = target.cards.map((card) => card.id).filter((other) => other !== id);
+  const before = others.slice(Math.max(0, found.column.cards.indexOf(found.card) + down));
+  kanban.change('movecard', { id, listId: target.id, before });
+  kanban.redrawNow();
+  return true;
+}

@@ -1,3 +1,0 @@
-import { KanbanBoard } from './KanbanBoard.ts';
-
-new KanbanBoard().connect();
