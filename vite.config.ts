@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { defineConfig } from 'vite';
+import { drawingData } from './scripts/drawing-data.mjs';
 import { startChunks } from './scripts/start-chunks.mjs';
 
 const folder = join(import.meta.dirname, 'pages');
@@ -13,6 +14,7 @@ export default defineConfig({
   root: 'pages',
   base: './',
   plugins: [
+    drawingData(),
     {
       name: 'shapes-stay-in-the-service',
       enforce: 'pre',

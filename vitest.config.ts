@@ -1,6 +1,15 @@
+import { spawnSync } from 'node:child_process';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findBrowser } from './scripts/browser.mjs';
+import { drawingData } from './scripts/drawing-data.mjs';
+
+/** For tests in pages: what a program of this machine makes of a file. Both are in base64. */
+function filter(_context: unknown, program: string, options: string[], file: string): string {
+  const { stdout, stderr, error } = spawnSync(program, options, { input: Buffer.from(file, 'base64'), maxBuffer: 2 ** 28 });
+  if (error || !stdout.length) throw error ?? new Error(`${program}: ${stderr}`);
+  return stdout.toString('base64');
+}
 
 /** Logic runs in Node, page classes in Chromium, and `tests/` drives the whole application. */
 export default defineConfig({
@@ -8,6 +17,7 @@ export default defineConfig({
     projects: [
       { test: { name: 'node', testTimeout: 30_000, hookTimeout: 30_000, include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
       {
+        plugins: [drawingData()],
         // Found only while the tests run, it would reload those under way.
         optimizeDeps: {
           include: [
@@ -36,6 +46,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            commands: { filter },
             provider: playwright({ launchOptions: { executablePath: findBrowser() } }),
             instances: [{ browser: 'chromium', viewport: { width: 1280, height: 800 } }],
           },

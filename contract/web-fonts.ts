@@ -17,5 +17,8 @@ export const directoryPath = 'webfonts/v1/webfonts';
 /** Answers `{ faces }` for a `family`. */
 export const facesPath = 'webfonts/faces';
 
+/** Answers the style sheet of a `family`. */
+export const stylesPath = 'webfonts/css';
+
 export const largestFont = 10 * 2 ** 20;
 export const noFont = 'This file is no font. Choose a TTF, OTF, WOFF or WOFF2 file.';

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { chromium } from 'playwright';
 import { createServer, runnerImport } from 'vite';
+import { drawingData } from './drawing-data.mjs';
 
 const root = join(import.meta.dirname, '..');
 const isQuiet = { configFile: /** @type {const} */ (false), logLevel: /** @type {const} */ ('error') };
@@ -42,7 +43,7 @@ async function measureInPage(file) {
   const cacheDir = join(root, '.cache', 'bench');
   const optimizeDeps = { entries: ['bench/*.page.ts'] };
   const listen = { host: '127.0.0.1', port: 0, hmr: /** @type {const} */ (false), watch: null };
-  const server = await createServer({ ...isQuiet, root, cacheDir, optimizeDeps, server: listen });
+  const server = await createServer({ ...isQuiet, root, cacheDir, plugins: [drawingData()], optimizeDeps, server: listen });
   await server.listen();
   const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(server.resolvedUrls?.local[0] ?? '').host}`;
   const browser = await chromium.launch({ executablePath: process.env.QZ_BROWSER, args: [names] });

@@ -14,7 +14,9 @@ const tools = {
   pdftotext: 'poppler-utils',
   pngcheck: 'pngcheck',
   qpdf: 'qpdf',
+  'rsvg-convert': 'librsvg2-bin',
   unzip: 'unzip',
+  zbarimg: 'zbar-tools',
 };
 
 /** Installs those that this machine lacks. Where it cannot, it says so, and the other tests still run. */

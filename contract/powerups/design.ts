@@ -14,7 +14,7 @@ export {
   TYPES,
 } from './design/elements.ts';
 export { castId, cleanId, guid, safeId } from './design/ids.ts';
-export { LINE_STYLES, lineBand, lineReach, routeConnector } from './design/lines.ts';
+export { LINE_STYLES, lineBand, lineReach, routeConnector, routeConnectors } from './design/lines.ts';
 export { PRESETS, preset, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
 export { encodeQr } from './design/qr.ts';
 export { MAX_SIDE, MIN_SIDE, resizePage, scaleElement } from './design/resizing.ts';

@@ -61,6 +61,10 @@ test.each([
   expect(cleanDoc(value).pages.map(({ els }) => els.map(({ id }) => id))).toEqual(ids);
 });
 
+test('pages with the same id are told apart', () => {
+  expect(cleanDoc({ pages: [{ id: 'a' }, { id: 'a' }, {}] }).pages.map(({ id }) => id)).toEqual(['a', 'p-1', 'p-2']);
+});
+
 test('the page that shows stays within the pages', () => {
   const pages = [{ id: 'a' }, { id: 'b' }, { id: 'c' }];
   expect([7, -3, '1.6', 'x'].map((page) => cleanDoc({ pages: pages.slice(1), page }).page)).toEqual([1, 0, 1, 0]);

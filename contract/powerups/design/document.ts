@@ -57,8 +57,13 @@ export function cleanDoc(value: unknown, { isSinglePage = false } = {}): DesignD
   const given = Array.isArray(value.pages) ? value.pages : 'els' in value || 'w' in value ? [value] : [];
   const index = clamp(Math.round(readNumber(value.page) ?? 0), 0, Math.max(0, given.length - 1));
   const [from, to] = isSinglePage ? [index, index + 1] : [0, MAX_PAGES];
-  const [seen, idAt] = [new Set<string>(), idsByPlace(given)];
-  const pages = given.slice(from, to).map((page, at) => cleanPage(page, seen, (...index) => idAt('p', from + at, ...index)));
+  const [seen, pageIds, idAt] = [new Set<string>(), new Set<string>(), idsByPlace(given)];
+  const pages = given.slice(from, to).map((each, at) => {
+    const page = cleanPage(each, seen, (...index) => idAt('p', from + at, ...index));
+    if (pageIds.has(page.id)) page.id = idAt('p', from + at);
+    pageIds.add(page.id);
+    return page;
+  });
   const rest = given.toSpliced(from, pages.length);
   const video = cleanVideo(value.video);
   return {

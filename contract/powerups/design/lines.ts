@@ -1,4 +1,4 @@
-import type { ElementOf } from './elements.ts';
+import type { DesignElement, ElementOf } from './elements.ts';
 import { clamp, rounded } from './fields.ts';
 
 type Line = Pick<ElementOf<'line'>, 'w' | 'sw' | 'style' | 'bend' | 'cap1' | 'cap2'>;
@@ -53,6 +53,11 @@ export function routeConnector(line: ElementOf<'line'>, { els }: Ends): boolean 
   if (rot) line.rot = rot;
   else delete line.rot;
   return before !== [line.x, line.y, rot].join();
+}
+
+/** Lays every connector of a page. */
+export function routeConnectors(page: { readonly els: readonly DesignElement[] }): void {
+  for (const element of page.els) if (element.type === 'line') routeConnector(element, page);
 }
 
 type Box = Ends['els'][number];

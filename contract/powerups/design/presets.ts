@@ -2,7 +2,7 @@ export interface SizePreset {
   key: string;
   label: string;
   /** Where there is little room. */
-  short?: string;
+  short: string;
   /** The icon of its format. */
   icon: string;
   w: number;
@@ -17,9 +17,9 @@ const size = (
   w: number,
   h: number,
   icon: string,
-  more: Pick<SizePreset, 'short' | 'pick'> = {},
+  more: Partial<Pick<SizePreset, 'short' | 'pick'>> = {},
 ): SizePreset => ({
-  ...{ key, label, w, h, icon },
+  ...{ key, label, short: label, w, h, icon },
   ...more,
 });
 

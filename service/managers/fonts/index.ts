@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { QZ_FontManager } from '../../../contract/managers/QZ_FontManager.ts';
 import { projectId, text } from '../../../contract/shapes.ts';
-import { directoryPath, facesPath, largestFont, noFont } from '../../../contract/web-fonts.ts';
+import { directoryPath, facesPath, largestFont, noFont, stylesPath, type WebFace } from '../../../contract/web-fonts.ts';
 import { answer, anybody, form, inProject, type Manager, upload } from '../../base/manager.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { OutsideDirectory } from './OutsideDirectory.ts';
 import { listShelf, readShelfFile, shelfFaces } from './shelf.ts';
@@ -27,9 +28,15 @@ export default {
 
     [`GET /${facesPath}`]: form(
       { family: text },
-      anybody(async (service, { family }) => ({
-        faces: (await shelfFaces(family, `${service.url}webfonts/files/`)) ?? (await service.use(OutsideDirectory).faces(family)),
-      })),
+      anybody(async (service, { family }) => ({ faces: await facesOf(service, family) })),
+    ),
+
+    [`GET /${stylesPath}`]: form(
+      { family: text },
+      anybody(async (service, { family, reply }) => {
+        const faces = await facesOf(service, family);
+        return sendPublic(reply, 'text/css', faces.length > 0 ? faces.map((face) => ruleOf(family, face)).join('\n') : undefined);
+      }),
     ),
 
     'GET /webfonts/files/:font/:file': form(
@@ -50,3 +57,9 @@ export default {
     ),
   },
 } satisfies Manager;
+
+const facesOf = async (service: Service, family: string): Promise<WebFace[]> =>
+  (await shelfFaces(family, `${service.url}webfonts/files/`)) ?? service.use(OutsideDirectory).faces(family);
+
+const ruleOf = (family: string, { url, weight, style, unicodeRange }: WebFace) =>
+  `@font-face { font-family: ${JSON.stringify(family)}; font-weight: ${weight}; font-style: ${style}; font-display: swap; src: url(${JSON.stringify(url)});${unicodeRange ? ` unicode-range: ${unicodeRange};` : ''} }`;

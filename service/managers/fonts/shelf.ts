@@ -5,7 +5,7 @@ import { once, packageFile, readJSON } from '../../base/packages.ts';
 /** The families that the service has itself, the most popular first. Each is a package, and has its line in `LICENSES.md`. */
 const families = `Roboto, Open Sans, Montserrat, Poppins, Lato, Oswald, Raleway, Nunito, DM Sans, Playfair Display, Rubik, Ubuntu,
   Merriweather, Work Sans, Lora, Manrope, Jost, Quicksand, Fira Sans, IBM Plex Sans, Bebas Neue, Space Grotesk, JetBrains Mono,
-  Dancing Script, Pacifico, Caveat`.split(/,\s+/);
+  Dancing Script, Pacifico, Caveat, Inter, Anton, Bangers, Comic Neue, Cormorant Garamond`.split(/,\s+/);
 
 const fonts = new Map(families.map((family) => [family, family.toLowerCase().replaceAll(' ', '-')]));
 
@@ -19,14 +19,12 @@ export const listShelf = (): Promise<WebFamily[]> =>
     }),
   );
 
-/** The faces that components can ask for: regular and bold, upright and italic. Nothing for a family that is not here. */
+/** The faces of a family in every weight, upright and italic. Nothing for one that is not here. */
 export async function shelfFaces(family: string, address: string): Promise<WebFace[] | undefined> {
   const font = fonts.get(family);
   if (!font) return undefined;
   const { weights, styles } = await describe(font);
-  const sheets = weights
-    .filter((weight) => weight === 400 || weight === 700)
-    .flatMap((weight) => styles.map((style) => ({ weight, style })));
+  const sheets = weights.flatMap((weight) => styles.map((style) => ({ weight, style })));
   const faces = sheets.map(async ({ weight, style }) => {
     const css = await readFile(packageFile(`@fontsource/${font}/${weight}${style === 'italic' ? '-italic' : ''}.css`), 'utf8');
     return Array.from(css.matchAll(/files\/([\w-]+\.woff2)[^;]*;\s*(?:unicode-range: ([^;]+))?/g), ([, file, unicodeRange]) => {

@@ -9,6 +9,25 @@ const sheets: { readonly [family: string]: () => Promise<unknown>[] } = {
   Ubuntu: () => [import('@fontsource/ubuntu/400.css'), import('@fontsource/ubuntu/700.css')],
 };
 
+/** For windows without a service: the first font of designs in every weight, and those that ready-made pieces are written in. */
+const spares: typeof sheets = {
+  Anton: () => [import('@fontsource/anton/400.css')],
+  Bangers: () => [import('@fontsource/bangers/400.css')],
+  'Comic Neue': () => [import('@fontsource/comic-neue/400.css'), import('@fontsource/comic-neue/700.css')],
+  'Cormorant Garamond': () => [import('@fontsource/cormorant-garamond/400.css'), import('@fontsource/cormorant-garamond/700.css')],
+  Inter: () => [
+    import('@fontsource/inter/300.css'),
+    import('@fontsource/inter/400.css'),
+    import('@fontsource/inter/500.css'),
+    import('@fontsource/inter/600.css'),
+    import('@fontsource/inter/700.css'),
+    import('@fontsource/inter/800.css'),
+    import('@fontsource/inter/900.css'),
+  ],
+  Pacifico: () => [import('@fontsource/pacifico/400.css')],
+  'Playfair Display': () => [import('@fontsource/playfair-display/400.css'), import('@fontsource/playfair-display/700.css')],
+};
+
 /** The family of each built-in font, by the id that components store. Those without a sheet are the system's. */
 const families = new Map(
   Object.entries({
@@ -108,6 +127,20 @@ export function whenSheetReady(family: string): Promise<boolean> {
   return answer;
 }
 
+/** The name under which a family has every weight and true italics. Other texts keep the few faces that ship of it. */
+export const fullFamily = (family: string): string => (Object.hasOwn(sheets, family) ? `${family} Full` : family);
+
+/** The same for texts that may have any weight. */
+export function whenWeightsReady(family: string): Promise<boolean> {
+  const [name, shipped] = [fullFamily(family), whenSheetReady(family)];
+  return name === family ? shipped : Promise.all([shipped, whenSheetReady(name)]).then(([isReady]) => isReady);
+}
+
+async function addFromDirectory(family: string, name = family): Promise<void> {
+  const { addWebFamily } = await import('./web-fonts.ts');
+  for (const [face, url] of await addWebFamily(family, name)) faceFiles.set(face, url);
+}
+
 async function loadFamily(family: string): Promise<unknown> {
   const fetchFile = uploaded.get(family);
   if (fetchFile) {
@@ -118,8 +151,11 @@ async function loadFamily(family: string): Promise<unknown> {
     return document.fonts.add(face);
   }
   if (idsByName.has(family)) return Promise.all(sheets[family]?.() ?? []);
-  for (const [face, url] of await (await import('./web-fonts.ts')).addWebFamily(family)) faceFiles.set(face, url);
-  return undefined;
+  const shipped = Object.keys(sheets).find((each) => fullFamily(each) === family);
+  return addFromDirectory(shipped ?? family, family).catch((error) => {
+    if (!Object.hasOwn(spares, family)) throw error;
+    return Promise.all(spares[family]?.() ?? []);
+  });
 }
 
 /** Resolves when the regular and bold faces are there, or cannot be had in time. */

@@ -7,11 +7,11 @@ export async function fetchWebFamilies(): Promise<WebFamily[]> {
   return items.filter(({ family }) => !family.includes('Material'));
 }
 
-/** Makes a family known to the page. Its files load when a text needs them; one that the directory lacks may be the system's. */
-export async function addWebFamily(family: string): Promise<[face: FontFace, url: string][]> {
+/** Makes a family known to the page, perhaps by another name. Its files load when a text needs them; one that the directory lacks may be the system's. */
+export async function addWebFamily(family: string, name: string = family): Promise<[face: FontFace, url: string][]> {
   const { faces } = await ask<{ faces: WebFace[] }>(`${facesPath}?${new URLSearchParams({ family })}`);
   return faces.map(({ url, ...descriptors }) => {
-    const face = new FontFace(family, `url(${JSON.stringify(url)})`, { ...descriptors, display: 'swap' });
+    const face = new FontFace(name, `url(${JSON.stringify(url)})`, { ...descriptors, display: 'swap' });
     document.fonts.add(face);
     return [face, url];
   });

@@ -11,6 +11,12 @@ export function pictureAddress(imageID: unknown): string {
   return isLibraryID(imageID) ? inLibrary(imageID) : '';
 }
 
+/** Where a stored address leads now. A picture of a project's library lies in that of a copy, on another host or where a file is unpacked. */
+export function addressNow(stored: string): string {
+  const [, , id] = /(?:\/lattico\/company\/[^/]+\/projects\/[^/]+|\/([\w-]+)\/\1)\/images\/([^/?#]+)$/.exec(stored) ?? [];
+  return /^data:image\//.test(stored) ? stored : pictureAddress(id ?? stored);
+}
+
 /** Of a picture of the open project's library. A vector picture is its own thumbnail. */
 export const thumbnailAddress = (id: string): string => (isLibraryID(id) ? inLibrary(id.endsWith('.svg') ? id : `thumbnails/${id}`) : '');
 

@@ -2,6 +2,7 @@ import './voting.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { idOf, tallyRules } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
+import { addressNow } from '../../../../common/media/picture-address.ts';
 import { counted } from '../../../../common/utils/amounts.ts';
 import { lightenColor } from '../../../../common/utils/colours.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
@@ -11,7 +12,7 @@ import { getMemberName, getMemberProfileImage, isAnonymous } from '../base/peopl
 import { owned, Voting } from '../base/Voting.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
-import { mediaAddress, pickMedia, withStorePictures } from './media.ts';
+import { pickMedia, withStorePictures } from './media.ts';
 
 const hands = {
   text: 'Do we agree?',
@@ -68,7 +69,7 @@ export class QZ_AllHandsMeeting_ID extends withProperties(Voting, hands, owned) 
 
   /** The picture has a box of its own, so the height is known before it has loaded. */
   protected content(): unknown {
-    const picture = mediaAddress(this.topicImage);
+    const picture = addressNow(this.topicImage);
     const total = this.countOf('up') + this.countOf('down');
     const canStart = !this.startPoll && this.canEdit && this.isOwner();
     return html`${this.heading(stateBadge(this))}

@@ -2,6 +2,7 @@ import './voting.css';
 import { html, nothing } from 'lit';
 import { readObject, tallyRules } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
+import { addressNow } from '../../../../common/media/picture-address.ts';
 import { counted } from '../../../../common/utils/amounts.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { sortable } from '../../../../common/widgets/lists/sortable.ts';
@@ -13,7 +14,7 @@ import { action, addingField, byGrip, dragLabel, grip, Rewriting, stateBadge } f
 import { owned } from '../base/Voting.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
-import { getMediaThumbnail, isVideoUrl, mediaAddress, pickMedia, showMediaModal, withStorePictures } from './media.ts';
+import { getMediaThumbnail, isVideoUrl, pickMedia, showMediaModal, withStorePictures } from './media.ts';
 
 type Option = string | { readonly text: string; readonly image: string };
 
@@ -188,7 +189,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
 }
 
 function thumbnail(option: Option): unknown {
-  const address = mediaAddress(getOptionImage(option));
+  const address = addressNow(getOptionImage(option));
   if (!address) return nothing;
   const isVideo = isVideoUrl(address);
   const takeWhole = ({ currentTarget }: Event) => {

@@ -23,12 +23,6 @@ export async function pickMedia(orVideo = false): Promise<string | undefined> {
   return image && (qz_main.FILEMODE ? image.id : pictureAddress(image.id));
 }
 
-/** Where what is stored lies now: a copy of the board, or of the widget, has the picture in its own library. */
-export function mediaAddress(stored: string): string {
-  const [, id] = /\/lattico\/company\/[^/]+\/projects\/[^/]+\/images\/([^/?#]+)$/.exec(stored) ?? [];
-  return stored && pictureAddress(id ?? stored);
-}
-
 export function showMediaModal(mediaUrl = ''): void {
   if (!mediaUrl) return;
   const type = mediaUrl.includes('.webm') ? 'video/webm' : 'video/mp4';

@@ -1,0 +1,29 @@
+import { type Markup, none } from '../markup.ts';
+import { bars, columns, manyColumns } from './columns.ts';
+import { areas, heatmap, progress, scatter, treeMap, waffle } from './fields.ts';
+import type { Chart } from './parts.ts';
+import { pieces, radar, ring } from './rounds.ts';
+
+const kinds: Readonly<Record<string, (chart: Chart) => Markup>> = {
+  bar: bars,
+  column: columns,
+  area: areas,
+  pie: pieces,
+  donut: pieces,
+  ring,
+  progress,
+  waffle,
+  grouped: manyColumns,
+  stacked: manyColumns,
+  scatter,
+  heatmap,
+  treemap: treeMap,
+  radar,
+};
+
+/** Those that show one value as a part of a whole. */
+export const chartSingle = (kind: string): boolean => ['ring', 'progress', 'waffle'].includes(kind);
+
+/** A kind that this version lacks shows its data as bars. */
+export const chartSvg = (chart: Chart): Markup =>
+  chart.data.length > 0 ? ((Object.hasOwn(kinds, chart.kind) && kinds[chart.kind]) || bars)(chart) : none;

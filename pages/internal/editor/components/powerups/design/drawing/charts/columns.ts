@@ -1,0 +1,120 @@
+import { clamp } from '../../../../../../../../contract/powerups/design/fields.ts';
+import { join, type Markup, none, tag } from '../markup.ts';
+import { measure } from '../text/measure.ts';
+import {
+  type Chart,
+  chartText,
+  colorAt,
+  colPath,
+  firstOf,
+  legendSvg,
+  rangeOf,
+  roomyText,
+  seriesCount,
+  valuesOf,
+  valueText,
+} from './parts.ts';
+
+/** The room between the texts above and below, and where a value lies in it. */
+export function plotOf(chart: Chart, values: readonly number[], { hasLegend = false, hasValues = chart.values !== false } = {}) {
+  const { y, h, size } = chart;
+  const [top, bottom] = [
+    y + (hasLegend ? size * 1.8 : 0) + (hasValues ? size * 1.5 : 0),
+    y + h - (chart.labels === false ? 0 : size * 1.6),
+  ];
+  const [least, most] = rangeOf(chart, values);
+  const at = (value: number) => bottom - ((clamp(value, least, most) - least) / (most - least)) * Math.max(1, bottom - top);
+  return { top, bottom, base: at(0), at };
+}
+
+export function columns(chart: Chart): Markup {
+  const { x, w, h, y, data, size } = chart;
+  const { base, at } = plotOf(chart, data.map(firstOf));
+  const slot = w / data.length;
+  return join(
+    data.flatMap((datum, index) => {
+      const [middle, value] = [x + (index + 0.5) * slot, firstOf(datum)];
+      return [
+        colPath(middle - slot * 0.31, slot * 0.62, base, at(value), colorAt(chart, index), size / 2),
+        chart.values === false
+          ? none
+          : roomyText(chart, middle, Math.min(base, at(value)) - size * 0.45, valueText(chart, value), slot, { weight: 700 }),
+        chart.labels === false ? none : roomyText(chart, middle, y + h - size * 0.3, datum.label, slot * 0.96),
+      ];
+    }),
+  );
+}
+
+/** Several series side by side, or on top of each other. */
+export function manyColumns(chart: Chart): Markup {
+  const { x, y, w, h, data, size, kind } = chart;
+  const [isStacked, count, slot] = [kind === 'stacked', seriesCount(chart), w / data.length];
+  const sums = data.map((datum) => valuesOf(datum).reduce((sum, value) => sum + Math.max(0, value), 0));
+  const { base, at } = plotOf(chart, isStacked ? sums : data.flatMap(valuesOf), { hasLegend: true, hasValues: false });
+  const bars = data.flatMap((datum, index) => {
+    const [left, width] = [x + (index + 0.14) * slot, slot * 0.72];
+    let sum = 0;
+    return valuesOf(datum).map((value, series) => {
+      const color = colorAt(chart, series);
+      if (!isStacked) return colPath(left + (series * width) / count, (width / count) * 0.92, base, at(value), color, size / 2);
+      const from = sum;
+      sum += Math.max(0, value);
+      return colPath(left, width, at(from), at(sum), color);
+    });
+  });
+  const labels = data.map(({ label }, index) => roomyText(chart, x + (index + 0.5) * slot, y + h - size * 0.3, label, slot * 0.96));
+  return join([
+    legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7),
+    ...bars,
+    ...(chart.labels === false ? [] : labels),
+  ]);
+}
+
+/** From left to right, each with its label before it and its value after it. */
+export function bars(chart: Chart): Markup {
+  const { x, y, w, h, data, size, font } = chart;
+  const widest = (texts: string[], weight: number) => Math.max(0, ...texts.map((text) => measure(text, { font, size, weight })));
+  const before =
+    chart.labels === false
+      ? 0
+      : Math.min(
+          w * 0.35,
+          widest(
+            data.map(({ label }) => label),
+            400,
+          ),
+        ) +
+        size * 0.7;
+  const after =
+    chart.values === false
+      ? 0
+      : widest(
+          data.map((datum) => valueText(chart, firstOf(datum))),
+          700,
+        ) +
+        size * 0.5;
+  const [least, most] = rangeOf(chart, data.map(firstOf));
+  const room = Math.max(1, w - before - after);
+  const at = (value: number) => x + before + ((clamp(value, least, most) - least) / (most - least)) * room;
+  const row = h / data.length;
+  return join(
+    data.flatMap((datum, index) => {
+      const [middle, value] = [y + (index + 0.5) * row, firstOf(datum)];
+      const [left, right] = [Math.min(at(0), at(value)), Math.max(at(0), at(value))];
+      const height = row * 0.62;
+      const bar = {
+        x: left,
+        y: middle - height / 2,
+        width: right - left,
+        height,
+        rx: Math.min(height * 0.18, (right - left) / 2),
+        fill: colorAt(chart, index),
+      };
+      return [
+        before ? roomyText(chart, x, middle, datum.label, before - size * 0.7, { anchor: 'start', mid: true }) : none,
+        right > left ? tag('rect', bar) : none,
+        after ? chartText(chart, right + size * 0.4, middle, valueText(chart, value), { anchor: 'start', mid: true, weight: 700 }) : none,
+      ];
+    }),
+  );
+}

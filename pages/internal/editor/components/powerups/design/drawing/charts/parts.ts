@@ -1,0 +1,67 @@
+import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { join, type Markup, none, path, tag } from '../markup.ts';
+import { type LabelLook, labelSvg, shortened } from '../text/label.ts';
+import { measure } from '../text/measure.ts';
+
+export type Chart = ElementOf<'chart'>;
+export type Datum = Chart['data'][number];
+
+const palette = ['#1c7ce2', '#f97316', '#10b981', '#8b5cf6', '#ef4444', '#eab308'];
+
+/** The colour of a thing by its place. */
+export const colorAt = ({ colors = palette }: Chart, index: number): string => colors[index % colors.length] as string;
+
+/** The unfilled part. */
+export const trackOf = ({ track = '#e5e7eb' }: Chart): string => track;
+
+export const valuesOf = ({ value }: Datum): number[] => (Array.isArray(value) ? value : [value]);
+export const firstOf = (datum: Datum): number => valuesOf(datum)[0] ?? 0;
+
+/** How many values each label has at most. */
+export const seriesCount = ({ data }: Chart): number => Math.max(1, ...data.map((datum) => valuesOf(datum).length));
+export const seriesName = ({ series }: Chart, index: number): string => series?.[index] || `Series ${index + 1}`;
+
+const numbers = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 });
+export const valueText = ({ unit = '' }: Chart, value: number): string => numbers.format(value) + unit;
+
+/** One text of a chart. */
+export const chartText = (chart: Chart, x: number, y: number, text: string, look: Partial<LabelLook> = {}): Markup =>
+  text ? labelSvg(text, x, y, { font: chart.font, size: chart.size, color: chart.color, ...look }) : none;
+
+/** The same, as far as there is room for it. */
+export const roomyText = (chart: Chart, x: number, y: number, text: string, room: number, look: Partial<LabelLook> = {}): Markup =>
+  chartText(chart, x, y, shortened(text, room, { font: chart.font, size: chart.size, ...look }), look);
+
+/** From its base `y0` up to `y1`, or down for a value below zero; nothing for one without a height. */
+export function colPath(x: number, w: number, y0: number, y1: number, fill: string, mostRounded = 0): Markup {
+  const height = Math.abs(y0 - y1);
+  if (height < 0.005) return none;
+  const r = Math.min(0.18 * w, mostRounded, height / 2);
+  const top = y1 + (y0 > y1 ? r : -r);
+  const corners = ['V', top, 'Q', x, y1, x + r, y1, 'H', x + w - r, 'Q', x + w, y1, x + w, top];
+  return tag('path', { d: path('M', x, y0, ...(r ? corners : ['V', y1, 'H', x + w]), 'V', y0, 'Z'), fill });
+}
+
+/** The series by their colours, in one row around `y`. */
+export function legendSvg(chart: Chart, color: (index: number) => string, fs: number, y: number): Markup {
+  const names = Array.from({ length: seriesCount(chart) }, (_, index) => seriesName(chart, index));
+  const widths = names.map((name) => fs * 1.1 + measure(name, { font: chart.font, size: fs }));
+  const whole = widths.reduce((sum, width) => sum + width + fs * 1.2, -fs * 1.2);
+  let x = chart.x + Math.max(0, (chart.w - whole) / 2);
+  return join(
+    names.flatMap((name, index) => {
+      const [left, side] = [x, fs * 0.7];
+      x += (widths[index] ?? 0) + fs * 1.2;
+      return [
+        tag('rect', { x: left, y: y - side / 2, width: side, height: side, rx: side / 5, fill: color(index) }),
+        chartText(chart, left + side + fs * 0.4, y, name, { anchor: 'start', mid: true }),
+      ];
+    }),
+  );
+}
+
+/** The lowest and the highest value that a chart must show; zero is always among them. */
+export function rangeOf({ max }: Chart, values: readonly number[]): [least: number, most: number] {
+  const least = Math.min(0, ...values);
+  return [least, Math.max(least + 1e-9, max ?? 0, ...values)];
+}

@@ -1,0 +1,131 @@
+import { arc, pie } from 'd3-shape';
+import { clamp } from '../../../../../../../../contract/powerups/design/fields.ts';
+import { type Attributes, join, type Markup, none, path, tag } from '../markup.ts';
+import { measure } from '../text/measure.ts';
+import { type Chart, chartText, colorAt, firstOf, legendSvg, roomyText, seriesCount, trackOf, valuesOf, valueText } from './parts.ts';
+
+const sector = (cx: number, cy: number, inner: number, outer: number, from: number, to: number, fill: string, more: Attributes = {}) =>
+  tag('path', {
+    d: arc().digits(2)({ innerRadius: inner, outerRadius: outer, startAngle: from, endAngle: to }) ?? '',
+    transform: `translate(${cx.toFixed(2)} ${cy.toFixed(2)})`,
+    ...{ fill, ...more },
+  });
+
+/** A pie or a donut, beside a list of what its pieces are. */
+export function pieces(chart: Chart): Markup {
+  const { x, y, w, h, data, size, kind } = chart;
+  const hasList = (chart.labels !== false || chart.values !== false) && w > h * 1.25;
+  const radius = Math.min(h, hasList ? w * 0.52 : w) / 2;
+  const [cx, cy] = [hasList ? x + radius : x + w / 2, y + h / 2];
+  const angles = pie<number>().sort(null)(data.map((datum) => Math.max(0, firstOf(datum))));
+  const gaps = { stroke: '#ffffff', 'stroke-width': radius * 0.015 };
+  const parts = angles.map(({ startAngle, endAngle }, index) =>
+    sector(cx, cy, kind === 'donut' ? radius * 0.58 : 0, radius, startAngle, endAngle, colorAt(chart, index), data.length > 1 ? gaps : {}),
+  );
+  const [left, row] = [x + 2 * radius + size * 1.2, Math.min(size * 1.7, h / data.length)];
+  const right = x + w;
+  const list = data.flatMap((datum, index) => {
+    const middle = cy + (index - (data.length - 1) / 2) * row;
+    const value = chart.values === false ? '' : valueText(chart, firstOf(datum));
+    return [
+      tag('rect', {
+        x: left,
+        y: middle - size * 0.35,
+        width: size * 0.7,
+        height: size * 0.7,
+        rx: size * 0.14,
+        fill: colorAt(chart, index),
+      }),
+      chart.labels === false
+        ? none
+        : roomyText(
+            chart,
+            left + size * 1.1,
+            middle,
+            datum.label,
+            right - left - size * 1.6 - measure(value, { font: chart.font, size, weight: 700 }),
+            {
+              anchor: 'start',
+              mid: true,
+            },
+          ),
+      chartText(chart, right, middle, value, { anchor: 'end', mid: true, weight: 700 }),
+    ];
+  });
+  return join([...parts, ...(hasList ? list : [])]);
+}
+
+/** One value as a part of a whole, which is 100 unless the chart says another. */
+export const shareOf = (chart: Chart): number => clamp(firstOf(chart.data[0] ?? { label: '', value: 0 }) / (chart.max ?? 100), 0, 1);
+
+export function ring(chart: Chart): Markup {
+  const { x, y, w, h, data, size } = chart;
+  const [cx, cy, radius, share] = [x + w / 2, y + h / 2, Math.min(w, h) / 2, shareOf(chart)];
+  const [inner, label] = [radius * 0.78, chart.labels === false ? '' : (data[0]?.label ?? '')];
+  const big = Math.max(size, radius * 0.42);
+  return join([
+    sector(cx, cy, inner, radius, 0, 2 * Math.PI, trackOf(chart)),
+    share
+      ? tag('path', {
+          d:
+            arc().digits(2).cornerRadius(radius)({
+              innerRadius: inner,
+              outerRadius: radius,
+              startAngle: 0,
+              endAngle: share * 2 * Math.PI,
+            }) ?? '',
+          transform: `translate(${cx.toFixed(2)} ${cy.toFixed(2)})`,
+          fill: colorAt(chart, 0),
+        })
+      : none,
+    chart.values === false
+      ? none
+      : chartText(chart, cx, cy - (label ? size * 0.5 : 0), valueText(chart, firstOf(data[0] ?? { label: '', value: 0 })), {
+          size: big,
+          weight: 700,
+          mid: true,
+        }),
+    roomyText(chart, cx, cy + big * 0.65, label, inner * 1.5, { mid: true }),
+  ]);
+}
+
+/** One axis for each label, and a shape for each series. */
+export function radar(chart: Chart): Markup {
+  const { x, y, w, h, data, size, color } = chart;
+  const hasLegend = seriesCount(chart) > 1;
+  const top = y + (hasLegend ? size * 1.8 : 0);
+  const [cx, cy] = [x + w / 2, (top + y + h) / 2];
+  const radius = Math.max(1, Math.min(w / 2 - size * 3, (y + h - top) / 2 - size * 1.6));
+  const most = chart.max ?? Math.max(1e-9, ...data.flatMap(valuesOf));
+  const at = (index: number, share: number): [number, number] => {
+    const angle = (index * 2 * Math.PI) / data.length;
+    return [cx + Math.sin(angle) * radius * share, cy - Math.cos(angle) * radius * share];
+  };
+  const outline = (shares: readonly number[]) =>
+    `${shares.map((share, index) => path(index ? 'L' : 'M', ...at(index, share))).join(' ')} Z`;
+  const web = { fill: 'none', stroke: color, 'stroke-opacity': 0.25, 'stroke-width': Math.max(0.5, size * 0.06) };
+  const shapes = Array.from({ length: seriesCount(chart) }, (_, series) => {
+    const shares = data.map((datum) => clamp((valuesOf(datum)[series] ?? 0) / most, 0, 1));
+    const fill = colorAt(chart, series);
+    return tag('path', {
+      d: outline(shares),
+      fill,
+      'fill-opacity': 0.22,
+      stroke: fill,
+      'stroke-width': size * 0.14,
+      'stroke-linejoin': 'round',
+    });
+  });
+  const labels = data.map(({ label }, index) => {
+    const [labelX, labelY] = at(index, 1 + (size * 0.9) / radius);
+    const side = Math.abs(labelX - cx) < 1 ? 'middle' : labelX < cx ? 'end' : 'start';
+    return roomyText(chart, labelX, labelY, label, side === 'middle' ? w : w / 2 - Math.abs(labelX - cx), { anchor: side, mid: true });
+  });
+  return join([
+    ...[1 / 3, 2 / 3, 1].map((share) => tag('path', { d: outline(data.map(() => share)), ...web })),
+    tag('path', { d: data.map((_, index) => path('M', cx, cy, 'L', ...at(index, 1))).join(' '), ...web }),
+    ...shapes,
+    ...(chart.labels === false ? [] : labels),
+    hasLegend ? legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7) : none,
+  ]);
+}

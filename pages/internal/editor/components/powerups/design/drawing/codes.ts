@@ -1,0 +1,33 @@
+import { type ElementOf, encodeQr } from '../../../../../../../contract/powerups/design.ts';
+import { join, type Markup, path, tag } from './markup.ts';
+
+type Code = ElementOf<'qr'>;
+
+/** With its modules; a dashed square stands in for one that lacks them. */
+export function qrSvg({ x, y, w, h, color, bg, m, n = 0 }: Code): Markup {
+  const ground = tag('rect', { x, y, width: w, height: h, fill: bg });
+  if (!m) {
+    const dashes = { 'stroke-width': w * 0.02, 'stroke-dasharray': path(w * 0.04) };
+    return join([
+      ground,
+      tag('rect', { x: x + w * 0.1, y: y + h * 0.1, width: w * 0.8, height: h * 0.8, fill: 'none', stroke: color, ...dashes }),
+    ]);
+  }
+  // Neighbours overlap a little, or hairlines would show between them.
+  const module = w / (n + 4);
+  const side = module + 0.05;
+  const squares = Array.from(m.matchAll(/1/g), ({ index }) =>
+    path('M', x + ((index % n) + 2) * module, y + (Math.floor(index / n) + 2) * module, 'h', side, 'v', side, 'h', -side, 'Z'),
+  );
+  return join([ground, tag('path', { d: squares.join(''), fill: color })]);
+}
+
+const encoded = new Map<string, ReturnType<typeof encodeQr>>();
+
+/** A code that was stored without its modules gets them here. */
+export function withModules(element: Code): Code {
+  if (element.m) return element;
+  if (encoded.size > 200) encoded.clear();
+  if (!encoded.has(element.data)) encoded.set(element.data, encodeQr(element.data));
+  return { ...element, ...encoded.get(element.data) };
+}

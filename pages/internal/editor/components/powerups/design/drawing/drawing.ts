@@ -1,0 +1,22 @@
+import type { DesignElement } from '../../../../../../../contract/powerups/design.ts';
+import { addressNow } from '../../../../../common/media/picture-address.ts';
+import type { Markup } from './markup.ts';
+
+/** What the drawing of one page collects, and what it is told. */
+export interface Drawing {
+  /** Starts every id that it defines: two drawings in one document need different ones. */
+  readonly prefix: string;
+  /** Gradients, patterns, clip paths and filters, in the order in which they were made. */
+  readonly defs: Markup[];
+  /** Where other pictures lie than those that are stored, by the stored address. */
+  readonly previews?: ReadonlyMap<string, string>;
+  /** False leaves out the signs of pictures and recordings that are still to come. */
+  readonly placeholders?: boolean;
+}
+
+export const newDrawing = (prefix: string, options: Partial<Drawing> = {}): Drawing => ({ ...options, prefix, defs: [] });
+
+/** The id of something that an element defines. */
+export const idOf = ({ prefix }: Drawing, element: DesignElement, kind: string): string => `${prefix}${element.id}-${kind}`;
+
+export const pictureOf = ({ previews }: Drawing, src: string): string => previews?.get(src) ?? addressNow(src);

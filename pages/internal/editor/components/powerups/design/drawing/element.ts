@@ -1,0 +1,85 @@
+import type { DesignElement, ElementOf, Shadow } from '../../../../../../../contract/powerups/design.ts';
+import { chartSvg } from './charts/chart.ts';
+import { clipSvg } from './clips.ts';
+import { qrSvg, withModules } from './codes.ts';
+import { type Drawing, idOf } from './drawing.ts';
+import { iconSvg } from './icons.ts';
+import { dashesOf, lineSvg } from './lines.ts';
+import { mapSvg } from './maps.ts';
+import { join, type Markup, tag } from './markup.ts';
+import { drawnBox, shadowFilter, shapeMarkup } from './outlines.ts';
+import { paint } from './paint.ts';
+import { imageSvg } from './pictures.ts';
+import { SHAPES } from './shapes.ts';
+import { tableSvg } from './tables.ts';
+import { textSvg } from './text/draw-text.ts';
+
+/** One element in a group that carries its id. What it needs besides joins the definitions of the drawing. */
+export function elSvg(element: DesignElement, drawing: Drawing): Markup {
+  const { id, op, shadow } = element;
+  const filter = shadow && shadowFilter(asOnPage(shadow, element), idOf(drawing, element, 'sh'), drawing.defs, drawnBox(element));
+  return tag('g', { 'data-id': id, transform: transformOf(element), opacity: op, filter }, contentOf(element, drawing));
+}
+
+function contentOf(element: DesignElement, drawing: Drawing): Markup {
+  switch (element.type) {
+    case 'text':
+      return textSvg(element, drawing);
+    case 'shape':
+      return shapeSvg(element, drawing);
+    case 'image':
+      return imageSvg(element, drawing);
+    case 'line':
+      return lineSvg(element);
+    case 'icon':
+      return iconSvg(element);
+    case 'chart':
+      return chartSvg(element);
+    case 'table':
+      return tableSvg(element, drawing);
+    case 'qr':
+      return qrSvg(withModules(element));
+    case 'map':
+      return mapSvg(element, drawing);
+    case 'clip':
+      return clipSvg(element, drawing);
+  }
+}
+
+function shapeSvg(element: ElementOf<'shape'>, drawing: Drawing): Markup {
+  const { shape, x, y, w, h, radius, fill, stroke, sw = 2, dash } = element;
+  // The paths of most kinds are moved into place, and what fills them along with them.
+  const box = shape === 'rect' || shape === 'ellipse' || !Object.hasOwn(SHAPES, shape) ? { x, y, w, h } : { x: 0, y: 0, w, h };
+  const shades = (Object.hasOwn(SHAPES, shape) && fill !== 'none' && SHAPES[shape]?.shade?.(w, h)) || [];
+  const border = stroke && sw ? { stroke, 'stroke-width': sw, 'stroke-linejoin': 'round', 'stroke-dasharray': dashesOf(dash, sw) } : {};
+  return join([
+    shapeMarkup(shape, x, y, w, h, radius, {
+      ...{ fill: paint(fill, idOf(drawing, element, 'f'), box, drawing.defs), ...border },
+      'stroke-linecap': dash === 'dotted' && 'round',
+    }),
+    ...shades.map(({ d, c, op }) => tag('path', { d, transform: `translate(${x} ${y})`, fill: c, 'fill-opacity': op })),
+  ]);
+}
+
+const flipsOf = (element: DesignElement) =>
+  ('flipX' in element || 'flipY' in element ? [element.flipX ? -1 : 1, element.flipY ? -1 : 1] : [1, 1]) as [number, number];
+
+/** Turns and mirrors it about the centre of its box. */
+function transformOf(element: DesignElement): string | undefined {
+  const { x, y, w, h, rot } = element;
+  const [cx, cy, [across, down]] = [x + w / 2, y + h / 2, flipsOf(element)];
+  const steps = [
+    ...(rot ? [`rotate(${rot} ${cx.toFixed(2)} ${cy.toFixed(2)})`] : []),
+    ...(across < 0 || down < 0
+      ? [`translate(${(across < 0 ? 2 * cx : 0).toFixed(2)} ${(down < 0 ? 2 * cy : 0).toFixed(2)}) scale(${across} ${down})`]
+      : []),
+  ];
+  return steps.join(' ') || undefined;
+}
+
+/** The shadow falls the same way on the page however the element is turned. */
+function asOnPage({ x, y, ...shadow }: Shadow, element: DesignElement): Shadow {
+  const [turn, [across, down]] = [((element.rot ?? 0) * Math.PI) / 180, flipsOf(element)];
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  return { ...shadow, x: across * (x * cos + y * sin), y: down * (y * cos - x * sin) };
+}

@@ -1,0 +1,58 @@
+import { bendOf, headLength, waveHeight } from '../../../../../../../contract/powerups/design/lines.ts';
+import type { ElementOf } from '../../../../../../../contract/powerups/design.ts';
+import { capSvg, shortening } from './caps.ts';
+import { join, type Markup, path, tag } from './markup.ts';
+import type { Place } from './paths.ts';
+
+type Line = ElementOf<'line'>;
+
+/** From the left edge of its box to the right one, along the middle. */
+export function lineSvg(line: Line): Markup {
+  const { x, w, color, sw, dash, cap1, cap2 } = line;
+  const y = line.y + line.h / 2;
+  const [start, end, head]: [Place, Place, number] = [[x, y], [x + w, y], headLength(sw)];
+  const { aims, between } = wayOf(line, start, end);
+  const [into, out] = [angleOf(aims[0], start), angleOf(aims[1], end)];
+  const [from, to] = [back(start, into, shortening(cap1, sw, head)), back(end, out, shortening(cap2, sw, head))];
+  const isRound = dash === 'dotted' || cap1 === 'round' || cap2 === 'round';
+  return join([
+    tag('path', {
+      d: path('M', ...from, ...between, ...to),
+      ...{ fill: 'none', stroke: color, 'stroke-width': sw, 'stroke-linejoin': 'round' },
+      ...{ 'stroke-linecap': isRound && 'round', 'stroke-dasharray': dashesOf(dash, sw) },
+    }),
+    capSvg(cap1, ...start, into, sw, head, color),
+    capSvg(cap2, ...end, out, sw, head, color),
+  ]);
+}
+
+/** Dots are round ends of strokes without length. */
+export const dashesOf = (dash: string | undefined, sw: number): string | undefined =>
+  dash && path(...(dash === 'dotted' ? [0, sw * 2] : [sw * 3, sw * 2]));
+
+/** The places that the line comes from and goes to next to its ends, and the path data between these ends. */
+function wayOf(line: Line, start: Place, end: Place): { aims: [Place, Place]; between: (string | number)[] } {
+  const { w, style } = line;
+  const [x, y] = start;
+  if (style === 'curve' || style === 'elbow') {
+    const corner: Place = [x + w / 2, y + bendOf(line) * (style === 'curve' ? 2 : 1)];
+    return { aims: [corner, corner], between: style === 'curve' ? ['Q', ...corner] : ['L', ...corner, 'L'] };
+  }
+  if (!style) return { aims: [end, start], between: ['L'] };
+  // A straight piece at each end gives a cap its direction.
+  const [height, edge] = [waveHeight(line), Math.min(w / 4, headLength(line.sw) * 1.3)];
+  const count = Math.max(2, Math.round((w - 2 * edge) / height / 2));
+  const step = (w - 2 * edge) / count;
+  const bows = Array.from({ length: count }, (_, index) => {
+    const [from, side] = [x + edge + index * step, index % 2 ? height : -height];
+    return style === 'wave' ? ['Q', from + step / 2, y + 2 * side, from + step, y] : ['L', from + step / 2, y + side];
+  });
+  const aims: [Place, Place] = [
+    [x + edge, y],
+    [end[0] - edge, y],
+  ];
+  return { aims, between: ['L', ...aims[0], ...bows.flat(), 'L', ...aims[1], 'L'] };
+}
+
+const angleOf = (from: Place, to: Place) => Math.atan2(to[1] - from[1], to[0] - from[0]);
+const back = ([x, y]: Place, angle: number, distance: number): Place => [x - Math.cos(angle) * distance, y - Math.sin(angle) * distance];

@@ -1,0 +1,125 @@
+import { clamp } from '../../../../../../../contract/powerups/design/fields.ts';
+import { type ElementOf, mixHex } from '../../../../../../../contract/powerups/design.ts';
+import { type Drawing, idOf } from './drawing.ts';
+import { join, type Markup, path, tag } from './markup.ts';
+import { type Bounds, countries, countryAt, loadWorld, type Point, union, worldReady } from './world.ts';
+
+type MapElement = ElementOf<'map'>;
+
+export interface MapView {
+  readonly bounds: Bounds;
+  /** Page units for a degree. */
+  readonly k: number;
+  project(longitude: number, latitude: number): [x: number, y: number];
+}
+
+/** A full turn from the strait between America and Asia. */
+const wholeWorld: Bounds = [-169, -56, 191, 84];
+
+/** What of the world a map shows, and where. */
+export function mapView({ x, y, w, h, focus }: Pick<MapElement, 'x' | 'y' | 'w' | 'h' | 'focus'>): MapView {
+  const bounds = focus ? around(focus) : wholeWorld;
+  const [west, south, east, north] = bounds;
+  const k = Math.min(w / (east - west), h / (north - south));
+  const [left, top] = [x + (w - (east - west) * k) / 2, y + (h - (north - south) * k) / 2];
+  return { bounds, k, project: (longitude, latitude) => [left + (longitude - west) * k, top + (north - latitude) * k] };
+}
+
+function around(focus: readonly string[]): Bounds {
+  const found = countries().filter(({ id }) => focus.includes(id));
+  if (found.length === 0) return wholeWorld;
+  const [west, south, east, north] = union(found.map(({ mainland }) => mainland));
+  const [dx, dy] = [(east - west) * 0.08 + 1, (north - south) * 0.08 + 1];
+  return [west - dx, Math.max(-60, south - dy), east + dx, Math.min(85, north + dy)];
+}
+
+/** The colours of the countries that have one of their own. */
+export function mapFills({ regions = [], land, color, low = mixHex(land, color, 0.25) }: MapElement): Map<string, string> {
+  const values = regions.flatMap(({ value }) => value ?? []);
+  const [least, most] = [Math.min(...values), Math.max(...values)];
+  const shade = (value: number) => mixHex(low, color, most > least ? (value - least) / (most - least) : 1);
+  return new Map(regions.map(({ id, value, color: own }) => [id, own ?? (value === undefined ? color : shade(value))]));
+}
+
+const grids = new Map<string, [...Point, id: string][]>();
+
+/** The points of a regular grid that lie on land, each with its country. */
+export function mapGrid(bounds: Bounds, cols: number): [longitude: number, latitude: number, id: string][] {
+  const key = [...bounds, cols].join();
+  const known = grids.get(key);
+  if (known) return known;
+  const [west, south, east, north] = bounds;
+  const [step, points]: [number, [...Point, string][]] = [(east - west) / cols, []];
+  for (let latitude = north - step / 2; latitude > south; latitude -= step) {
+    for (let longitude = west + step / 2; longitude < east; longitude += step) {
+      const country = countryAt(longitude > 180 ? longitude - 360 : longitude, latitude);
+      if (country) points.push([longitude, latitude, country.id]);
+    }
+  }
+  if (!worldReady()) return points;
+  for (const oldest of [...grids.keys()].slice(0, Math.max(0, grids.size - 7))) grids.delete(oldest);
+  grids.set(key, points);
+  return points;
+}
+
+/** What a map shows, drawn at the corner of the page: one that only moves is not drawn again. */
+const bodies = new Map<string, { key: string; body: Markup }>();
+
+export function mapSvg(element: MapElement, drawing: Drawing): Markup {
+  const { id, x, y, w, h, land } = element;
+  if (!worldReady()) {
+    loadWorld(() => {});
+    return tag('rect', { x, y, width: w, height: h, rx: Math.min(w, h) * 0.03, fill: land, opacity: 0.35 });
+  }
+  const clip = idOf(drawing, element, 'mc');
+  drawing.defs.push(tag('clipPath', { id: clip }, tag('rect', { x, y, width: w, height: h })));
+  const key = JSON.stringify([w, h, element.focus, element.regions, land, element.color, element.low, element.style]);
+  const known = bodies.get(id);
+  const body = known?.key === key ? known.body : bodyOf({ ...element, x: 0, y: 0 });
+  if (bodies.size > 200) bodies.clear();
+  bodies.set(id, { key, body });
+  return tag('g', { 'clip-path': `url(#${clip})` }, tag('g', { transform: `translate(${x} ${y})` }, body));
+}
+
+function bodyOf(element: MapElement): Markup {
+  const [view, fills] = [mapView(element), mapFills(element)];
+  return element.style === 'dots' ? dotted(element, view, fills) : outlined(element, view, fills);
+}
+
+/** With so many dots from side to side that countries can be told apart. */
+function dotted({ w, land }: MapElement, { bounds, k, project }: MapView, fills: ReadonlyMap<string, string>): Markup {
+  const [west, , east] = bounds;
+  const cols = Math.round(clamp(w / 8, 40, 120));
+  const radius = ((east - west) / cols) * k * 0.36;
+  const byColor = new Map<string, string[]>();
+  for (const [longitude, latitude, id] of mapGrid(bounds, cols)) {
+    const color = fills.get(id) ?? land;
+    const [x, y] = project(longitude, latitude);
+    const dot = path('M', x - radius, y, 'a', radius, radius, 0, 1, 0, radius * 2, 0, 'a', radius, radius, 0, 1, 0, -radius * 2, 0);
+    const others = byColor.get(color);
+    if (others) others.push(dot);
+    else byColor.set(color, [dot]);
+  }
+  return join(Array.from(byColor, ([fill, dots]) => tag('path', { d: dots.join(''), fill })));
+}
+
+function outlined({ w, h, land }: MapElement, { bounds, project }: MapView, fills: ReadonlyMap<string, string>): Markup {
+  const [west, south, east, north] = bounds;
+  const borders = { stroke: '#ffffff', 'stroke-width': Math.max(0.4, Math.min(w, h) * 0.0015), 'stroke-linejoin': 'round' };
+  return join(
+    countries().flatMap(({ id, rings }) => {
+      const outlines = rings.flatMap(({ points, bounds: [left, bottom, right, top] }) =>
+        // A map that goes on beyond the date line shows there what else lies at the other end of the world.
+        [-360, 0, 360]
+          .filter((turn) => left + turn < east && right + turn > west && bottom < north && top > south)
+          .map(
+            (turn) =>
+              `${points.map(([longitude, latitude], index) => path(index ? 'L' : 'M', ...project(longitude + turn, latitude))).join('')}Z`,
+          ),
+      );
+      return outlines.length > 0
+        ? tag('path', { d: outlines.join(''), fill: fills.get(id) ?? land, 'fill-rule': 'evenodd', ...borders })
+        : [];
+    }),
+  );
+}

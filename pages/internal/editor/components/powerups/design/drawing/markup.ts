@@ -1,0 +1,29 @@
+import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
+import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../../../../common/utils/escaping.ts';
+
+/** Finished markup of a drawing. Only the functions here make it, so that a document cannot bring its own into it. */
+export type Markup = string & { readonly isMarkup: unique symbol };
+
+/** What is missing or false is left out; numbers have two decimals. */
+export type Attributes = Readonly<Record<string, string | number | false | undefined>>;
+
+export const none = '' as Markup;
+
+export function tag(name: string, attributes: Attributes, ...content: readonly Markup[]): Markup {
+  let text = `<${name}`;
+  for (const [key, value] of Object.entries(attributes)) {
+    if (value === undefined || value === false) continue;
+    text += ` ${key}="${typeof value === 'number' ? rounded(value) : escaped(value)}"`;
+  }
+  return (content.length > 0 ? `${text}>${content.join('')}</${name}>` : `${text}/>`) as Markup;
+}
+
+export const words = (text: string): Markup => hvoEscapeXMLText(text.toWellFormed()) as Markup;
+
+export const join = (parts: Iterable<Markup>): Markup => [...parts].join('') as Markup;
+
+const escaped = (text: string) => (/[^\w .,;:#()%/?=+-]/.test(text) ? hvoEscapeXMLAttr(text.toWellFormed()) : text);
+
+/** Path data of commands with their numbers, as `path('M', 0, 0, 'H', 10)`. */
+export const path = (...steps: (string | number)[]): string =>
+  steps.map((step) => (typeof step === 'number' ? rounded(step) : step)).join(' ');

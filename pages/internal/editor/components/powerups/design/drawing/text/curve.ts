@@ -1,0 +1,39 @@
+import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { styleOf } from './fonts.ts';
+import { measure, vmetrics } from './measure.ts';
+import { type Run, runsOf } from './runs.ts';
+
+/** A text on an arc, and the band that it fills. */
+export interface Curve {
+  readonly text: string;
+  readonly runs: readonly Run[];
+  /** Of the circle that the letters stand on. */
+  readonly radius: number;
+  /** Half of what the text covers of it, in radians. */
+  readonly half: number;
+  readonly isArch: boolean;
+  readonly w: number;
+  readonly h: number;
+  /** From the top of the box to the centre of the circle. */
+  readonly centre: number;
+}
+
+/** Nothing for a straight text. */
+export function curveOf(element: ElementOf<'text'>): Curve | undefined {
+  const { curve, size, upper } = element;
+  if (!curve) return undefined;
+  const joined = element.text.replace(/\s*\n\s*/g, ' ').trim();
+  const runs = runsOf(upper ? joined.toUpperCase() : joined);
+  const length = runs.reduce((sum, run) => sum + measure(run.t, { ...element, ...styleOf(element, run) }), 0);
+  if (!(length > 0)) return undefined;
+  const { ascent, descent } = vmetrics(element);
+  const [above, below, isArch] = [ascent * size, descent * size, curve > 0];
+  const sweep = (Math.abs(curve) / 100) * 2 * Math.PI;
+  const [radius, half] = [length / sweep, sweep / 2];
+  const outer = radius + (isArch ? above : below);
+  const inner = Math.max(0, radius - (isArch ? below : above));
+  const side = half >= Math.PI / 2 ? outer : outer * Math.sin(half);
+  const farEdge = half <= Math.PI / 2 ? inner * Math.cos(half) : outer * Math.cos(Math.min(half, Math.PI));
+  const text = runs.map(({ t }) => t).join('');
+  return { text, runs, radius, half, isArch, w: 2 * side, h: outer - farEdge, centre: isArch ? outer : -farEdge };
+}

@@ -1,0 +1,122 @@
+import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { type Drawing, idOf } from '../drawing.ts';
+import { type Attributes, join, type Markup, none, path, tag, words } from '../markup.ts';
+import { paint } from '../paint.ts';
+import { type Curve, curveOf } from './curve.ts';
+import { familyOf, styleOf } from './fonts.ts';
+import { graphemes, layoutText } from './layout.ts';
+import { type FallingLetters, letterSpans } from './letters.ts';
+import { vmetrics } from './measure.ts';
+import type { Run } from './runs.ts';
+
+/** With `letters` a copy of a text that a video moves. */
+export type DrawnText = ElementOf<'text'> & { readonly letters?: FallingLetters };
+
+/** From behind: the plate, the echo, the words. */
+export function textSvg(element: DrawnText, drawing: Drawing): Markup {
+  const { x, y, w, h, bg, echo, fill } = element;
+  const plate = bg
+    ? tag('rect', {
+        ...{ x: x - bg.pad, y: y - bg.pad, width: w + 2 * bg.pad, height: h + 2 * bg.pad, fill: bg.color },
+        rx: Math.min(bg.radius, w / 2 + bg.pad, h / 2 + bg.pad) || undefined,
+      })
+    : none;
+  const gradient = fill && paint(fill, idOf(drawing, element, 'tf'), element, drawing.defs);
+  const write = writerFor(element, drawing);
+  const copy = echo
+    ? tag('g', { transform: `translate(${echo.x} ${echo.y})` }, write({ color: echo.color ?? element.color, isEcho: true }))
+    : none;
+  return join([plate, copy, write({ color: gradient ?? element.color, isEcho: false })]);
+}
+
+interface Ink {
+  readonly color: string;
+  readonly isEcho: boolean;
+}
+
+/** Writes the words; the same ones once more for an echo. */
+function writerFor(element: DrawnText, drawing: Drawing): (ink: Ink) => Markup {
+  const { font, size, weight = 400, italic, ls, deco } = element;
+  const look = {
+    ...{ 'font-family': familyOf(font), 'font-size': size, 'font-weight': weight, 'font-style': italic && 'italic' },
+    'letter-spacing': ls ? ls * size : undefined,
+    'text-decoration': deco && { underline: 'underline', strike: 'line-through' }[deco],
+    ...{ 'text-rendering': 'geometricPrecision', 'xml:space': 'preserve' },
+  };
+  const curve = curveOf(element);
+  if (!curve) {
+    const layout = layoutText(element);
+    return (ink) => tag('text', look, ...writeLines(element, layout, ink));
+  }
+  const way = idOf(drawing, element, 'tc');
+  drawing.defs.push(tag('path', { id: way, d: arcOf(element, curve) }));
+  const letters = lettersOf(element, curve.text);
+  return (ink) =>
+    tag(
+      'text',
+      { ...look, 'text-anchor': 'middle' },
+      tag(
+        'textPath',
+        { href: `#${way}`, startOffset: '50%' },
+        ...curve.runs.flatMap((run) => letters(run, {}, lookOfRun(element, run, ink))),
+      ),
+    );
+}
+
+function writeLines(element: DrawnText, { lines, indent }: ReturnType<typeof layoutText>, ink: Ink): Markup[] {
+  const { x, y, w, size, lh, align, ls = 0, accent } = element;
+  const { ascent, descent } = vmetrics(element);
+  const letters = lettersOf(element, lines.map(({ t }) => t).join(''));
+  const [left, room] = [x + indent, w - indent];
+  return lines.flatMap((line, index) => {
+    const baseline = y + size * (lh * (index + 0.5) + (ascent - descent) / 2);
+    const free = room - line.w + ls * size;
+    const start = left + (align === 'left' ? 0 : align === 'right' ? free : free / 2);
+    const marker = line.marker
+      ? [tag('tspan', { x: start - indent, y: baseline, ...inkOf(element, ink, accent) }, words(line.marker))]
+      : [];
+    return [...marker, ...line.runs.flatMap((run, at) => letters(run, at ? {} : { x: start, y: baseline }, lookOfRun(element, run, ink)))];
+  });
+}
+
+/** Writes runs one after another, in single letters while these fall into place. */
+function lettersOf({ letters, size }: DrawnText, text: string): (run: Run, start: Attributes, look: Attributes) => Markup[] {
+  if (!letters) return ({ t }, start, look) => [tag('tspan', { ...start, ...look }, words(t))];
+  const n = graphemes(text).length;
+  let [first, shift]: [number, number | undefined] = [0, undefined];
+  return ({ t }, start, look) => {
+    const written = letterSpans(t, look, start, { ...letters, size, n, first, shift: 'x' in start ? undefined : shift });
+    first += written.spans.length;
+    shift = written.shift;
+    return written.spans;
+  };
+}
+
+function lookOfRun(element: DrawnText, run: Run, ink: Ink): Attributes {
+  const { weight, italic } = styleOf(element, run);
+  return {
+    'font-weight': run.b && weight,
+    'font-style': run.i && italic && 'italic',
+    ...inkOf(element, ink, run.a ? element.accent : undefined),
+  };
+}
+
+/** Hollow letters are their outline; others have it behind them. An echo has one colour. */
+function inkOf({ stroke, hollow }: DrawnText, { color, isEcho }: Ink, accent?: string): Attributes {
+  const own = (!isEcho && accent) || color;
+  if (!stroke || (isEcho && !hollow)) return { fill: own };
+  const outline = { stroke: isEcho ? color : stroke.color, 'stroke-width': stroke.w, 'stroke-linejoin': 'round' };
+  return hollow ? { fill: 'none', ...outline } : { fill: own, ...outline, 'paint-order': 'stroke' };
+}
+
+/** From the left end of the text to its right end, and a little further at both, so that no letter falls off. */
+function arcOf({ x, y, w, h }: DrawnText, { radius, half, isArch, centre, ...band }: Curve): string {
+  const [cx, cy] = [x + w / 2, y + (h - band.h) / 2 + centre];
+  const reach = half + 0.1;
+  const at = (share: number) => {
+    const angle = reach * (2 * share - 1);
+    return [cx + radius * Math.sin(angle), cy + radius * Math.cos(angle) * (isArch ? -1 : 1)];
+  };
+  const arcs = [0.25, 0.5, 0.75, 1].flatMap((share) => ['A', radius, radius, 0, 0, isArch ? 1 : 0, ...at(share)]);
+  return path('M', ...at(0), ...arcs);
+}

@@ -1,0 +1,71 @@
+import { type DesignElement, type DesignPage, FONT_NAME } from '../../../../../../../../contract/powerups/design.ts';
+import { stylesPath } from '../../../../../../../../contract/web-fonts.ts';
+import { fullFamily, quotedFamily, whenWeightsReady } from '../../../../../../common/fonts/local-fonts.ts';
+import { QZ_Global } from '../../../../../../common/QZ_Global.ts';
+import { runsOf } from './runs.ts';
+
+export interface FontSpec {
+  readonly font: string;
+  /** 400 when it is missing. */
+  readonly weight?: number;
+  readonly italic?: boolean;
+  /** What is written in it: further scripts have files of their own. */
+  readonly text?: string;
+}
+
+export type Labelled = Extract<DesignElement, { font: string }>;
+export const hasFont = (element: DesignElement): element is Labelled => 'font' in element;
+
+/** A face as style sheets write it. */
+export const faceOf = ({ font, weight = 400, italic }: FontSpec, size = 40): string =>
+  `${italic ? 'italic ' : ''}${weight} ${size}px ${familyOf(font)}`;
+
+/** Before the faces of a text are there, its own regular ones stand in, or the window's. */
+export function familyOf(font: string): string {
+  const names = [...new Set([fullFamily(font), font, ...(font === 'Inter' ? ['Inter Variable'] : [])])];
+  return [...names.map(quotedFamily), 'sans-serif'].join(', ');
+}
+
+/** The weight and slant of a run within a text. */
+export const styleOf = ({ weight = 400, italic }: Omit<FontSpec, 'font'>, run: { b?: true; i?: true }): Omit<FontSpec, 'font'> => ({
+  weight: run.b ? Math.max(700, weight) : weight,
+  italic: Boolean(italic || run.i),
+});
+
+/** The address of a family's style sheet, for drawings that are shown elsewhere. */
+export const fontHref = (name: string): string => `${QZ_Global.serverURL()}${stylesPath}?${new URLSearchParams({ family: name })}`;
+
+/** The faces that a page needs, each once. What labels itself has a regular and a bold one. */
+export function fontSpecs({ els }: Pick<DesignPage, 'els'>): FontSpec[] {
+  const specs = new Map<string, FontSpec>();
+  const add = (spec: FontSpec) => {
+    const key = faceOf(spec);
+    specs.set(key, { ...spec, text: `${specs.get(key)?.text ?? ''}${spec.text}` });
+  };
+  for (const element of els) {
+    if (element.type === 'text') {
+      const { font, weight = 400, italic = false, text } = element;
+      add({ font, weight, italic, text });
+      for (const run of runsOf(text)) if (run.b || run.i) add({ font, ...styleOf(element, run), text: run.t });
+    } else if (hasFont(element)) {
+      for (const weight of [400, 700]) add({ font: element.font, weight, italic: false, text: JSON.stringify(element) });
+    }
+  }
+  return [...specs.values()];
+}
+
+/** Starts loading these faces. Drawings that were measured without them are told by `document.fonts` when they are there. */
+export function loadFonts(specs: readonly FontSpec[]): void {
+  void whenFonts(specs, 0);
+}
+
+/** Resolves when the faces are there, or after so many milliseconds. */
+export async function whenFonts(specs: readonly FontSpec[], ms: number): Promise<void> {
+  const wanted = specs.filter(({ font }) => FONT_NAME.test(font));
+  if (wanted.length === 0) return;
+  const loading = wanted.map(async (spec) => {
+    await whenWeightsReady(spec.font);
+    await document.fonts.load(faceOf(spec), spec.text);
+  });
+  await Promise.race([Promise.allSettled(loading), new Promise((resolve) => setTimeout(resolve, ms))]);
+}

@@ -1,0 +1,42 @@
+import { type Markup, tag, words } from '../markup.ts';
+import { familyOf } from './fonts.ts';
+import { measure } from './measure.ts';
+
+export interface LabelLook {
+  readonly font: string;
+  readonly size: number;
+  readonly color: string;
+  readonly weight?: number;
+  /** In the middle unless it says otherwise. */
+  readonly anchor?: 'start' | 'middle' | 'end';
+  /** `y` is the middle of the letters, not their line. */
+  readonly mid?: boolean;
+}
+
+/** A text of one line, without marks. */
+export const labelSvg = (
+  text: string,
+  x: number,
+  y: number,
+  { font, size, color, weight = 400, anchor = 'middle', mid }: LabelLook,
+): Markup =>
+  tag(
+    'text',
+    {
+      ...{ x, y: mid ? y + size * 0.35 : y, 'font-family': familyOf(font), 'font-size': size, 'font-weight': weight, fill: color },
+      ...{ 'text-anchor': anchor !== 'start' && anchor, 'text-rendering': 'geometricPrecision' },
+    },
+    words(text),
+  );
+
+/** As much of a text as there is room for. */
+export function shortened(text: string, room: number, face: { font: string; size: number; weight?: number }): string {
+  if (measure(text, face) <= room) return text;
+  let [short, long] = [0, text.length];
+  while (long - short > 1) {
+    const middle = (short + long) >> 1;
+    if (measure(`${text.slice(0, middle)}…`, face) <= room) short = middle;
+    else long = middle;
+  }
+  return short ? `${text.slice(0, short).trimEnd()}…` : '';
+}

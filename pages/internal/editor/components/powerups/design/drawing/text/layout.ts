@@ -1,0 +1,127 @@
+import LineBreaker from 'linebreak';
+import { rounded } from '../../../../../../../../contract/powerups/design/fields.ts';
+import type { DesignPage, ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { curveOf } from './curve.ts';
+import { styleOf } from './fonts.ts';
+import { measure } from './measure.ts';
+import { type Run, runsOf } from './runs.ts';
+
+type TextElement = ElementOf<'text'>;
+
+export interface Line {
+  /** Its words. */
+  t: string;
+  runs: Run[];
+  w: number;
+  /** What stands before the first line of a list's item. */
+  marker?: string;
+}
+
+/** The lines of a text in its box, and how far those of a list stand in. */
+export function layoutText(element: TextElement): { lines: Line[]; indent: number } {
+  const paragraphs = paragraphsOf(element);
+  const indent = indentOf(element, paragraphs.length);
+  let number = 0;
+  const lines = paragraphs.flatMap((runs) => {
+    const [first, ...others] = breakLines(runs, element, Math.max(1, element.w - indent));
+    if (!element.list || !first?.t.trim()) return first ? [first, ...others] : [];
+    number++;
+    return [{ ...first, marker: element.list === 'number' ? `${number}.` : '•' }, ...others];
+  });
+  return { lines, indent };
+}
+
+/** In whole lines, or the band of an arc. */
+export const textHeight = (element: TextElement): number =>
+  rounded(Math.max(1, curveOf(element)?.h ?? layoutText(element).lines.length * element.size * element.lh));
+
+/** Without a box that breaks its lines. */
+export function textWidth(element: TextElement): number {
+  const curve = curveOf(element);
+  if (curve) return curve.w;
+  const paragraphs = paragraphsOf(element);
+  return indentOf(element, paragraphs.length) + Math.max(...paragraphs.map((runs) => widthOf(runs, element)));
+}
+
+/** Gives every text of a page the height that its words need, and one on an arc also the width. */
+export function fitTextHeights({ els }: Pick<DesignPage, 'els'>): void {
+  for (const element of els) {
+    if (element.type !== 'text') continue;
+    element.h = textHeight(element);
+    const width = rounded(curveOf(element)?.w ?? element.w);
+    element.x = rounded(element.x + (element.w - width) / 2);
+    element.w = width;
+  }
+}
+
+const paragraphsOf = ({ text, upper }: TextElement): Run[][] =>
+  text.split('\n').map((paragraph) => runsOf(upper ? paragraph.toUpperCase() : paragraph));
+
+function indentOf({ list, size, ...face }: TextElement, count: number): number {
+  if (!list) return 0;
+  return list === 'bullet' ? size * 1.1 : measure(`${'0'.repeat(String(count).length)}.`, { ...face, size }) + size * 0.45;
+}
+
+const widthOf = (runs: readonly Run[], element: TextElement) =>
+  runs.reduce((sum, run) => sum + measure(run.t, { ...element, ...styleOf(element, run) }), 0);
+
+function breakLines(runs: readonly Run[], element: TextElement, room: number): Line[] {
+  const text = runs.map(({ t }) => t).join('');
+  const [lines, line]: [Line[], { from: number; to: number; w: number }] = [[], { from: 0, to: 0, w: 0 }];
+  const finish = () => {
+    const own = slice(runs, line.from, line.from + text.slice(line.from, line.to).trimEnd().length);
+    lines.push({ t: own.map(({ t }) => t).join(''), runs: own, w: widthOf(own, element) });
+  };
+  const add = (from: number, to: number) => {
+    const piece = text.slice(from, to);
+    const [seen, whole] = [piece.trimEnd(), piece].map((part) => widthOf(slice(runs, from, from + part.length), element)) as [
+      number,
+      number,
+    ];
+    if (line.w + seen > room + 0.01 && line.to > line.from) {
+      finish();
+      Object.assign(line, { from, w: 0 });
+    }
+    Object.assign(line, { to, w: line.w + whole });
+  };
+  for (const [from, to] of piecesOf(text)) {
+    // A word that is wider than the whole box is broken anywhere.
+    const letters = widthOf(slice(runs, from, to), element) > room ? graphemes(text.slice(from, to)) : [text.slice(from, to)];
+    letters.reduce((at, { length }) => {
+      add(at, at + length);
+      return at + length;
+    }, from);
+  }
+  finish();
+  return lines;
+}
+
+/** Between the places where a line may end. */
+function piecesOf(text: string): [from: number, to: number][] {
+  const [breaker, pieces]: [LineBreaker, [number, number][]] = [new LineBreaker(text), []];
+  let from = 0;
+  for (let next = breaker.nextBreak(); next; next = breaker.nextBreak()) {
+    // "and/or" and "km/h" are read as one word.
+    if (
+      /\p{L}[/|]$/u.test(text.slice(Math.max(0, next.position - 3), next.position)) &&
+      /^\p{L}/u.test(text.slice(next.position, next.position + 2))
+    )
+      continue;
+    pieces.push([from, next.position]);
+    from = next.position;
+  }
+  return pieces;
+}
+
+const segmenter = new Intl.Segmenter();
+export const graphemes = (text: string): string[] => Array.from(segmenter.segment(text), ({ segment }) => segment);
+
+/** The runs between two places of their text. */
+function slice(runs: readonly Run[], from: number, to: number): Run[] {
+  let start = 0;
+  return runs.flatMap((run) => {
+    const t = run.t.slice(Math.max(0, from - start), Math.max(0, to - start));
+    start += run.t.length;
+    return t ? { ...run, t } : [];
+  });
+}

@@ -1,0 +1,44 @@
+import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { type FontSpec, faceOf } from './fonts.ts';
+
+export type Lettering = FontSpec & Pick<ElementOf<'text'>, 'size' | 'ls'>;
+
+const context = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
+// As the drawings have it: letters that are twice as high are twice as wide.
+context.textRendering = 'geometricPrecision';
+
+/** At 100 pixels, by face and text. */
+const widths = new Map<string, number>();
+const metrics = new Map<string, { ascent: number; descent: number }>();
+
+document.fonts.addEventListener('loadingdone', () => {
+  widths.clear();
+  metrics.clear();
+});
+
+/** How wide a text is in one line. */
+export function measure(text: string, { size, ls = 0, ...face }: Lettering): number {
+  return text ? (widthAt100(text, faceOf(face, 100)) * size) / 100 + ls * size * text.length : 0;
+}
+
+function widthAt100(text: string, face: string): number {
+  const key = `${face}|${text}`;
+  const known = widths.get(key);
+  if (known !== undefined) return known;
+  if (widths.size > 20_000) widths.clear();
+  context.font = face;
+  const { width } = context.measureText(text);
+  widths.set(key, width);
+  return width;
+}
+
+/** How far letters reach above and below their line, as shares of their size. */
+export function vmetrics(face: FontSpec): { ascent: number; descent: number } {
+  const known = metrics.get(face.font);
+  if (known) return known;
+  context.font = faceOf(face, 100);
+  const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText('Hg');
+  const found = { ascent: fontBoundingBoxAscent / 100, descent: fontBoundingBoxDescent / 100 };
+  if (document.fonts.check(faceOf(face))) metrics.set(face.font, found);
+  return found;
+}

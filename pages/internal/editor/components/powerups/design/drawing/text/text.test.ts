@@ -1,0 +1,142 @@
+import { expect, test, vi } from 'vitest';
+import { cleanEl, cleanPage, type ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { newDrawing } from '../drawing.ts';
+import { curveOf } from './curve.ts';
+import { textSvg } from './draw-text.ts';
+import { fitText } from './fitting.ts';
+import { fontSpecs, whenFonts } from './fonts.ts';
+import { fitTextHeights, layoutText, textHeight, textWidth } from './layout.ts';
+import { measure, vmetrics } from './measure.ts';
+import { runsOf } from './runs.ts';
+
+const textOf = (text: string, more: object = {}) =>
+  cleanEl({ id: 'a', type: 'text', text, size: 20, w: 200, ...more }) as ElementOf<'text'>;
+const linesOf = (text: string, more?: object) => layoutText(textOf(text, more)).lines.map(({ t }) => t);
+
+test.each([
+  ['Make every day ==count==', [{ t: 'Make every day ' }, { t: 'count', a: true }]],
+  [
+    '**one *two* three**',
+    [
+      { t: 'one ', b: true },
+      { t: 'two', b: true, i: true },
+      { t: ' three', b: true },
+    ],
+  ],
+  ['a****b', [{ t: 'a' }, { t: 'b' }]],
+])('the runs of %s', (paragraph, runs) => {
+  expect(runsOf(paragraph)).toEqual(runs);
+});
+
+test.each([
+  ['lines end where words do', 'aaaa bbbb  cccc dddd', 'aaaa bbbb', ['aaaa bbbb', 'cccc dddd']],
+  ['not within "and/or"', 'aaaaa and/or', 'aaaaa and/', ['aaaaa', 'and/or']],
+  ['a word without room is broken', 'mmmmmmmm', 'mmmm', ['mmmm', 'mmmm']],
+  ['marks take no room', '**aaaa** **bbbb**', 'aaaa bbbb', ['aaaa bbbb']],
+  ['an empty line stays', 'a\n\nb', 'aaaa', ['a', '', 'b']],
+])('%s', (_name, text, room, lines) => {
+  const { t, ...face } = { t: room, font: 'Inter', size: 20, weight: text.includes('**') ? 700 : 400 };
+  expect(linesOf(text, { w: measure(t, face) + 0.1 })).toEqual(lines);
+});
+
+test('a list numbers its items, not its lines', () => {
+  const { lines, indent } = layoutText(textOf('first thing here\n\nsecond', { list: 'number', w: 130 }));
+  expect([lines.map(({ marker }) => marker), indent > 10]).toEqual([['1.', undefined, undefined, '2.'], true]);
+});
+
+test('a text is as high as its lines, and as wide as its words', () => {
+  const text = textOf('a b\nc', { lh: 1.5, ls: 0.5, w: 500 });
+  expect([textHeight(text), textWidth(text)]).toEqual([60, measure('a b', text)]);
+  expect(measure('ab', text) - measure('ab', { ...text, ls: 0 })).toBe(20);
+});
+
+test('a text on an arc fills a band of its circle', () => {
+  const text = textOf('half a circle', { curve: 50, size: 100 });
+  const { ascent, descent } = vmetrics(text);
+  const curve = curveOf(text);
+  const radius = measure('half a circle', text) / Math.PI;
+  expect(curve?.radius).toBeCloseTo(radius);
+  expect([curve?.w, curve?.h]).toEqual([2 * (radius + ascent * 100), radius + ascent * 100]);
+  expect(curveOf({ ...text, curve: -50 })?.h).toBeCloseTo(radius + descent * 100);
+  expect([curveOf(textOf(' ', { curve: 50 })), curveOf(textOf('x'))]).toEqual([undefined, undefined]);
+  const page = cleanPage({ els: [{ ...text, x: 0, w: 100 }] });
+  fitTextHeights(page);
+  expect((page.els[0]?.x ?? 0) + (page.els[0]?.w ?? 0) / 2).toBeCloseTo(50, 1);
+});
+
+test('answers of AI get smaller letters, down to a limit', () => {
+  const word = textOf('mmmm', { size: 40 });
+  const fit = (w: number, wanted = 0, text = 'mmmm') => {
+    const page = cleanPage({ els: [{ ...word, text, w }] });
+    fitText(page, () => wanted);
+    return (page.els[0] as ElementOf<'text'>).size;
+  };
+  const wide = measure('mmmm', word);
+  expect([fit(wide * 2), fit(wide * 0.76), fit(wide / 2)]).toEqual([40, 29.7, 22]);
+  expect(fit(wide * 2, 60, 'mm mm mm mm mm mm')).toBeLessThan(40);
+});
+
+test('an outline lies behind the letters, or is all there is of them; an echo has one colour', () => {
+  const inks = (more: object) => {
+    const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+    svg.innerHTML = textSvg(textOf('a ==b==', { color: '#111111', accent: '#222222', ...more }), newDrawing('d-'));
+    return Array.from(svg.querySelectorAll('tspan'), (span) =>
+      ['fill', 'stroke', 'paint-order'].map((name) => span.getAttribute(name)).join(' '),
+    );
+  };
+  const stroke = { color: '#333333', w: 2 };
+  expect(inks({ stroke })).toEqual(['#111111 #333333 stroke', '#222222 #333333 stroke']);
+  expect(inks({ stroke, hollow: true, echo: { color: '#444444' } })).toEqual([
+    ...Array(2).fill('none #444444 '),
+    ...Array(2).fill('none #333333 '),
+  ]);
+  expect(inks({ fill: { stops: ['#000', '#fff'] }, echo: {} })).toEqual(['#111111  ', '#111111  ', 'url(#d-a-tf)  ', '#222222  ']);
+});
+
+test('letters fall into place one after another', () => {
+  const spans = (k: number) => {
+    const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+    svg.innerHTML = textSvg({ ...textOf('ab\nc', { size: 100 }), letters: { k, span: 2 } }, newDrawing('d-'));
+    return Array.from(svg.querySelectorAll('tspan'), (span) => [
+      span.textContent,
+      span.getAttribute('dy'),
+      span.getAttribute('fill-opacity'),
+      span.hasAttribute('y'),
+    ]);
+  };
+  expect(spans(0)).toEqual([
+    ['a', '-60', '0', true],
+    ['b', null, '0', false],
+    ['c', '-60', '0', true],
+  ]);
+  expect(spans(1)).toEqual([
+    ['a', null, null, true],
+    ['b', null, null, false],
+    ['c', null, null, true],
+  ]);
+  expect(spans(0.3)).toMatchObject([
+    ['a', '3.85', null, true],
+    ['b', '-14.81', '0.5', false],
+    ['c', '-60', '0', true],
+  ]);
+});
+
+test('a page names the faces that it needs, and waits no longer than it is told to', async () => {
+  const page = cleanPage({
+    els: [
+      textOf('plain **bold**', { font: 'Lato', weight: 300 }),
+      textOf('more', { font: 'Lato', weight: 300 }),
+      { type: 'chart', font: 'Anton' },
+    ],
+  });
+  expect(fontSpecs(page).map(({ font, weight, italic }) => `${font} ${weight} ${italic}`)).toEqual([
+    'Lato 300 false',
+    'Lato 700 false',
+    'Anton 400 false',
+    'Anton 700 false',
+  ]);
+  vi.spyOn(globalThis, 'fetch').mockReturnValue(new Promise(() => {}));
+  const start = performance.now();
+  await whenFonts([{ font: 'Never' }], 50);
+  expect(performance.now() - start).toBeLessThan(1000);
+});
