@@ -30,6 +30,7 @@ export default defineConfig({
             'ical.js',
             'mediabunny',
             'lit/directives/class-map.js',
+            'linebreak',
           ],
         },
         test: {

@@ -1,0 +1,124 @@
+import { unsized, type WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { inkOn } from './looks/colors.ts';
+import { cleanStyle, type NodeStyle, STYLE, type StyleField, type StyleKey } from './looks/style.ts';
+import { fontFields, remembered, type Theme } from './looks/themes.ts';
+import type { Note } from './pen/notes.ts';
+import { Pen } from './pen/pen.ts';
+import { drawnProps, drawOf, type Stored, textProp } from './registry.ts';
+import { textOf } from './values.ts';
+import { textSizes } from './widget.ts';
+import { onMetrics } from './words/measure.ts';
+
+/** As much of a node as its picture depends on. */
+export type Drawable = Pick<WireframeNode, 'type' | 'props' | 'style'> & { w?: number; h?: number };
+
+export interface Drawn {
+  /** A dashed box for a widget that is unknown or has failed. */
+  readonly notes: readonly Note[];
+  /** Also what was drawn before it failed. */
+  readonly begun: readonly Note[];
+  readonly theme: Theme;
+  readonly props: Stored;
+}
+
+const kept = new Map<string, Drawn>();
+/** A window shows a few screens at a time. */
+const most = 4000;
+onMetrics(() => kept.clear());
+
+/** What a widget draws: once for each size, content and look, and again when a font has been measured. */
+export function drawn(node: Drawable, theme: Theme, kids = 0): Drawn {
+  const key = JSON.stringify([theme.key, node.type, node.w, node.h, kids, node.props, node.style]);
+  let known = kept.get(key);
+  if (!known) {
+    if (kept.size >= most) kept.clear();
+    known = draw(node, theme, kids);
+    kept.set(key, known);
+  }
+  return known;
+}
+
+function draw(node: Drawable, look: Theme, kids: number): Drawn {
+  const props = drawnProps(node.type, node.props);
+  const theme = nodeTheme(look, node, props);
+  const pen = new Pen(...sizeOf(node), theme, kids);
+  try {
+    const take = drawOf(node.type, theme);
+    take?.(pen, props, theme);
+    if (take) return { notes: pen.notes, begun: pen.notes, theme, props };
+  } catch (error) {
+    console.error(error);
+  }
+  return { notes: [dashedBox(pen)], begun: pen.notes, theme, props };
+}
+
+function dashedBox({ w, h, theme }: Pen): Note {
+  const pen = new Pen(w, h, theme);
+  pen.rect(0, 0, w, h, { stroke: theme.soft, dash: '5 4' });
+  return pen.notes[0] as Note;
+}
+
+/** Never so small that there is nothing to draw in. */
+export const sizeOf = ({ w = unsized.w, h = unsized.h }: { w?: number; h?: number }): [w: number, h: number] => [
+  Math.max(4, w),
+  Math.max(4, h),
+];
+
+/** The theme that a node is drawn and measured in: with its text size and its own style. */
+export function nodeTheme(look: Theme, node: Drawable, props: Stored): Theme {
+  const theme = textTheme(look, props);
+  const style = Object.entries(cleanStyle(node.style) ?? {}).filter(([key]) => look.styleable || fieldOf(key).structure);
+  return style.length ? styled(theme, node, props, Object.fromEntries(style)) : theme;
+}
+
+const fieldOf = (key: string): StyleField => STYLE[key as StyleKey];
+
+/** A widget's words may be larger than usual; its boxes are not. */
+export function textTheme(theme: Theme, { textSize }: Readonly<Record<string, unknown>>): Theme {
+  const textScale = textSizes[textSize as keyof typeof textSizes] ?? 1;
+  return textScale === 1 ? theme : remembered(`${theme.key}:${textSize}`, () => ({ ...theme, textScale }));
+}
+
+function styled(theme: Theme, node: Drawable, props: Stored, style: NodeStyle): Theme {
+  const { surface, accent, line, radius, font, size, text, weight, italic } = style;
+  const tokens = Object.entries(style).filter(([key]) => fieldOf(key).token);
+  const own: Theme = {
+    ...theme,
+    ...Object.fromEntries(tokens),
+    key: `${theme.key}:${JSON.stringify(style)}`,
+    ...(surface && { setSurface: surface }),
+    ...(accent && { accentText: inkOn(accent), on: theme.on === theme.accent ? accent : theme.on }),
+    ...(line && !style.icon && theme.icon === theme.line && { icon: line }),
+    ...(radius !== undefined && { pill: false }),
+    ...(font && fontFields(font)),
+  };
+  if (!size && !text && !weight && !italic) return own;
+  const words = wordsOf(node, own, props);
+  const scale = size ? size / (mainSize(words, node.type, props) || size) : 1;
+  return {
+    ...own,
+    textScale: (own.textScale ?? 1) * scale,
+    ...{ pSize: leadSize(words) / (own.textScale ?? 1), pColor: text, pWeight: weight, pItalic: italic },
+  };
+}
+
+type Words = Extract<Note, { k: 'text' }>;
+
+function wordsOf(node: Drawable, theme: Theme, props: Stored): Words[] {
+  const pen = new Pen(...sizeOf(node), theme);
+  try {
+    drawOf(node.type, theme)?.(pen, props, theme);
+  } catch {
+    // Whoever draws the widget says so.
+  }
+  return pen.notes.filter((note) => note.k === 'text' && /[\p{L}\p{N}]/u.test(note.text)) as Words[];
+}
+
+/** The size of the largest words. */
+const leadSize = (words: readonly Words[]) => Math.max(0, ...words.map(({ size }) => size));
+
+/** The size of the words that somebody means who asks for the size of the widget. */
+function mainSize(words: readonly Words[], type: string, props: Stored): number {
+  const main = textOf(props[textProp(type) ?? '']).trim();
+  return (words.find((note) => note.words.trim() === main) ?? words[0])?.size ?? 0;
+}

@@ -1,0 +1,73 @@
+import { type Drawable, drawn, nodeTheme } from '../drawn.ts';
+import { parts } from '../parts.ts';
+import { drawnProps, textProp, WIDGETS } from '../registry.ts';
+import { COLOR_KEYS, type ColorKey, type NodeStyle, STYLE, type StyleField, type StyleKey, styleKeys } from './style.ts';
+import { type Look, look } from './themes.ts';
+
+/** What a number of the style is while nobody has set it. */
+export function styleNatural(node: Drawable, theme: Look, key: string): number | undefined {
+  if (!WIDGETS.has(node.type) || !Object.hasOwn(STYLE, key)) return undefined;
+  const bare = { ...node, style: { ...node.style, [key]: undefined } };
+  const value = key === 'size' ? mainSize(bare, theme) : nodeTheme(look(theme), bare, drawnProps(node.type, node.props))[key as 'radius'];
+  return (STYLE[key as StyleKey] as StyleField).kind === 'number' && Number.isFinite(value) ? Math.round(value * 100) / 100 : undefined;
+}
+
+function mainSize(node: Drawable, theme: Look): number {
+  const words = parts(node, theme);
+  const main = textProp(node.type);
+  return (words.find(({ path }) => path.k === main) ?? words[0])?.size ?? Number.NaN;
+}
+
+/** The fields of the style that change how a node is drawn. Those that shape words are used by all words. */
+export function styleUses(node: Drawable, theme: Look): Set<StyleKey> {
+  const picture = (style?: NodeStyle) => {
+    const styledNode = { ...node, style, props: { ...node.props, ...followed(node.type, style) } };
+    return JSON.stringify(drawn(styledNode, look(theme)).notes);
+  };
+  const plain = picture();
+  return new Set(
+    styleKeys.filter((key) => {
+      const { kind, type, probe }: StyleField = STYLE[key];
+      return !type && key !== 'text' && picture({ [key]: kind === 'color' ? '#7a1fd3' : probe }) !== plain;
+    }),
+  );
+}
+
+const uses = new Map<string, ReadonlySet<ColorKey>>();
+
+/** The colours that a widget paints with. */
+export function colorUses(type: string): ReadonlySet<ColorKey> {
+  const widget = WIDGETS.get(type);
+  if (!widget) return new Set();
+  let known = uses.get(type);
+  if (!known) {
+    const all = styleUses({ type, w: widget.w, h: widget.h }, 'hifi');
+    known = new Set(COLOR_KEYS.filter((key) => all.has(key)));
+    uses.set(type, known);
+  }
+  return known;
+}
+
+/** Moves each colour that a widget does not paint with to one that it does, as far as one is free. */
+export function fitStyle<Style extends Readonly<Record<string, unknown>> | undefined>(type: string, style: Style): Style {
+  if (!style || !WIDGETS.has(type)) return style;
+  const used = colorUses(type);
+  const fitted: Record<string, unknown> = { ...style };
+  for (const key of COLOR_KEYS) {
+    if (fitted[key] === undefined || used.has(key)) continue;
+    const free = COLOR_KEYS.find((other) => used.has(other) && fitted[other] === undefined);
+    if (free) fitted[free] = fitted[key];
+    delete fitted[key];
+  }
+  return fitted as Style;
+}
+
+/** The props that take another value so that a style shows, such as a background where a fill was chosen. */
+export function followed(type: string, style: Readonly<Record<string, unknown>> | undefined): Record<string, string> {
+  const props = Object.entries(WIDGETS.get(type)?.props ?? {});
+  return Object.fromEntries(
+    props.flatMap(([key, { follows = {} }]) =>
+      Object.entries(follows).flatMap(([field, value]) => (style?.[field] === undefined ? [] : [[key, value]])),
+    ),
+  );
+}

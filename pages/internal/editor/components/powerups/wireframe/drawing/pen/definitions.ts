@@ -1,0 +1,65 @@
+import { type Gradient, gradientOf } from '../looks/colors.ts';
+import { type Shadow, shadowPrimitives } from '../looks/shadows.ts';
+
+/** To one decimal, as all places and sizes of a picture are written. */
+export const r1 = (value: number): number => Math.round(value * 10) / 10;
+
+const signs: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+export const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => signs[sign] as string);
+
+/** A short name that equal texts share. */
+export function hash(text: string): string {
+  let sum = 0;
+  for (let index = 0; index < text.length; index++) sum = (Math.imul(sum, 31) + text.charCodeAt(index)) | 0;
+  return (sum >>> 0).toString(36);
+}
+
+let pictures = 0;
+
+/**
+ * The gradients, clips and shadows of one picture, each once. Their ids belong to this picture: were they shared by a page, all
+ * pictures would lose theirs as soon as the first one is hidden.
+ */
+export class Definitions {
+  private readonly bodies = new Map<string, string>();
+
+  constructor(private readonly picture = `w${++pictures}`) {}
+
+  toString(): string {
+    return this.bodies.size ? `<defs>${[...this.bodies.values()].join('')}</defs>` : '';
+  }
+
+  /** A paint as an attribute takes it. */
+  paint(paint: string): string {
+    const gradient = gradientOf(paint);
+    return gradient ? this.add('wfGr', gradient.css, (id) => gradientDefs({ [id]: gradient })) : escaped(paint);
+  }
+
+  shadow(spec: readonly Shadow[]): string {
+    const primitives = shadowPrimitives(spec);
+    const region = 'x="-30%" y="-30%" width="160%" height="180%" color-interpolation-filters="sRGB"';
+    return this.add('wfSh', primitives, (id) => `<filter id="${id}" ${region}>${primitives}</filter>`);
+  }
+
+  clip(body: string, prefix = 'wfBoxClip'): string {
+    return this.add(prefix, body, (id) => `<clipPath id="${id}" clipPathUnits="userSpaceOnUse">${body}</clipPath>`);
+  }
+
+  private add(prefix: string, body: string, write: (id: string) => string): string {
+    const id = `${prefix}${hash(body)}-${this.picture}`;
+    if (!this.bodies.has(id)) this.bodies.set(id, write(id));
+    return `url(#${id})`;
+  }
+}
+
+/** Gradients by their ids. */
+export const gradientDefs = (gradients: Readonly<Record<string, Gradient>>): string =>
+  Object.entries(gradients)
+    .map(([id, { angle, stops }]) => {
+      const [x, y] = [Math.sin((angle * Math.PI) / 180) / 2, Math.cos((angle * Math.PI) / 180) / 2];
+      const places = Object.entries({ x1: 0.5 - x, y1: 0.5 + y, x2: 0.5 + x, y2: 0.5 - y });
+      const colors = stops.map((color, index) => `<stop offset="${index / (stops.length - 1)}" stop-color="${color}"/>`);
+      const line = places.map(([name, place]) => `${name}="${Math.round(place * 1000) / 1000}"`).join(' ');
+      return `<linearGradient id="${id}" ${line}>${colors.join('')}</linearGradient>`;
+    })
+    .join('');

@@ -1,0 +1,145 @@
+import type { Run } from '../words/rich-text.ts';
+
+/**
+ * What a widget has drawn, in its own pixels. One list of notes is the picture, clean or by hand, tells where its words can be
+ * edited and how large they are, and leaves as an export.
+ */
+export type Note = RectNote | LineNote | EllipseNote | PolyNote | PathNote | WordsNote | LinesNote | ImageNote | IconNote;
+
+export interface Box {
+  readonly x: number;
+  readonly y: number;
+  readonly w: number;
+  readonly h: number;
+}
+
+export interface Outline {
+  /** A colour or a gradient; "none" for no outline. */
+  readonly stroke: string;
+  readonly sw: number;
+  readonly dash?: string;
+  readonly opacity?: number;
+}
+
+export interface Filled extends Outline {
+  readonly fill: string;
+}
+
+export interface RectNote extends Box, Filled {
+  readonly k: 'rect';
+  readonly r: number;
+  /** Never drawn by hand. */
+  readonly plain?: boolean;
+  /** It floats, as glass does. */
+  readonly shadow?: true;
+  /** The page of the screen. */
+  readonly paper?: true;
+}
+
+export interface LineNote extends Outline {
+  readonly k: 'line';
+  readonly x1: number;
+  readonly y1: number;
+  readonly x2: number;
+  readonly y2: number;
+}
+
+export interface EllipseNote extends Box, Filled {
+  readonly k: 'ellipse';
+}
+
+export type Point = readonly [x: number, y: number];
+
+export interface PolyNote extends Filled {
+  readonly k: 'poly';
+  readonly points: readonly Point[];
+  /** A line that does not come back to its start. */
+  readonly open?: boolean;
+}
+
+/** Is the same in every look. */
+export interface PathNote extends Filled {
+  readonly k: 'path';
+  readonly d: string;
+  readonly x: number;
+  readonly y: number;
+  readonly scale: number;
+}
+
+export type Anchor = 'start' | 'middle' | 'end';
+
+/** Where words live in the props of their widget: in a whole prop, an item of a list, or a cell. */
+export interface PartPath {
+  readonly k: string;
+  readonly i?: number;
+  readonly j?: number;
+}
+
+interface Typed {
+  readonly k: 'text';
+  /** What the prop holds, before capitals and cuts. */
+  readonly words: string;
+  /** The prop itself, where other props may hold the same words. */
+  readonly path?: PartPath;
+  /** What shows. */
+  readonly text: string;
+  readonly x: number;
+  readonly y: number;
+  /** As drawn, with the widget's text size. */
+  readonly size: number;
+  readonly weight: number;
+  readonly color: string;
+  readonly anchor: Anchor;
+  readonly italic: boolean;
+  readonly underline: boolean;
+  /** Pixels after each letter. */
+  readonly spacing: number;
+  readonly upper: boolean;
+  readonly opacity?: number;
+  /** A face of its own. */
+  readonly font?: string;
+}
+
+/** One line; `y` is its middle. */
+export interface WordsNote extends Typed {
+  readonly multi?: undefined;
+  /** What they measure. */
+  readonly w: number;
+  readonly maxW?: number;
+}
+
+/** A paragraph. */
+export interface LinesNote extends Typed, Box {
+  readonly multi: true;
+  readonly lineH: number;
+  readonly lines: readonly (readonly Run[])[];
+  /** Its words carry marks for bold, italic and underlined ones. */
+  readonly rich: boolean;
+}
+
+export interface ImageNote extends Box {
+  readonly k: 'image';
+  /** Empty for a picture that is still to come: a crossed box stands in its place. */
+  readonly src: string;
+  readonly fill: string;
+  readonly stroke: string;
+  readonly r: number;
+  readonly round: boolean;
+  /** The shares that are cut off at its left, top, right and bottom. */
+  readonly crop?: readonly number[];
+  readonly opacity?: number;
+}
+
+export interface IconNote extends Box {
+  readonly k: 'icon';
+  /** Empty for a name that no icon has. */
+  readonly name: string;
+  readonly color: string;
+}
+
+/** The same note elsewhere. */
+export function moved<Moved extends Note>(note: Moved, dx: number, dy: number): Moved {
+  if (note.k === 'line') return { ...note, x1: note.x1 + dx, y1: note.y1 + dy, x2: note.x2 + dx, y2: note.y2 + dy };
+  if (note.k === 'poly') return { ...note, points: note.points.map(([x, y]) => [x + dx, y + dy]) };
+  return { ...note, x: note.x + dx, y: note.y + dy };
+}

@@ -1,0 +1,53 @@
+import type { CategoryId } from './categories.ts';
+import type { Theme } from './looks/themes.ts';
+import { crop, type Described, drawnValues, isWords, type Prop, picture, propKind, storedValue } from './props.ts';
+import type { Widget } from './widget.ts';
+
+export interface Registered extends Widget {
+  readonly cat: CategoryId;
+}
+
+/** Props by their keys. */
+export type Stored = Readonly<Record<string, unknown>>;
+
+const files = import.meta.glob<Record<string, Widget>>(['./widgets/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' });
+const skinFiles = import.meta.glob<Record<string, Widget['draw']>>(['./skins/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' });
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1, -'.ts'.length);
+
+/** Every widget by its key, which documents store. The file that has it says its category. */
+export const WIDGETS: ReadonlyMap<string, Registered> = new Map(
+  Object.entries(files).flatMap(([path, widgets]) =>
+    Object.entries(widgets).map(([key, widget]) => [key, { ...widget, cat: nameOf(path) as CategoryId }] as const),
+  ),
+);
+
+/** What draws a widget otherwise in one theme, by the theme and the widget's key. */
+export const SKINS: ReadonlyMap<string, Readonly<Record<string, Widget['draw']>>> = new Map(
+  Object.entries(skinFiles).map(([path, skins]) => [nameOf(path), skins]),
+);
+
+const propsOf = (type: string): Described => WIDGETS.get(type)?.props ?? {};
+
+export const drawOf = (type: string, { id }: Theme): Widget['draw'] | undefined => SKINS.get(id)?.[type] ?? WIDGETS.get(type)?.draw;
+
+export const picProp = (type: string): string | undefined => (propsOf(type)[picture] ? picture : undefined);
+export const cropProp = (type: string): string | undefined => (propsOf(type)[crop] ? crop : undefined);
+
+const mainProps = ['text', 'title', 'label', 'name', 'placeholder', 'value', 'brand', 'quote', 'plan'];
+
+/** The prop with the main words of a widget. */
+export function textProp(type: string): string | undefined {
+  const props = propsOf(type);
+  const typed = Object.keys(props).filter((key) => propKind(props[key] as Prop) === 'string' && isWords(key, props[key] as Prop));
+  return mainProps.find((key) => typed.includes(key)) ?? typed[0];
+}
+
+/** The default props of a widget, free to be changed. */
+export const defaults = (type: string): Record<string, unknown> => withDefaults({ type });
+
+/** A node's props as its widget knows them. */
+export const withDefaults = ({ type, props = {} }: { type: string; props?: Stored }): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(propsOf(type)).map(([key, each]) => [key, storedValue(each, props[key])]));
+
+/** The same, with lists and tables as a widget draws them. */
+export const drawnProps = (type: string, props?: Stored): Stored => drawnValues(propsOf(type), props);

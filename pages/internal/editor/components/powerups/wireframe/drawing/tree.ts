@@ -1,0 +1,53 @@
+import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { sizeOf } from './drawn.ts';
+import { drawnProps, WIDGETS } from './registry.ts';
+
+export type Nodes = ReadonlyMap<string, WireframeNode>;
+
+export const nodeMap = (nodes: readonly WireframeNode[]): Nodes => new Map(nodes.map((node) => [node.id, node]));
+
+/** The containers of a node, from the inside to the outside. */
+export function containersOf(node: WireframeNode, byId: Nodes): WireframeNode[] {
+  const above: WireframeNode[] = [];
+  for (let next = byId.get(node.parent ?? ''); next && next !== node && !above.includes(next); next = byId.get(next.parent ?? ''))
+    above.push(next);
+  return above;
+}
+
+/** What is not drawn: a hidden container hides what it holds. */
+export function hiddenIds(nodes: readonly WireframeNode[], byId = nodeMap(nodes)): Set<string> {
+  if (!nodes.some(({ hidden }) => hidden)) return new Set();
+  const isHidden = (node: WireframeNode) => node.hidden || containersOf(node, byId).some(({ hidden }) => hidden);
+  return new Set(nodes.filter(isHidden).map(({ id }) => id));
+}
+
+/** The containers that cut a node, from the inside to the outside. */
+export const clipChain = (node: WireframeNode, byId: Nodes): WireframeNode[] =>
+  node.parent === undefined ? [] : containersOf(node, byId).filter(isClipping);
+
+const isClipping = ({ type, props }: WireframeNode) => WIDGETS.get(type)?.stack === true && drawnProps(type, props).clip === true;
+
+export interface Corners {
+  readonly x0: number;
+  readonly y0: number;
+  readonly x1: number;
+  readonly y1: number;
+}
+
+/** As much of a node's box as its containers leave to be seen; undefined for nothing. */
+export function visibleBox(node: WireframeNode, byId: Nodes): Corners | undefined {
+  const [x0, y0, x1, y1] = [node, ...clipChain(node, byId)]
+    .map(cornersOf)
+    .reduce((one, other) => [
+      Math.max(one[0], other[0]),
+      Math.max(one[1], other[1]),
+      Math.min(one[2], other[2]),
+      Math.min(one[3], other[3]),
+    ]);
+  return x1 > x0 && y1 > y0 ? { x0, y0, x1, y1 } : undefined;
+}
+
+function cornersOf(node: WireframeNode): readonly [number, number, number, number] {
+  const [w, h] = sizeOf(node);
+  return [node.x, node.y, node.x + w, node.y + h];
+}

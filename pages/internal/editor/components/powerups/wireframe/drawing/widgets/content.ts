@@ -1,0 +1,105 @@
+import { inkOn } from '../looks/colors.ts';
+import { button } from '../pen/pieces.ts';
+import { choice, icons, prop } from '../props.ts';
+import { cellsOf } from '../values.ts';
+import { widget } from '../widget.ts';
+
+const pictureProp = prop('', { label: 'Picture' });
+
+export default {
+  image: widget({
+    label: 'Image',
+    w: 240,
+    h: 160,
+    common: true,
+    minW: 40,
+    tile: true,
+    lift: true,
+    props: {
+      src: pictureProp,
+      crop: prop([0, 0, 0, 0], { auto: true, hidden: true }),
+      corners: choice(['auto', 'square', 'circle'], { labels: ['As the theme', 'Square', 'Circle'], follows: { radius: 'auto' } }),
+    },
+    draw({ w, h, image }, { src, crop, corners }) {
+      image(0, 0, w, h, { src, crop, round: corners === 'circle', r: corners === 'square' ? 0 : undefined });
+    },
+  }),
+  card: widget({
+    label: 'Card',
+    w: 280,
+    h: 280,
+    common: true,
+    minW: 160,
+    tile: true,
+    lift: true,
+    also: ['blocks'],
+    props: {
+      image: prop(true, { label: 'Picture on top' }),
+      src: pictureProp,
+      title: 'Card title',
+      body: prop('Two lines that say what people find behind this card.', { para: true }),
+      action: 'Read more',
+    },
+    draw(pen, { image, src, title, body, action }, theme) {
+      const { w, h } = pen;
+      const ink = theme.setSurface ? inkOn(theme.setSurface) : theme.text;
+      pen.rect(0, 0, w, h, { fill: theme.setSurface ?? theme.surface });
+      const pictureH = image ? Math.min(0.5 * h, 180) : 0;
+      if (image) pen.image(8, 8, w - 16, pictureH - 8, { src, r: Math.max(0, theme.radius - 4) });
+      const top = pictureH + 16;
+      pen.text(16, top + 10, title, { size: 16, weight: 700, color: ink, maxW: w - 32 });
+      const bottom = h - (action ? 60 : 16);
+      if (bottom - top - 28 > 8) {
+        const color = theme.setSurface ? ink : theme.muted;
+        pen.lines(16, top + 26, w - 32, bottom - top - 26, body, { size: 13, color, keepCase: true });
+      }
+      if (action && h > 100) {
+        const wide = Math.min(w - 32, Math.max(90, pen.textWidth(action, 13, { weight: 600 }) + 36));
+        button(pen, 16, h - 50, wide, 34, action, { variant: 'secondary' });
+      }
+    },
+  }),
+  list: widget({
+    label: 'List',
+    w: 320,
+    h: 224,
+    common: true,
+    minW: 160,
+    also: ['data'],
+    props: {
+      items: prop(
+        [
+          'Ada Lovelace · Wrote the first program',
+          'Grace Hopper · Built the first compiler',
+          'Alan Turing · Asked whether machines think',
+          'Katherine Johnson · Found the way to the moon',
+        ],
+        { hint: 'a second text after " · "' },
+      ),
+      avatars: prop(true, { label: 'Pictures or icons' }),
+      leading: choice(['avatar', 'icon'], { labels: ['Picture', 'Icon'] }),
+      icons: icons(['user', 'mail', 'calendar', 'star']),
+      chevrons: prop(true, { label: 'Arrows' }),
+    },
+    fit: ({ props: { items } }) => Math.max(1, items.length) * 56,
+    draw({ w, h, rect, line, circle, icon, text }, { items, avatars, leading, icons: names, chevrons }, theme) {
+      const row = Math.min(72, h / Math.max(1, items.length));
+      if (theme.setSurface) rect(0, 0, w, h, { fill: theme.setSurface, stroke: 'none' });
+      const ink = theme.setSurface ? inkOn(theme.setSurface) : theme.text;
+      const size = Math.min(36, row - 12);
+      const left = avatars ? size + 14 : 0;
+      const room = w - left - (chevrons ? 28 : 4);
+      for (const [index, item] of items.entries()) {
+        const middle = (index + 0.5) * row;
+        const [title = '', detail = ''] = cellsOf(item);
+        if (index) line(left, index * row, w, index * row, { stroke: theme.soft, sw: 1 });
+        if (avatars && leading === 'avatar') circle(size / 2 + 1, middle, size / 2, { fill: theme.fill2, stroke: 'none' });
+        if (avatars && leading === 'icon') icon(names[index] ?? 'grid', size / 2 - 10, middle - 11, 22);
+        text(left, detail ? middle - 9 : middle, title, { size: 14, weight: 600, color: ink, maxW: room, keepCase: true });
+        if (row > 36)
+          text(left, middle + 10, detail, { size: 12, color: theme.setSurface ? ink : theme.muted, maxW: room, keepCase: true });
+        if (chevrons) icon('chevron-right', w - 20, middle - 8, 16, { color: theme.muted });
+      }
+    },
+  }),
+};

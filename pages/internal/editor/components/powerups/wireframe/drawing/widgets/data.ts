@@ -1,0 +1,173 @@
+import type { Point } from '../pen/notes.ts';
+import type { Pen } from '../pen/pen.ts';
+import { valueAxis } from '../pen/pieces.ts';
+import { prop } from '../props.ts';
+import { type Grid, type Sized, widget } from '../widget.ts';
+
+const [headH, rowH] = [36, 40];
+const values = prop([18, 32, 24, 41, 36, 52], { series: true });
+const labels = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun'];
+
+/** The edges of the columns: one more than there are. */
+function edgesOf(count: number, w: number, widths: readonly number[]): number[] {
+  const shares = widths.length === count && widths.every((share) => share > 0) ? widths : Array.from({ length: count }, () => 1);
+  const whole = shares.reduce((sum, share) => sum + share, 0);
+  const edges = [0];
+  for (const share of shares) edges.push((edges.at(-1) as number) + (share / whole) * w);
+  return edges;
+}
+
+interface Table {
+  columns: readonly string[];
+  rows: readonly (readonly string[])[];
+  widths: readonly number[];
+}
+
+function tableGrid({ w, h, props: { columns, rows, widths } }: Sized<Table>): Grid {
+  const high = Math.max(0, h - headH) / Math.max(1, rows.length);
+  const body = rows.map((_, i) => ({ y: headH + i * high, h: high, k: 'rows', i }));
+  const count = Math.max(1, columns.length, ...rows.map((row) => row.length));
+  return {
+    rows: [{ y: 0, h: headH, k: 'columns' }, ...body],
+    cols: edgesOf(count, w, widths),
+    ...{ body: 'rows', header: 'columns', widths: 'widths' },
+  };
+}
+
+/** Draws the axis, and each label under its place; answers where the values stand. */
+function drawAxes(
+  pen: Pen,
+  numbers: readonly number[],
+  names: readonly string[],
+): { x: number; step: number; bottom: number; yOf(value: number): number } {
+  const [top, bottom] = [8, pen.h - (names.length ? 24 : 8)];
+  const { x, max } = valueAxis(pen, Math.max(0, ...numbers), 0, top, bottom - top);
+  pen.line(x, bottom, pen.w, bottom, { stroke: pen.theme.soft, sw: 1 });
+  const step = (pen.w - x) / Math.max(1, numbers.length);
+  for (const [i, name] of names.slice(0, numbers.length).entries()) {
+    const look = { size: 10, anchor: 'middle', color: pen.theme.muted, maxW: step - 4, keepCase: true } as const;
+    pen.text(x + (i + 0.5) * step, bottom + 13, name, { ...look, prop: { k: 'labels', i } });
+  }
+  return { x, step, bottom, yOf: (value) => bottom - (Math.max(0, value) / max) * (bottom - top) };
+}
+
+export default {
+  table: widget({
+    label: 'Table',
+    w: 560,
+    h: 156,
+    common: true,
+    minW: 360,
+    compact: { type: 'list', props: { rows: 'items' }, set: { avatars: false } },
+    thumb: {
+      w: 300,
+      h: 116,
+      props: {
+        columns: ['Name', 'Role'],
+        rows: [
+          ['Mira', 'Design'],
+          ['Jonas', 'Code'],
+        ],
+      },
+    },
+    props: {
+      columns: ['Name', 'Role', 'Status'],
+      rows: [
+        ['Mira Lind', 'Designer', 'Active'],
+        ['Jonas Weber', 'Developer', 'Away'],
+        ['Aiko Mori', 'Writer', 'Active'],
+      ],
+      widths: prop([1, 1, 1], { auto: true, hidden: true }),
+    },
+    fit: ({ props: { rows } }) => headH + Math.max(1, rows.length) * rowH,
+    grid: tableGrid,
+    draw({ w, h, rect, line, text }, props, theme) {
+      const { columns, rows } = props;
+      const { cols, rows: places } = tableGrid({ w, h, props });
+      rect(0, 0, w, h, { fill: theme.setSurface ?? theme.surface });
+      rect(1, 1, w - 2, headH - 1, { r: Math.max(0, theme.radius - 1), fill: theme.fill, stroke: 'none', plain: true });
+      for (const place of places) {
+        const { y, i } = place;
+        const cells = (i === undefined ? columns : rows[i]) ?? [];
+        const look = i === undefined ? { size: 12, weight: 700, color: theme.muted } : { size: 13, keepCase: true };
+        if (i !== undefined) line(0, y, w, y, { stroke: theme.soft, sw: 1 });
+        for (const [j, cell] of cells.entries()) {
+          const [left = 0, right = w] = cols.slice(j, j + 2);
+          const prop = i === undefined ? { k: 'columns', i: j } : { k: 'rows', i, j };
+          text(left + 14, y + place.h / 2, cell, { ...look, maxW: right - left - 20, prop });
+        }
+      }
+    },
+  }),
+  barchart: widget({
+    label: 'Bar chart',
+    w: 320,
+    h: 200,
+    common: true,
+    minW: 160,
+    tile: true,
+    props: { values, labels },
+    draw(pen, { values: numbers, labels: names }, theme) {
+      const { x, step, bottom, yOf } = drawAxes(pen, numbers, names);
+      const wide = Math.min(40, step * 0.6);
+      for (const [index, value] of numbers.entries()) {
+        const y = yOf(value);
+        const left = x + (index + 0.5) * step - wide / 2;
+        pen.rect(left, y, wide, bottom - y, { r: Math.min(3, theme.radius), fill: theme.accent, stroke: 'none' });
+      }
+    },
+  }),
+  linechart: widget({
+    label: 'Line chart',
+    w: 320,
+    h: 200,
+    minW: 160,
+    tile: true,
+    props: { values, labels },
+    draw(pen, { values: numbers, labels: names }, theme) {
+      const { x, step, bottom, yOf } = drawAxes(pen, numbers, names);
+      const points = numbers.map((value, index): Point => [x + (index + 0.5) * step, yOf(value)]);
+      const [first, last] = [points[0], points.at(-1)];
+      if (!first || !last) return;
+      pen.poly([[first[0], bottom], ...points, [last[0], bottom]], { fill: theme.accent, stroke: 'none', opacity: 0.12 });
+      pen.poly(points, { stroke: theme.accent, sw: 2, open: true });
+      for (const [cx, cy] of points) pen.circle(cx, cy, 3, { fill: theme.bg, stroke: theme.accent, sw: 2 });
+    },
+  }),
+  piechart: widget({
+    label: 'Pie chart',
+    w: 320,
+    h: 180,
+    minW: 160,
+    tile: true,
+    props: { values: prop([46, 28, 16, 10], { series: true }), labels: ['Direct', 'Search', 'Social', 'Other'] },
+    draw({ w, h, path, circle, rect, text }, { values: numbers, labels: names }, theme) {
+      const shares = numbers.map((value) => Math.max(0, value));
+      const whole = shares.reduce((sum, share) => sum + share, 0);
+      const r = Math.max(4, Math.min(h / 2, w / (names.length ? 4 : 2)) - 4);
+      const [cx, cy] = [names.length ? r + 4 : w / 2, h / 2];
+      const inks = [theme.accent, theme.mark, theme.soft, theme.fill2, theme.strong];
+      const inkOf = (index: number) => inks[index % inks.length] as string;
+      let angle = -Math.PI / 2;
+      const at = (turn: number) => `${Math.round((cx + r * Math.cos(turn)) * 10) / 10} ${Math.round((cy + r * Math.sin(turn)) * 10) / 10}`;
+      for (const [index, share] of shares.entries()) {
+        const end = angle + (share / (whole || 1)) * 2 * Math.PI;
+        if (share === whole && whole) circle(cx, cy, r, { fill: inkOf(index), stroke: 'none' });
+        else if (share)
+          path(`M${cx} ${cy}L${at(angle)}A${r} ${r} 0 ${end - angle > Math.PI ? 1 : 0} 1 ${at(end)}Z`, {
+            fill: inkOf(index),
+            stroke: theme.bg,
+            sw: 2,
+          });
+        angle = end;
+      }
+      circle(cx, cy, r * 0.55, { fill: theme.bg, stroke: 'none' });
+      const row = Math.min(26, h / Math.max(1, names.length));
+      for (const [i, name] of names.entries()) {
+        const y = cy + (i - (names.length - 1) / 2) * row;
+        rect(2 * r + 24, y - 5, 10, 10, { r: 2, fill: inkOf(i), stroke: 'none', plain: true });
+        text(2 * r + 42, y, name, { size: 12, maxW: w - 2 * r - 44, keepCase: true, prop: { k: 'labels', i } });
+      }
+    },
+  }),
+};

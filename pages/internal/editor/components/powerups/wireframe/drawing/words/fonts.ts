@@ -1,0 +1,38 @@
+import { quotedFamily, whenFontsUsable, whenSheetReady } from '../../../../../../common/fonts/local-fonts.ts';
+import { isFontName } from '../looks/style.ts';
+import { METRICS, setMetrics } from './measure.ts';
+
+const requested = new Set<string>();
+
+/**
+ * Brings a font and measures it. Until then its words count as wide as words usually are; `onMetrics` tells when to draw them anew.
+ * One that cannot be had is asked for again by the next call.
+ */
+export async function loadFont(family: string): Promise<void> {
+  if (!isFontName(family) || requested.has(family)) return;
+  requested.add(family);
+  const isDeclared = [...document.fonts].some((face) => face.family.replaceAll('"', '') === family);
+  if (!isDeclared && !(await whenSheetReady(family))) requested.delete(family);
+  else await measureFont(family);
+}
+
+/** Some fonts have wider letters for small words. */
+const usual = 14;
+const letters = Array.from({ length: 95 }, (_, index) => String.fromCharCode(32 + index));
+const alphabet = 'abcdefghijklmnopqrstuvwxyz';
+
+/** Measures a font that the page knows. */
+export async function measureFont(family: string): Promise<void> {
+  if (METRICS.has(family)) return;
+  await whenFontsUsable([family]);
+  const context = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  context.textRendering = 'geometricPrecision';
+  const widthOf = (text: string, weight = 400, other = 'serif') => {
+    context.font = `${weight} ${usual}px ${quotedFamily(family)}, ${other}`;
+    return context.measureText(text).width / usual;
+  };
+  // Another font stands in for one that is missing, and shows itself by its widths.
+  if (widthOf(alphabet) !== widthOf(alphabet, 400, 'monospace')) return;
+  const widths = letters.map((letter) => [letter.charCodeAt(0), widthOf(letter)]);
+  setMetrics(family, Object.fromEntries(widths), widthOf(alphabet, 700) / widthOf(alphabet));
+}

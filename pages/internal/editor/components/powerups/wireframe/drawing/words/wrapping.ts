@@ -1,0 +1,93 @@
+import LineBreaker from 'linebreak';
+import { lastWithin, lineH, type Measured, reaches, textWidth, wideLetter } from './measure.ts';
+import { type Run, richRuns } from './rich-text.ts';
+
+/** The words in lines that are no wider than the room, except where a single word is. */
+export function wrapText(words: string, size: number, maxW: number, theme?: Measured, isCased?: boolean): string[] {
+  return linesOf(words, reaches([{ t: words }], size, theme, isCased), maxW).map(([start, end]) => words.slice(start, end));
+}
+
+/** The same for words with marks. */
+export function richWrap(markup: string, size: number, maxW: number, theme?: Measured, isCased?: boolean, isBold?: boolean): Run[][] {
+  const runs = richRuns(markup);
+  const ends = reaches(isBold ? runs.map(inBold) : runs, size, theme, isCased);
+  return linesOf(runs.map(({ t }) => t).join(''), ends, maxW).map(([start, end]) => cut(runs, start, end));
+}
+
+const inBold = (run: Run): Run => ({ ...run, b: true });
+
+/** How high a paragraph is when all of it shows. */
+export const paragraphH = (markup: string, size: number, maxW: number, theme?: Measured, isBold?: boolean): number =>
+  richWrap(markup, size, maxW, theme, false, isBold).length * lineH(size, theme);
+
+/** As much of a line as fits, and "…", which ends it in any case. */
+export function richFit(line: readonly Run[], size: number, maxW: number, theme?: Measured, isCased?: boolean, isBold?: boolean): Run[] {
+  const ends = reaches(isBold ? line.map(inBold) : line, size, theme, isCased);
+  const room = maxW - textWidth('…', size, theme, isCased, isBold);
+  if ((ends[1] ?? 0) > room) return [];
+  const words = line.map(({ t }) => t).join('');
+  const kept = cut(line, 0, words.slice(0, lastWithin(ends, room)).trimEnd().length);
+  const last = kept.pop();
+  return last ? [...kept, { ...last, t: `${last.t}…` }] : [];
+}
+
+function cut(runs: readonly Run[], start: number, end: number): Run[] {
+  const pieces: Run[] = [];
+  let at = 0;
+  for (const run of runs) {
+    const t = run.t.slice(Math.max(0, start - at), Math.max(0, end - at));
+    if (t) pieces.push({ ...run, t });
+    at += run.t.length;
+  }
+  return pieces;
+}
+
+type Stretch = readonly [start: number, end: number];
+
+/** White space at a wrap belongs to neither line; within a line it stays as it was typed. */
+function linesOf(words: string, ends: readonly number[], maxW: number): Stretch[] {
+  const lines: Stretch[] = [];
+  const reach = (index: number) => ends[index] as number;
+  let at = 0;
+  for (const paragraph of words.trimEnd().split('\n')) {
+    let start = at;
+    let end = -1;
+    for (const [from, to] of wordsOf(paragraph)) {
+      // What was measured as one text fits into just that width.
+      if (end !== -1 && reach(at + to) - reach(start) > maxW + 0.001) {
+        lines.push([start, end]);
+        start = at + from;
+      }
+      end = at + to;
+    }
+    if (end !== -1) lines.push([start, end]);
+    else if (at > 0) lines.push([at, at]);
+    at += paragraph.length + 1;
+  }
+  return lines;
+}
+
+/** A no-break space joins two words. */
+const word = /[\S\u00a0\u202f]+/g;
+
+function wordsOf(paragraph: string): Stretch[] {
+  return Array.from(paragraph.matchAll(word)).flatMap(({ 0: letters, index }) => {
+    if (!wideLetter.test(letters)) return [[index, index + letters.length] as const];
+    return between(breaksIn(letters)).map(([start, end]) => [index + start, index + end] as const);
+  });
+}
+
+/** Where a line may end among Chinese, Japanese and Korean letters. Latin words and addresses stay whole. */
+function breaksIn(letters: string): number[] {
+  const breaks: number[] = [0];
+  const breaker = new LineBreaker(letters);
+  for (let next = breaker.nextBreak(); next; next = breaker.nextBreak()) {
+    const { position } = next;
+    const around =
+      [...letters.slice(Math.max(0, position - 2), position)].at(-1) + String.fromCodePoint(letters.codePointAt(position) ?? 0);
+    if (position === letters.length || wideLetter.test(around)) breaks.push(position);
+  }
+  return breaks;
+}
+
+const between = (breaks: readonly number[]): Stretch[] => breaks.slice(1).map((end, index) => [breaks[index] as number, end]);
