@@ -31,7 +31,7 @@ export class LocalService {
    */
   private async start(appDir: string, port = '0'): Promise<void> {
     const started = Date.now();
-    const service = spawn(process.execPath, [join(appDir, 'node', 'service.js')], {
+    const service = spawn(process.execPath, [join(appDir, 'node', 'service.js'), '--child'], {
       env: { ...process.env, QZ_SERVICE_PORT: port, QZ_DATA: join(this.profileFolder, 'service') },
       // The service ends when its standard input closes, and so with the application, however that ends.
       stdio: ['pipe', 'pipe', 'inherit'],

@@ -64,7 +64,7 @@ async function measureInPage(file) {
 async function startService() {
   const data = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
   const env = { ...process.env, QZ_SERVICE_PORT: '0', QZ_DATA: data };
-  const service = spawn(process.execPath, [join(process.env.QZ_BUILD ?? '', 'node', 'service.js')], {
+  const service = spawn(process.execPath, [join(process.env.QZ_BUILD ?? '', 'node', 'service.js'), '--child'], {
     env,
     stdio: ['pipe', 'pipe', 'inherit'],
   });

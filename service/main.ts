@@ -8,8 +8,8 @@ const pages = join(dirname(fileURLToPath(import.meta.url)), '../pages');
 const profile = resolve(process.env.QZ_PROFILE || join(homedir(), '.local', 'share', 'quazel'));
 const { QZ_SERVICE_PORT, QZ_DATA = join(profile, 'service') } = process.env;
 
-/** A person started it, not the application. */
-const isAlone = QZ_SERVICE_PORT === undefined || process.stdout.isTTY;
+/** Whoever says so when it starts the service reads its address as JSON, and the service ends when its input closes. */
+const isChild = process.argv.includes('--child');
 
 /** Standard output carries one line for the program that started the service; people read the other channel. */
 const report = (sentence: string) => console.error(sentence);
@@ -18,11 +18,11 @@ try {
   const service = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), pages, report });
   const end = () => service.close().then(() => process.exit());
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
-  if (isAlone) {
-    console.log(`The Quazel service runs at ${service.url} and keeps its data in ${QZ_DATA}.`);
-  } else {
+  if (isChild) {
     console.log(JSON.stringify({ url: service.url }));
     process.stdin.once('end', end).resume();
+  } else {
+    console.log(`The Quazel service runs at ${service.url} and keeps its data in ${QZ_DATA}.`);
   }
 } catch (error) {
   report(explain(error as NodeJS.ErrnoException));
