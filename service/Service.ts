@@ -4,18 +4,22 @@ import type { Registry } from './base/Registry.ts';
 import { Mails } from './Mails.ts';
 import type { MeetingSockets } from './meetings/MeetingSockets.ts';
 import type { Notices } from './notices/Notices.ts';
-import { EditLog, editTables } from './rooms/EditLog.ts';
+import { EditLog, editRepairs, editTables } from './rooms/EditLog.ts';
 import type { Rooms } from './rooms/Rooms.ts';
 import { accountChangeTables } from './store/AccountChanges.ts';
-import { Accounts, accountTables } from './store/Accounts.ts';
+import { Accounts, accountRepairs, accountTables } from './store/Accounts.ts';
 import { Database } from './store/Database.ts';
+import { DataLock } from './store/DataLock.ts';
 import { Files, fileTables } from './store/Files.ts';
 import { Pages, pageTables } from './store/Pages.ts';
-import { Projects, projectTables } from './store/Projects.ts';
-import { Spaces, spaceTables } from './store/Spaces.ts';
+import { Projects, projectRepairs, projectTables } from './store/Projects.ts';
+import { Spaces, spaceRepairs, spaceTables } from './store/Spaces.ts';
 
 /** What every manager may build on; theirs are made after these. */
 const commonTables = [accountTables, spaceTables, projectTables, pageTables, fileTables, editTables, accountChangeTables];
+
+/** What others refer to comes first. */
+const repairs = [...accountRepairs, ...projectRepairs, ...spaceRepairs, ...editRepairs];
 
 /** All that the service keeps in one data folder. Its members are what all managers share; a manager's own store comes from `use`. */
 export class Service {
@@ -33,6 +37,7 @@ export class Service {
   declare meetingSockets: MeetingSockets;
   /** Where the service listens, with a slash at its end. */
   url = '';
+  readonly #lock;
   readonly #used = new Map<unknown, unknown>();
 
   /** `report` gets each sentence that the person who runs the service should read. */
@@ -42,10 +47,13 @@ export class Service {
     readonly registry: Registry,
     /** The folder of the built pages. */
     readonly pagesFolder?: string,
+    /** A call has met damage. The next start mends it. */
+    onDamage?: () => void,
   ) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const tables = [...commonTables, ...registry.managers.map((manager) => manager.tables ?? {})];
-    this.database = new Database(join(folder, 'service.db'), tables, report);
+    this.#lock = new DataLock(join(folder, 'lock.db'), folder);
+    this.database = new Database(join(folder, 'service.db'), { tables, repairs, report, onDamage });
     this.mails = new Mails(join(folder, 'outbox'), report);
     this.spaces = new Spaces(this.database);
     this.accounts = new Accounts(this.database, this.mails);
@@ -70,9 +78,11 @@ export class Service {
         this.report(`Tidying failed: ${(error as Error).stack}`);
       }
     }
+    this.database.keepCopy().catch((error) => this.report(`The database could not be copied: ${error.message}`));
   }
 
   close(): void {
     this.database.close();
+    this.#lock.release();
   }
 }

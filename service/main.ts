@@ -1,12 +1,13 @@
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import type { ServiceStart } from '../contract/service-start.ts';
 import { startService } from './server.ts';
 
 /** The build puts the pages beside this program's folder. */
 const pages = join(dirname(fileURLToPath(import.meta.url)), '../pages');
 const profile = resolve(process.env.QZ_PROFILE || join(homedir(), '.local', 'share', 'quazel'));
-const { QZ_SERVICE_PORT, QZ_DATA = join(profile, 'service') } = process.env;
+const { QZ_SERVICE_PORT, QZ_SERVICE_SOCKETS, QZ_DATA = join(profile, 'service') } = process.env;
 
 /** Whoever says so when it starts the service reads its address as JSON, and the service ends when its input closes. */
 const isChild = process.argv.includes('--child');
@@ -14,22 +15,30 @@ const isChild = process.argv.includes('--child');
 /** Standard output carries one line for the program that started the service; people read the other channel. */
 const report = (sentence: string) => console.error(sentence);
 
+/** The program that started the service passes a notice on to its user. */
+function answer(start: ServiceStart): void {
+  if (isChild) console.log(JSON.stringify(start));
+  else if (start.notice) report(start.notice);
+}
+
 try {
-  const service = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), pages, report });
-  const end = () => service.close().then(() => process.exit());
+  const sockets = QZ_SERVICE_SOCKETS?.split(' ').map(Number);
+  // What meets damage would go on meeting it: the next start mends.
+  const onDamage = () => process.exit(1);
+  const running = await startService({ data: QZ_DATA, port: Number(QZ_SERVICE_PORT ?? 8700), sockets, pages, report, onDamage });
+  const end = () => running.close().then(() => process.exit());
   for (const signal of ['SIGTERM', 'SIGINT'] as const) process.once(signal, end);
-  if (isChild) {
-    console.log(JSON.stringify({ url: service.url }));
-    process.stdin.once('end', end).resume();
-  } else {
-    console.log(`The Quazel service runs at ${service.url} and keeps its data in ${QZ_DATA}.`);
-  }
+  answer({ url: running.url, notice: running.service.database.damage });
+  if (isChild) process.stdin.once('end', end).resume();
+  else console.log(`The Quazel service runs at ${running.url} and keeps its data in ${QZ_DATA}.`);
 } catch (error) {
-  report(explain(error as NodeJS.ErrnoException));
+  answer({ notice: explain(error as NodeJS.ErrnoException) });
   process.exitCode = 1;
 }
 
 function explain(error: NodeJS.ErrnoException): string {
   if (error.code === 'EADDRINUSE') return `Port ${QZ_SERVICE_PORT ?? 8700} is taken: set QZ_SERVICE_PORT to another one, or to 0 for any.`;
-  return `The service cannot start: ${error.message}`;
+  if (/^(ENOSPC|EDQUOT|SQLITE_FULL)$/.test(error.code ?? ''))
+    return 'The service cannot start: the disk is full. Make room on it, and start anew.';
+  return `The service cannot start. ${error.message}`;
 }

@@ -173,3 +173,15 @@ export const editTables: Tables = {
       SELECT coalesce(max(seq), 0) FROM roomEdits WHERE projectid = saved.projectid AND document = saved.document AND edit ->> 'cmd' = 'replaced'
     ) WHERE seq > (SELECT seq FROM rooms WHERE projectid = saved.projectid);`,
 };
+
+/** After damage: every window takes its pages anew, and no number is given twice. */
+export const editRepairs = [
+  `INSERT OR IGNORE INTO rooms (projectid, seq)
+   SELECT id, 0 FROM projects WHERE id IN (SELECT projectid FROM roomEdits UNION SELECT projectid FROM savedDocuments)`,
+  `UPDATE rooms SET seq = 1000000 + max(
+    seq,
+    (SELECT coalesce(max(seq), 0) FROM roomEdits WHERE projectid = rooms.projectid),
+    (SELECT coalesce(max(seq), 0) FROM savedDocuments WHERE projectid = rooms.projectid)
+  )`,
+  'UPDATE rooms SET removed = seq',
+];

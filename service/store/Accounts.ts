@@ -287,3 +287,6 @@ export const accountTables: Tables = {
     ALTER TABLE credentials ADD isFromProvider INTEGER NOT NULL DEFAULT 0;`,
   verifiedAddresses: 'ALTER TABLE users ADD isVerified INTEGER NOT NULL DEFAULT 0;',
 };
+
+/** After damage: no account is without its team. */
+export const accountRepairs = ['INSERT OR IGNORE INTO companies (id, owner) SELECT company, username FROM users ORDER BY createDate'];

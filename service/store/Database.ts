@@ -1,5 +1,9 @@
-import { existsSync, renameSync } from 'node:fs';
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import Sqlite, { type Statement } from 'better-sqlite3';
+import { Copies } from './damage/Copies.ts';
+import { mendedMark } from './damage/mend-database.ts';
+import { finishReplacing, replaceDamaged } from './damage/replace-damaged.ts';
 
 /**
  * SQL that makes or changes tables, each step under a name that no other step of the service has. A step runs once, in the order written;
@@ -10,44 +14,80 @@ export type Tables = Record<string, string>;
 /** The row follows an account that gets another address, and goes with one that is deleted. */
 export const userColumn = 'TEXT NOT NULL COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE CASCADE';
 
-/** One SQLite file; each SQL text is prepared once. Values only ever travel as parameters. */
+export interface DatabaseOptions {
+  tables: Tables[];
+  /** SQL that puts the rows of a mended database in order, where what they refer to may be lost. */
+  repairs?: string[];
+  report(sentence: string): void;
+  /** A call has met damage: the next start mends. */
+  onDamage?(): void;
+}
+
+/** One SQLite file, with copies beside it; each SQL text is prepared once. Values only ever travel as parameters. */
 export class Database {
+  /** What the user should know of damage that was found and mended at this start. */
+  readonly damage: string | undefined;
   readonly #sqlite;
+  readonly #copies;
   readonly #statements = new Map<string, Statement>();
 
-  /** A damaged file is moved aside and `report` gets the sentence that says where it is. */
-  constructor(path: string, tables: Tables[], report: (sentence: string) => void) {
+  constructor(
+    readonly path: string,
+    readonly options: DatabaseOptions,
+  ) {
+    this.#copies = new Copies(join(dirname(path), 'copies'));
+    finishReplacing(path);
     try {
-      this.#sqlite = open(path, tables);
+      if (existsSync(noteOfDamage(path))) throw new DamagedError();
+      this.#sqlite = open(path, options, this.#copies);
     } catch (error) {
       if (!isDamage(error)) throw error;
-      const kept = `${path}.damaged-${new Date().toISOString().replaceAll(':', '-')}`;
-      for (const ending of ['', '-wal', '-shm']) if (existsSync(path + ending)) renameSync(path + ending, kept + ending);
-      report(`The service's database was damaged: it is kept as ${kept}, and an empty one takes its place.`);
-      this.#sqlite = open(path, tables);
+      this.damage = replaceDamaged(path, this.#copies);
+      rmSync(noteOfDamage(path), { force: true });
+      this.#sqlite = open(path, options, this.#copies);
     }
   }
 
   get<Row>(sql: string, ...values: unknown[]): Row | undefined {
-    return this.#prepare(sql).get(...values) as Row | undefined;
+    return this.#guard(() => this.#prepare(sql).get(...values)) as Row | undefined;
   }
 
   all<Row>(sql: string, ...values: unknown[]): Row[] {
-    return this.#prepare(sql).all(...values) as Row[];
+    return this.#guard(() => this.#prepare(sql).all(...values)) as Row[];
   }
 
   /** Answers the number of changed rows. */
   run(sql: string, ...values: unknown[]): number {
-    return this.#prepare(sql).run(...values).changes;
+    return this.#guard(() => this.#prepare(sql).run(...values)).changes;
   }
 
   /** All of `work` happens or nothing. */
   transaction<Result>(work: () => Result): Result {
-    return this.#sqlite.transaction(work)();
+    return this.#guard(() => this.#sqlite.transaction(work)());
+  }
+
+  /** Once a day: others go on meanwhile. */
+  async keepCopy(): Promise<void> {
+    if (!this.#copies.areOld) return;
+    const isSound = await this.#copies.add((copy) => this.#sqlite.backup(copy));
+    if (!isSound && this.#sqlite.open) this.#guard(() => check(this.#sqlite));
   }
 
   close(): void {
     this.#sqlite.close();
+  }
+
+  #guard<Result>(work: () => Result): Result {
+    try {
+      return work();
+    } catch (error) {
+      if (isDamage(error) && !existsSync(noteOfDamage(this.path))) {
+        writeFileSync(noteOfDamage(this.path), String(error));
+        this.options.report(`The database is damaged: ${(error as Error).message}`);
+        this.options.onDamage?.();
+      }
+      throw error;
+    }
   }
 
   #prepare(sql: string): Statement {
@@ -59,17 +99,19 @@ export class Database {
   }
 }
 
-function open(path: string, tables: Tables[]): Sqlite.Database {
-  // A log that is still there means that the last run did not end by itself.
-  const wasInterrupted = existsSync(`${path}-wal`);
+const noteOfDamage = (path: string) => `${path}.is-damaged`;
+
+function open(path: string, { tables, repairs = [], report }: DatabaseOptions, copies: Copies): Sqlite.Database {
   const sqlite = new Sqlite(path);
   try {
     sqlite.pragma('journal_mode = WAL');
     sqlite.pragma('synchronous = NORMAL');
     sqlite.pragma('foreign_keys = ON');
-    if (wasInterrupted && sqlite.pragma('quick_check(1)', { simple: true }) !== 'ok') throw new DamagedError();
-    migrate(sqlite, tables);
+    check(sqlite);
+    const isChanged = migrate(sqlite, tables, repairs);
     sqlite.function('folded', { deterministic: true }, (text) => String(text).toLocaleLowerCase());
+    // A copy that knows all tables can say how to read them, should the list of tables be lost.
+    if (isChanged) tryTo(() => copies.addNow(sqlite), report);
     return sqlite;
   } catch (error) {
     sqlite.close();
@@ -77,12 +119,26 @@ function open(path: string, tables: Tables[]): Sqlite.Database {
   }
 }
 
-function migrate(sqlite: Sqlite.Database, tables: Tables[]): void {
+/** The work goes on without a copy, as when the disk is full. */
+function tryTo(copy: () => void, report: DatabaseOptions['report']): void {
+  try {
+    copy();
+  } catch (error) {
+    report(`The database could not be copied: ${(error as Error).message}`);
+  }
+}
+
+function check(sqlite: Sqlite.Database): void {
+  if (sqlite.pragma('quick_check(1)', { simple: true }) !== 'ok') throw new DamagedError();
+}
+
+/** True when a step was new, or rows were put in order. */
+function migrate(sqlite: Sqlite.Database, tables: Tables[], repairs: string[]): boolean {
   const steps = tables.flatMap((each) => Object.entries(each));
   const names = steps.map(([name]) => name);
   const twice = names.find((name, index) => names.indexOf(name) !== index);
   if (twice) throw new Error(`Two steps of the tables are called "${twice}".`);
-  sqlite.transaction(() => {
+  return sqlite.transaction(() => {
     sqlite.exec('CREATE TABLE IF NOT EXISTS steps (name TEXT PRIMARY KEY)');
     const counted = countedSteps.slice(0, sqlite.pragma('user_version', { simple: true }) as number).flat();
     const done = [...counted, ...(sqlite.prepare('SELECT name FROM steps').pluck().all() as string[])];
@@ -92,6 +148,9 @@ function migrate(sqlite: Sqlite.Database, tables: Tables[]): void {
       sqlite.exec(sql);
       sqlite.prepare('INSERT INTO steps (name) VALUES (?)').run(name);
     }
+    const isMended = sqlite.pragma('application_id', { simple: true }) === mendedMark;
+    if (isMended) for (const sql of [...repairs, 'PRAGMA application_id = 0']) sqlite.exec(sql);
+    return isMended || names.some((name) => !done.includes(name));
   })();
 }
 

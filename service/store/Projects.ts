@@ -279,3 +279,14 @@ export const projectTables: Tables = {
     CREATE INDEX trashedProjects ON projects (company) WHERE deletedon IS NOT NULL;`,
   'items without pages have a picture': "ALTER TABLE projects ADD thumbnail TEXT NOT NULL DEFAULT '';",
 };
+
+/** After damage: who owned a project whose row is lost finds its pages again, and no project is without an owner or a text. */
+export const projectRepairs = [
+  `INSERT OR IGNORE INTO projects (id, company, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate)
+   SELECT projectid, company, username, 'Recovered project', 'uidrawing', 'wireframe', '', '', '', unixepoch() * 1000, unixepoch() * 1000
+   FROM projectMembers JOIN users ON username = userid WHERE type = 'Owner'`,
+  `INSERT OR IGNORE INTO projectMembers (projectid, userid, type)
+   SELECT id, username, 'Owner' FROM projects JOIN users ON username = creator AND users.company = projects.company
+   WHERE spaceId IS NULL AND id NOT IN (SELECT projectid FROM projectMembers WHERE type = 'Owner')`,
+  "INSERT OR IGNORE INTO projectXML (projectid, data) SELECT id, '' FROM projects",
+];

@@ -157,3 +157,11 @@ export const spaceTables: Tables = {
       PRIMARY KEY (userid, id)
     ) WITHOUT ROWID;`,
 };
+
+/** After damage: a project leaves a workspace that is lost, and none is without its owner. */
+export const spaceRepairs = [
+  'UPDATE projects SET spaceId = NULL WHERE spaceId NOT IN (SELECT id FROM spaces)',
+  `INSERT OR IGNORE INTO spaceMembers (spaceid, userid, type)
+   SELECT id, username, 'Owner' FROM spaces JOIN users ON username = creator AND company = clientid
+   WHERE id NOT IN (SELECT spaceid FROM spaceMembers WHERE type = 'Owner')`,
+];

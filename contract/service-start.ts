@@ -1,0 +1,7 @@
+/** The one line that the service writes for the program that has started it. */
+export interface ServiceStart {
+  /** Where it listens; missing when it cannot start. */
+  url?: string;
+  /** What the user should know: why there is no service, or what has happened to the data. */
+  notice?: string;
+}

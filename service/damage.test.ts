@@ -1,0 +1,105 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { connectTestClient } from './connectTestClient.ts';
+import { startService } from './server.ts';
+import { startTestService } from './startTestService.ts';
+
+const pageSize = 4096;
+const work = Array.from({ length: 400 }, (_, index) => ({
+  projectid: `p${index % 20}`,
+  eid: `page-${index}`,
+  name: 'Page',
+  data: `<component type="Page"><!--page-${index}.-->${'x'.repeat(3000)}</component>`,
+}));
+
+async function start(data: string) {
+  const reports: string[] = [];
+  let isDamaged = false;
+  const { url, service, close } = await startService({
+    ...{ data, port: 0, report: (sentence) => reports.push(sentence) },
+    onDamage: () => {
+      isDamaged = true;
+    },
+  });
+  return { ...connectTestClient(url), database: service.database, close, reports, isDamaged: () => isDamaged };
+}
+
+/** A folder with four hundred pages, of which the copy has half. */
+async function makeWork() {
+  const data = await mkdtemp(join(tmpdir(), 'quazel-damage-'));
+  onTestFinished(() => rm(data, { recursive: true }));
+  let service = await start(data);
+  const ada = await service.signUp('ada@example.com');
+  const projects = () => service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  const project = { title: 'Plan', projectType: 'uidrawing', drawingType: 'wireframe' } as const;
+  for (let index = 0; index < 20; index++) await projects().create(ada, { ...project, id: `p${index}` });
+  for (const page of work.slice(0, 200)) await projects().savePage(ada, page);
+  await service.close();
+  await rm(join(data, 'copies'), { recursive: true });
+  service = await start(data);
+  await service.database.keepCopy();
+  for (const page of work.slice(200)) await projects().savePage(ada, page);
+  await service.close();
+  const found = async (running: typeof service) => {
+    const { getPageData } = running.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+    const texts = await Promise.all(work.map(({ projectid, eid }) => getPageData(ada, projectid, ada.company, eid, false, null)));
+    return work.filter(({ data }, index) => texts[index]?.data === data);
+  };
+  return { data, path: join(data, 'service.db'), found };
+}
+
+test.each([1, 6, 40])('after damage to %i pages of the database all is there that they did not hold', async (count) => {
+  const { data, path, found } = await makeWork();
+  const bytes = readFileSync(path);
+  let lost = '';
+  // Accounts and the list of tables stand at its beginning.
+  for (let hit = 0; hit < count; hit++) {
+    const at = (200 + Math.floor(Math.random() * (bytes.length / pageSize - 200))) * pageSize;
+    lost += bytes.toString('latin1', at, at + pageSize);
+    bytes.fill(Math.random() < 0.5 ? 0 : 0xa7, at, at + pageSize);
+  }
+  writeFileSync(path, bytes);
+  const service = await start(data);
+  const missing = work.filter((page) => !lost.includes(`${page.eid}.`));
+  expect(await found(service)).toEqual(expect.arrayContaining(missing));
+  const [kept = ''] = readdirSync(data).filter((name) => name.includes('damaged'));
+  expect(service.database.damage).toContain(join(data, kept));
+  expect(readFileSync(join(data, kept)).equals(bytes)).toBe(true);
+  expect(service.reports).toEqual([]);
+  await service.close();
+});
+
+test('if its first page is hit, at least all of the last copy is there', async () => {
+  const { data, path, found } = await makeWork();
+  writeFileSync(path, readFileSync(path).fill(0, 0, pageSize));
+  const service = await start(data);
+  expect(await found(service)).toEqual(expect.arrayContaining(work.slice(0, 200)));
+  await service.close();
+});
+
+test('a call that meets damage says so, and the next start mends it', async () => {
+  const { data, path, found } = await makeWork();
+  const service = await start(data);
+  // Nothing stays in memory.
+  service.database.run('PRAGMA cache_size = 1');
+  writeFileSync(path, readFileSync(path).fill(0xa7, 200 * pageSize));
+  await found(service).catch(() => {});
+  expect(service.isDamaged()).toBe(true);
+  await service.close();
+  const next = await start(data);
+  expect(next.database.damage).toContain('damaged');
+  expect(await found(next)).toEqual(expect.arrayContaining(work.slice(0, 200)));
+  await next.close();
+  expect(existsSync(`${path}.is-damaged`)).toBe(false);
+});
+
+test('a second service leaves the data folder alone, and says so', async () => {
+  const { data, close, url } = await startTestService();
+  await expect(startService({ data, port: 0, report: () => {} })).rejects.toThrow(`Another Quazel service is at work in ${data}.`);
+  expect((await fetch(url)).status).toBe(404);
+  await close();
+});
