@@ -3,53 +3,58 @@ import { once } from 'node:events';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import type { Readable } from 'node:stream';
+import type { ServiceStart } from '../contract/service-start.ts';
+import { type ServiceSockets, takeSockets } from './service-sockets.ts';
 
-/** The service as a child process of the application. When it ends unexpectedly it comes back, at the same address if it can. */
+/** The service as a child process of the application. When it ends unexpectedly it comes back at the same address. */
 export class LocalService {
   private process: ChildProcess | undefined;
   private isWanted = true;
-  private port = '';
 
   constructor(
     private readonly profileFolder: string,
     /** Takes the address at each start. */
     private readonly announce: (url: string) => void,
+    /** Takes what the user should know: why there is no service, or what has happened to its data. */
+    private readonly tell: (sentence: string) => void,
   ) {}
 
   /** Public links hold the port, so it is kept. While another program has it, any other one serves. */
   async startAtKeptPort(appDir: string): Promise<void> {
     const file = join(this.profileFolder, 'service', 'port');
-    const kept = (await readFile(file, 'utf8').catch(() => '')).trim();
-    if (/^\d+$/.test(kept)) return this.start(appDir, kept).catch(() => this.start(appDir));
-    await this.start(appDir);
-    if (this.port) await writeFile(file, this.port);
+    const kept = Number(await readFile(file, 'utf8').catch(() => 0));
+    const sockets = (kept && takeSockets(kept)) || takeSockets(0) || takeSockets(0);
+    if (!sockets) throw new Error('The local service finds no free port.');
+    await this.start(appDir, sockets);
+    if (!kept) await writeFile(file, String(sockets.port));
   }
 
-  /**
-   * Always the shell's own service: a pack's would change the database, which the code that it may fall back to cannot read.
-   * Rejects when it cannot start, after the service has said why on the console.
-   */
-  private async start(appDir: string, port = '0'): Promise<void> {
+  /** Always the shell's own service: a pack's would change the database, which the code that it may fall back to cannot read. */
+  private async start(appDir: string, sockets: ServiceSockets): Promise<void> {
     const started = Date.now();
     const service = spawn(process.execPath, [join(appDir, 'node', 'service.js'), '--child'], {
-      env: { ...process.env, QZ_SERVICE_PORT: port, QZ_DATA: join(this.profileFolder, 'service') },
+      env: {
+        ...process.env,
+        QZ_SERVICE_PORT: '0',
+        QZ_SERVICE_SOCKETS: sockets.handles.map((_, index) => index + 3).join(' '),
+        QZ_DATA: join(this.profileFolder, 'service'),
+      },
       // The service ends when its standard input closes, and so with the application, however that ends.
-      stdio: ['pipe', 'pipe', 'inherit'],
+      stdio: ['pipe', 'pipe', 'inherit', ...sockets.handles],
     });
     this.process = service;
-    const [line] = await Promise.race([once(createInterface(service.stdout), 'line'), once(service, 'exit')]);
+    const [line] = await Promise.race([once(createInterface(service.stdout as Readable), 'line'), once(service, 'exit')]);
     if (!this.isWanted) return;
-    if (typeof line !== 'string') throw new Error('The local service could not start. Local files can still be opened.');
-    const { url } = JSON.parse(line);
-    this.port = new URL(url).port;
+    const { url, notice }: ServiceStart = typeof line === 'string' ? JSON.parse(line) : { notice: 'The local service has ended.' };
+    if (notice) this.tell(url ? notice : `${notice} ${filesWork}`);
+    if (!url) return;
     this.announce(url);
     service.once('exit', () => {
       if (!this.isWanted) return;
       // One that cannot stay up for a second would end again and again.
-      if (Date.now() - started < 1000) return console.error('The local service has ended. Local files can still be opened.');
-      this.start(appDir, this.port)
-        .catch(() => this.start(appDir))
-        .catch((error) => console.error(error.message));
+      if (Date.now() - started < 1000) return this.tell(`The local service has ended. ${filesWork}`);
+      void this.start(appDir, sockets);
     });
   }
 
@@ -61,3 +66,5 @@ export class LocalService {
     await exited;
   }
 }
+
+const filesWork = 'Local files can still be opened.';

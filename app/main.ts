@@ -22,7 +22,11 @@ const shell = new Shell(
   operate,
 );
 let isEnding = false;
-const service = new LocalService(settings.profileFolder, (url) => shell.bridge.share('service', { url }));
+const service = new LocalService(settings.profileFolder, (url) => shell.bridge.share('service', { url }), tellUser);
+let showNotices = () => {};
+const windowsShown = new Promise<void>((resolve) => {
+  showNotices = resolve;
+});
 
 export async function start(boot: Boot): Promise<void> {
   connectUpdates(shell, boot, () => end(0));
@@ -39,6 +43,7 @@ export async function start(boot: Boot): Promise<void> {
   // The login was checked while the browser started. Where that takes longer, the launch page waits for it.
   shell.openPages(await Promise.race([startPage, wait(0, 'launch.html')]));
   shell.bridge.share('appopen', { prop: true });
+  showNotices();
   open(boot.launch);
 }
 
@@ -50,6 +55,14 @@ async function findService({ code }: Boot): Promise<void> {
     // Local files and the last login work without it.
     console.error((error as Error).message);
   }
+}
+
+/** Once there is a window to tell it in. */
+async function tellUser(sentence: string): Promise<void> {
+  console.error(sentence);
+  await windowsShown;
+  const [message = '', detail] = sentence.split(/(?<=\.) (.*)/s);
+  await shell.dialogs.showMessageBox(shell.mainWindow, { type: 'warning', message, detail });
 }
 
 /** Ends with a slash, as pages expect it. */

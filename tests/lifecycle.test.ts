@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, open, rm, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -26,7 +27,7 @@ test.each(endings)('nothing keeps running after $what', async ({ end, code }) =>
   await vi.waitFor(async () => expect(await processesOf(app.profileFolder)).toEqual({}), 20_000);
 });
 
-test('a service that ends comes back at the same address', async () => {
+test('a service that ends comes back at the same address, which nobody else can take meanwhile', async () => {
   const app = await startApplication();
   const first = await app.page('signin');
   const address = await first.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
@@ -35,6 +36,10 @@ test('a service that ends comes back at the same address', async () => {
   const { service } = await processesOf(app.profileFolder);
   await new Promise((resolve) => setTimeout(resolve, 1000));
   process.kill(service as number, 'SIGKILL');
+  for (const host of ['127.0.0.1', '::1']) {
+    const stranger = createServer().listen({ host, port: Number(new URL(address).port) });
+    expect((await once(stranger, 'error'))[0].code).toBe('EADDRINUSE');
+  }
   await vi.waitFor(async () => expect((await processesOf(app.profileFolder)).service).not.toBe(service), 5000);
   await vi.waitFor(async () => expect(await answers()).toBe(true), 20_000);
 });
@@ -87,6 +92,21 @@ test('a file that does not exist is named in a message box', async () => {
   const app = await startApplication({ files: ['/no/such/plan.wire'] });
   const box = await app.page('message-box');
   await box.getByText('/no/such/plan.wire').waitFor();
+});
+
+test('what happened to a damaged database is told in a window', async () => {
+  const app = await startApplication();
+  const folder = join(app.profileFolder, 'service');
+  const { service } = await processesOf(app.profileFolder);
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  process.kill(service as number, 'SIGSTOP');
+  const file = await open(join(folder, 'service.db'), 'r+');
+  await file.write(Buffer.alloc(4096));
+  await file.close();
+  process.kill(service as number, 'SIGKILL');
+  const box = await app.page('message-box');
+  await box.getByText('Your data was damaged').waitFor();
+  await box.getByText(`is kept as ${folder}`).waitFor();
 });
 
 const faults: { what: string; settings: Record<string, string>; sentence: string }[] = [

@@ -1,0 +1,36 @@
+import net from 'node:net';
+import type { Stream } from 'node:stream';
+
+/** A bound socket that accepts nothing by itself; Node's own clusters share such ones. */
+type Handle = Stream & { getsockname(into: { port?: number }): number; close(): void };
+type Bind = (address: string, port: number, family: 4 | 6, descriptor: -1, flags: 0) => Handle | number;
+const bind = (net as unknown as { _createServerHandle: Bind })._createServerHandle;
+
+export interface ServiceSockets {
+  port: number;
+  /** For the `stdio` of a child process, which listens at them. */
+  handles: Stream[];
+}
+
+/**
+ * A port of this machine at both addresses of `localhost`, for as long as the application runs. While the service starts anew nobody else
+ * can listen there and be sent the credentials, and what is asked meanwhile waits. Undefined when somebody has the port.
+ */
+export function takeSockets(wanted: number): ServiceSockets | undefined {
+  const first = bind('127.0.0.1', wanted, 4, -1, 0);
+  const port = portOf(first);
+  if (typeof first === 'number' || !port) return undefined;
+  const second = bind('::1', port, 6, -1, 0);
+  // A machine without the second address lends it to nobody.
+  if (typeof second === 'number') return { port, handles: [first] };
+  if (portOf(second)) return { port, handles: [first, second] };
+  first.close();
+  second.close();
+  return undefined;
+}
+
+/** Undefined for a socket that could not be bound. */
+function portOf(handle: Handle | number): number | undefined {
+  const name: { port?: number } = {};
+  return typeof handle !== 'number' && handle.getsockname(name) === 0 ? name.port : undefined;
+}
