@@ -43,7 +43,7 @@ const paste = (editor: Page, copy: string) =>
 const shown = (editor: Page) =>
   editor.evaluate(async () => ({
     widths: Array.from(document.querySelectorAll<HTMLImageElement>('.qzWFCompCls img'), ({ naturalWidth }) => naturalWidth),
-    stored: (await (await qz_main.editorController?.use('imageController'))?.store.list())?.length,
+    stored: (await qz_main.editorController?.store?.files.list())?.length,
     hasFont: [...document.fonts].some(({ family, status }) => family.includes('lora-latin') && status === 'loaded'),
   }));
 

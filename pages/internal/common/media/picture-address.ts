@@ -1,5 +1,6 @@
 import { QZ_Global } from '../QZ_Global.ts';
 import { artworkURL, projectImageURL } from '../records/asset-addresses.ts';
+import { fetchFromService } from '../remote.ts';
 
 /** Where the picture lies that an `imageID` names; empty for none, and for an id that would lead out of its folder. */
 export function pictureAddress(imageID: unknown): string {
@@ -17,10 +18,16 @@ export function addressNow(stored: string): string {
   return /^data:image\//.test(stored) ? stored : pictureAddress(id ?? stored);
 }
 
+/** How what is kept with the project names a picture of its library. A file is unpacked elsewhere each time it is opened. */
+export const lastingAddress = (id: string): string => (qz_main.FILEMODE ? id : pictureAddress(id));
+
 /** Of a picture of the open project's library. A vector picture is its own thumbnail. */
 export const thumbnailAddress = (id: string): string => (isLibraryID(id) ? inLibrary(id.endsWith('.svg') ? id : `thumbnails/${id}`) : '');
 
 export const isLibraryID = (id: string): boolean => /^[\w-][\w.-]*$/.test(id);
+
+/** Fetches what lies there. The folder of a project file is served by the application itself, anything of the service needs the user's proof. */
+export const fetchFile = (address: string): Promise<Response> => (address.startsWith('/') ? fetch(address) : fetchFromService(address));
 
 /** How an `img` asks for an address so that a canvas may read it; null where only the other host could allow that. */
 export const crossOriginOf = (address: string): 'use-credentials' | null =>

@@ -6,6 +6,7 @@ import { checkWindowKey } from '../../subjects/account/window-key.ts';
 import { FileController } from '../../subjects/files/FileController.ts';
 import { kindOf } from '../../subjects/files/kinds.ts';
 import { readPublicPage } from '../../subjects/public-page.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 
@@ -31,7 +32,10 @@ export async function boot(main: EditorMain): Promise<void> {
 }
 
 async function openFile(main: EditorMain, given: URLSearchParams): Promise<void> {
-  const files = new FileController((store) => main.onLoadInterface(store));
+  const files = new FileController(
+    (store) => main.onLoadInterface(store),
+    () => QZ_ChangeManager.CHANGED(true),
+  );
   qz_main.fileController = files;
   files.selectedCategory = given.get('category') ?? '';
   const path = given.get('file');

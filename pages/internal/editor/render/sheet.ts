@@ -2,6 +2,8 @@ import type { Sheet, SheetLayout, SheetProject } from '../../../../contract/main
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { shell } from '../../common/shell.ts';
+import { FileController } from '../../subjects/files/FileController.ts';
+import { FileStore } from '../../subjects/files/FileStore.ts';
 import { Stage } from '../canvas/sheets/Stage.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import { wireframing } from '../main/wireframing.ts';
@@ -28,8 +30,12 @@ async function enter({ id, company, folder }: SheetProject): Promise<void> {
   editor.takeRole('Reviewer');
   editor.projectObj = Object.assign(new QZ_Project(), { id, company });
   Object.assign(qz_main, { FILEMODE: Boolean(folder), fileProjDir: folder });
-  if (folder) return;
+  if (folder) {
+    editor.store = new FileStore({ id, address: folder, projectXml: '' }, '', new FileController(async () => {}));
+    return;
+  }
+  editor.store = new ServiceStore(id, company);
   QZ_UserSession.setUser((await shell.signedInUser()) as never);
   // An answer of the service brings the cookie by which pictures load. Without the service they are missing in the editor too.
-  await new ServiceStore(id, company).open().catch(reportError);
+  await editor.store.open().catch(reportError);
 }

@@ -1,11 +1,16 @@
+import type { QZ_ProjectManager } from '../../../../contract/managers/QZ_ProjectManager.ts';
+import type { DocumentRecord } from '../../../../contract/records/DocumentRecord.ts';
 import type { PageRecord } from '../../../../contract/records/PageRecord.ts';
 import type { Unsaved } from '../../../../contract/rooms/edits.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { QZ_Revision } from '../../common/records/QZ_Revision.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import type { ProjectFiles } from './ProjectFiles.ts';
 
 /** Where the open project is kept: with the service, or in a file of this machine. A failed call rejects. */
 export interface ProjectStore {
+  readonly files: ProjectFiles;
+  readonly document: DocumentStore;
   /** The project with its XML in `data`. */
   open(): Promise<QZ_Project>;
   saveProject(project: { readonly id: string; readonly data: string }): Promise<void>;
@@ -31,6 +36,15 @@ export interface ProjectStore {
   /** Has new pictures of saved pages made, where others see them. */
   requestPictures?(eids: readonly string[]): Promise<void>;
 }
+
+/** The text document beside the pages. */
+export interface DocumentStore {
+  load(): Promise<Partial<DocumentRecord> | null>;
+  /** Its text is in `data`. Where a newer one is stored, that is answered and stays. */
+  save(record: { readonly data: string; readonly version: number }): Promise<DocumentReply | null>;
+}
+
+export type DocumentReply = Awaited<ReturnType<QZ_ProjectManager['saveDocs']>>;
 
 /** Earlier states of pages. */
 export interface Revisions {

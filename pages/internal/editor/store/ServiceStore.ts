@@ -5,8 +5,10 @@ import { QZ_Project } from '../../common/records/QZ_Project.ts';
 import { QZ_Revision } from '../../common/records/QZ_Revision.ts';
 import { uploadFile } from '../../common/remote.ts';
 import { shell } from '../../common/shell.ts';
+import { compress } from '../../common/utils/compressed.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import type { DeletedPage, ProjectStore, Revisions, StoredPage } from './ProjectStore.ts';
+import type { DeletedPage, DocumentStore, ProjectStore, Revisions, StoredPage } from './ProjectStore.ts';
+import { ServiceFiles } from './ServiceFiles.ts';
 
 /** A project that the service keeps. */
 export class ServiceStore implements ProjectStore {
@@ -21,6 +23,18 @@ export class ServiceStore implements ProjectStore {
     changeNote: (revision) => QZ_RevisionManager.changeRevisionNote(user(), revision),
     delete: ({ company, projectid, pageid, id }) => QZ_RevisionManager.deleteRevision(user(), company, projectid, pageid, id),
   };
+
+  readonly document: DocumentStore = {
+    load: () => QZ_ProjectManager.getDocs(user(), this.id),
+    save: async (record) => {
+      const compressed = { ...record, data: '', compressedData: await compress(record.data) };
+      const answer = await QZ_ProjectManager.saveDocs(user(), this.id, compressed);
+      if (!answer?.newer) qz_main.rtc?.send('docSaved', {});
+      return answer;
+    },
+  };
+
+  readonly files = new ServiceFiles(this);
 
   private takesPictures = false;
 

@@ -14,8 +14,14 @@ export class FileState {
   /** The whole path of the open file; empty without one. */
   filePath = '';
 
-  /** `showProject` loads the interface of the window with the project of a file that has opened. */
-  constructor(protected readonly showProject: (store: FileStore) => Promise<void>) {}
+  /**
+   * `showProject` loads the interface of the window with the project of a file that has opened. `noteChange` hears that the
+   * project folder has something which the file lacks.
+   */
+  constructor(
+    protected readonly showProject: (store: FileStore) => Promise<void>,
+    readonly noteChange = (): void => {},
+  ) {}
 
   get kind(): FileKind {
     return this.filePath ? kindOf(this.filePath) : this.unsavedProjectType;

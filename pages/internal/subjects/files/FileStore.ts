@@ -1,25 +1,51 @@
 import type { OpenedProject } from '../../../../contract/main/files.ts';
 import type { FileSymbol } from '../../../../contract/project-import.ts';
+import type { DocumentRecord } from '../../../../contract/records/DocumentRecord.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { QZ_Revision } from '../../common/records/QZ_Revision.ts';
 import { shell } from '../../common/shell.ts';
-import { drawingTypes, type FileKind } from './kinds.ts';
+import type { FileController } from './FileController.ts';
+import { drawingTypes } from './kinds.ts';
+import { ProjectFolder } from './ProjectFolder.ts';
 import { fileRevisions } from './revisions.ts';
 import { type TrashedPage, trashListing } from './trash.ts';
 
 /** The project of the open file, as an editor loads and stores it. The file itself changes when the file controller saves. */
 export class FileStore {
-  readonly revisions = fileRevisions;
+  /** One that is made by a timer waits for the next save. */
+  readonly revisions = {
+    ...fileRevisions,
+    add: (revision: QZ_Revision, text: string) => this.noted(fileRevisions.add(revision, text), !revision.auto),
+    changeNote: (revision: QZ_Revision) => this.noted(fileRevisions.changeNote(revision)),
+    delete: (revision: QZ_Revision) => this.noted(fileRevisions.delete(revision)),
+  };
+
+  readonly files: ProjectFolder;
 
   constructor(
     private readonly opened: OpenedProject,
     private readonly title: string,
-    private readonly kind: FileKind = 'wire',
-  ) {}
+    private readonly controller: FileController,
+  ) {
+    this.files = new ProjectFolder(controller);
+  }
+
+  readonly document = {
+    load: async (): Promise<Partial<DocumentRecord> | null> => JSON.parse((await shell.readProjectText('docs/main.json')) ?? 'null'),
+
+    /** A project without a file waits until the user saves it: a timer asks for no file name. */
+    save: async (record: object): Promise<null> => {
+      await shell.writeProjectText('docs/main.json', JSON.stringify({ ...record, updateDate: new Date() }));
+      const isSaved = !this.controller.isUnsavedProject && (await this.controller.saveProject().catch(() => false));
+      if (!isSaved) this.controller.noteChange();
+      return null;
+    },
+  };
 
   async open(): Promise<QZ_Project> {
     const { id, projectXml: data } = this.opened;
-    return Object.assign(new QZ_Project(), { id, data, title: this.title, drawingType: drawingTypes[this.kind] });
+    return Object.assign(new QZ_Project(), { id, data, title: this.title, drawingType: drawingTypes[this.controller.kind] });
   }
 
   saveProject({ data }: { readonly data: string }): Promise<void> {
@@ -59,7 +85,7 @@ export class FileStore {
 
   async deletePageForever({ eid }: { readonly eid: string }): Promise<void> {
     await trashListing.change((pages) => pages.filter((page) => page.eid !== eid));
-    await Promise.all([shell.removeFromProject(`trash/${eid}.xml`), shell.removeFromProject(`revisions/${eid}`)]);
+    await this.noted(Promise.all([shell.removeFromProject(`trash/${eid}.xml`), shell.removeFromProject(`revisions/${eid}`)]));
   }
 
   async emptyPageTrash(pages: readonly { readonly eid: string }[]): Promise<void> {
@@ -75,5 +101,11 @@ export class FileStore {
   /** A file is saved as a whole: it has no page that its project does not list. */
   async findOrphans(): Promise<[]> {
     return [];
+  }
+
+  /** A change of the folder is in the file only once that is saved. */
+  private async noted(change: Promise<unknown>, isNews = true): Promise<void> {
+    await change;
+    if (isNews) this.controller.noteChange();
   }
 }

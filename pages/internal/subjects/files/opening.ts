@@ -46,7 +46,7 @@ export const openingOperations = {
   async openProjectSync(opened: OpenedProject): Promise<void> {
     this.setFolder(opened);
     const title = this.filePath.replace(/^.*[/\\]/, '') || `Untitled.${this.kind}`;
-    const store = new FileStore(opened, title, this.kind);
+    const store = new FileStore(opened, title, this);
     qz_main.fileProjectObj = await store.open();
     await this.showProject(store);
   },

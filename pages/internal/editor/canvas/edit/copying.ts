@@ -19,7 +19,7 @@ export const copyingOperations = {
     copyToClipBoard4(this.copied).catch(() => {});
     const { copied } = this;
     if (qz_main.FILEMODE && needsAssets(copied))
-      import('../project/copied-files.ts').then(({ keepCopiedFiles }) => keepCopiedFiles(copied)).catch(reportError);
+      import('../project/copied-files.ts').then(({ keepCopiedFiles }) => keepCopiedFiles(this.editor, copied)).catch(reportError);
   },
 
   /** The selection, ready for a library. */

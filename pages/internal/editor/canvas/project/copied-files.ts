@@ -18,8 +18,8 @@ const mediaTypes: Record<string, string> = {
 };
 
 /** Hands over the pictures, other files and fonts of the open local project that a copy shows. */
-export async function keepCopiedFiles(copy: string): Promise<void> {
-  const images = (await qz_main.fileController?.loadImageListing()) ?? [];
+export async function keepCopiedFiles(editor: EditorController, copy: string): Promise<void> {
+  const images = (await editor.store?.files.list()) ?? [];
   const fonts = [...(qz_main.fontController?.customFonts.values() ?? [])];
   const files = [
     ...images.map(({ id, name, type }) => ({ id: id ?? '', name: name ?? '', type: type ?? '' })),
@@ -33,7 +33,7 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
   // A browser has no main process.
   const files = (await shell.readCopiedFiles().catch(() => [])).filter((file) => isShown(file, copy));
   const [library, fonts] = files.length > 0 ? await Promise.all([editor.use('imageController'), editor.use('fontController')]) : [];
-  const present = new Set((await library?.store.list())?.map(({ id }) => id));
+  const present = new Set((await editor.store?.files.list())?.map(({ id }) => id));
   let result = copy;
   for (const { id, name, type, bytes } of files) {
     if (type === 'font') {

@@ -3,9 +3,6 @@ import { QZ_PackManager, QZ_WireframeStoreManager } from '../../../common/manage
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_CustomFont } from '../../../common/records/fonts.ts';
-import { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import { fetchFromService } from '../../../common/remote.ts';
-import { shell } from '../../../common/shell.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { boxAround } from '../../model/box-around.ts';
@@ -87,19 +84,7 @@ async function findRoom(editor: EditorController, width: number, height: number)
 }
 
 async function takeAssets(editor: EditorController, { images = [], customFonts = [] }: DBComponentRecord): Promise<void> {
-  const files = qz_main.FILEMODE ? qz_main.fileController : undefined;
-  if (files && images.length + customFonts.length > 0) {
-    const listed = await files.loadImageListing();
-    const added = images.filter(({ id }) => !listed.some((image) => image.id === id));
-    for (const { id, url } of [...added, ...customFonts]) await download(url, `images/${id}`);
-    for (const { id, url, type } of added)
-      if (type === 'image' && !id.endsWith('.svg'))
-        await download(url.replace(/[^/]+$/, 'thumbnails/$&'), `images/thumbnails/${id}`).catch(() =>
-          download(url, `images/thumbnails/${id}`),
-        );
-    if (added.length > 0)
-      await files.saveImageListing([...added.map(({ url, ...image }) => Object.assign(new QZ_Image(), image)), ...listed]);
-  }
+  await editor.store?.files.take?.({ images, customFonts });
   for (const { url, ...stored } of customFonts) {
     const font = Object.assign(new QZ_CustomFont(), stored);
     (await editor.use('fontController'))?.addCustomFontHandler(font);
@@ -108,10 +93,4 @@ async function takeAssets(editor: EditorController, { images = [], customFonts =
   if (images.length === 0) return;
   void qz_main.imageController?.refresh();
   qz_main.rtc?.imageSync('refreshImageListing');
-}
-
-async function download(url: string, path: Parameters<typeof shell.storeProjectPicture>[0]): Promise<void> {
-  const response = await fetchFromService(url);
-  if (!response.ok) throw new Error('One of its files is gone.');
-  await shell.storeProjectPicture(path, new Uint8Array(await response.arrayBuffer()));
 }

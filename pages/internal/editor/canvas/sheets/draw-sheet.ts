@@ -53,8 +53,12 @@ function addedFonts() {
 const drawHidden = (editor: EditorController, sheet: Sheet, format: SheetFormat) => shell.drawSheet(projectOf(editor), sheet, format);
 
 function projectOf({ projectObj, projectSections }: EditorController): SheetProject {
-  const project = { id: projectObj?.id ?? '', company: projectObj?.company ?? '', fonts: projectSections.get('qzfontcollection') ?? '' };
-  return qz_main.FILEMODE ? { ...project, folder: qz_main.fileProjDir ?? '' } : project;
+  return {
+    id: projectObj?.id ?? '',
+    company: projectObj?.company ?? '',
+    fonts: projectSections.get('qzfontcollection') ?? '',
+    folder: qz_main.fileProjDir,
+  };
 }
 
 /** The project's pictures are only given to its members, so they are fetched here. One that fails is missing on the page too. */

@@ -6,7 +6,7 @@ import { sanitizeHTML, sanitizeHTMLTags } from '../../../common/utils/sanitise.t
 
 /** The `text` that a block stores for this HTML. Throws rather than let anything pass unchecked. */
 export function storedText(markup: string): string {
-  const folder = qz_main.FILEMODE && qz_main.fileProjDir;
+  const folder = qz_main.fileProjDir;
   return htmlEncode(sanitizeHTMLTags(sanitizeHTML(folder ? markup.replaceAll(folder, folderMark) : markup)));
 }
 

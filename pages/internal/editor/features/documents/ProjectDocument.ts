@@ -1,10 +1,8 @@
 import type { Editor } from '@tiptap/core';
 import type { DocumentRecord } from '../../../../../contract/records/DocumentRecord.ts';
-import { QZ_ProjectManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_DocData } from '../../../common/records/documents.ts';
-import { shell } from '../../../common/shell.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { operationSeparator } from '../../../subjects/notices/activity.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -12,11 +10,10 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { addActivity } from '../record-activity.ts';
 import { mergeOps } from './merge-ops.ts';
 import { type Op, toOps, toTree } from './ops.ts';
-import { compress, type DocumentText, readDocument, textOf, writeDocument } from './stored-form.ts';
+import { type DocumentText, readDocument, textOf, writeDocument } from './stored-form.ts';
 
 const quietTime = 1000;
 const retryTime = 5000;
-const fileName = 'docs/main.json';
 
 /** Loads the document into the text editor, and saves it after each quiet second. What a co-editor has saved meanwhile is merged in. */
 export class ProjectDocument {
@@ -55,7 +52,7 @@ export class ProjectDocument {
 
   refresh(): Promise<void> {
     return this.inTurn(async () => {
-      const record = await this.fetch();
+      const record = await this.editor.store?.document.load();
       if (!this.isLoaded || (record?.version ?? 0) > this.stored.version) await this.take(record);
     });
   }
@@ -67,7 +64,7 @@ export class ProjectDocument {
       const { editor } = this;
       while (this.isUnsaved && editor.EDITOR) {
         const { changes } = this;
-        if (await (qz_main.FILEMODE ? this.saveInFile() : this.saveDocs())) this.savedChanges = changes;
+        if (await this.saveDocs()) this.savedChanges = changes;
       }
       if (!QZ_ChangeManager.getCHANGED()) editor.setSaveState();
     });
@@ -80,12 +77,7 @@ export class ProjectDocument {
     this.timer = window.setTimeout(() => this.flush(), quietTime);
   }
 
-  private async fetch(): Promise<Partial<DocumentRecord> | null> {
-    if (qz_main.FILEMODE) return JSON.parse((await shell.readProjectText(fileName)) ?? 'null');
-    return QZ_ProjectManager.getDocs(QZ_UserSession.getUser(), this.editor.projectObj?.id ?? '');
-  }
-
-  private async take(record: Partial<DocumentRecord> | null): Promise<void> {
+  private async take(record?: Partial<DocumentRecord> | null): Promise<void> {
     const { id: projectid, company: clientid } = this.editor.projectObj ?? {};
     const { pdoc, ops } = readDocument(await textOf(record ?? {}));
     const theirs = toOps(this.text.schema.nodeFromJSON(toTree(ops)).toJSON());
@@ -111,29 +103,16 @@ export class ProjectDocument {
 
   /** False when a newer one came instead, and the merged text is still to be saved. */
   private async saveDocs(): Promise<boolean> {
-    const id = this.editor.projectObj?.id ?? '';
     const ops = toOps(this.text.getJSON());
-    const record = { ...this.projectDoc, data: '', compressedData: await compress(this.data), version: this.stored.version };
-    const answer = await QZ_ProjectManager.saveDocs(QZ_UserSession.getUser(), id, record);
+    const record = { ...this.projectDoc, data: this.data, compressedData: '', version: this.stored.version };
+    const answer = await this.editor.store?.document.save(record);
     if (answer?.newer) {
       await this.take(answer.newer);
       return false;
     }
     this.stored = { version: answer?.version ?? 0, ops };
-    qz_main.rtc?.send('docSaved', {});
-    if (!this.docUpdated) addActivity('doc', `updated${operationSeparator}${id}`, 'Doc', true);
+    if (!this.docUpdated) addActivity('doc', `updated${operationSeparator}${this.editor.projectObj?.id}`, 'Doc', true);
     this.docUpdated = true;
-    return true;
-  }
-
-  /** A project without a file waits until the user saves it: a timer asks for no file name. */
-  private async saveInFile(): Promise<boolean> {
-    await shell.writeProjectText(
-      fileName,
-      JSON.stringify({ ...this.projectDoc, data: this.data, compressedData: '', updateDate: new Date() }),
-    );
-    const { fileController: file } = qz_main;
-    if (file?.isUnsavedProject || !(await file?.saveProject().catch(() => false))) QZ_ChangeManager.CHANGED(true);
     return true;
   }
 

@@ -3,6 +3,9 @@ import { getSchema } from '@tiptap/core';
 import { expect, test, vi } from 'vitest';
 import { shell } from '../../../common/shell.ts';
 import { sanitizeFilename } from '../../../common/utils/file-name.ts';
+import { FileController } from '../../../subjects/files/FileController.ts';
+import { FileStore } from '../../../subjects/files/FileStore.ts';
+import type { ProjectStore } from '../../store/ProjectStore.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { DocsController } from './DocsController.ts';
@@ -19,8 +22,8 @@ vi.mock('../../../common/shell.ts', async (original) => ({
 const line = (insert: string, attributes: Op['attributes']): Op[] => [{ insert }, { insert: '\n', attributes }];
 const throughEditor = (ops: Op[]) => toOps(getSchema(formats).nodeFromJSON(toTree(ops)).toJSON());
 
-async function openDocs() {
-  const { editor } = await openTestEditor({ first: '' });
+async function openDocs(store?: Partial<ProjectStore>) {
+  const { editor } = await openTestEditor({ first: '' }, undefined, undefined, store);
   const docs = new DocsController(editor);
   qz_main.docsController = docs;
   return docs;
@@ -98,9 +101,10 @@ test('a stored link or picture runs nothing, and a document that cannot be read 
 
 test('in a file it is written uncompressed, then the file is saved, and the service hears nothing', async () => {
   const calls = fakeService({});
-  const docs = await openDocs();
-  const saveProject = vi.fn(async () => true);
-  Object.assign(qz_main, { FILEMODE: true, fileController: { saveProject } });
+  const files = new FileController(async () => {});
+  const saveProject = vi.spyOn(files, 'saveProject').mockResolvedValue(true);
+  const { document } = new FileStore({ id: 'p', projectXml: '', address: '' }, 'Plan', files);
+  const docs = await openDocs({ document });
   await docs.openDocHandler();
   docs.text.commands.insertContent('Local');
   await docs.document.flush();

@@ -2,7 +2,7 @@ import { Extension, Mark, Node } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import StarterKit from '@tiptap/starter-kit';
-import { pictureAddress } from '../../../common/media/picture-address.ts';
+import { addressNow } from '../../../common/media/picture-address.ts';
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
@@ -94,15 +94,6 @@ const Picture = Node.create({
     ];
   },
 });
-
-/** A picture of the project's library moves with the project: to a copy, to another host, or to where a file is unpacked. */
-function addressNow(url: string): string {
-  const [, id] =
-    (qz_main.FILEMODE && !/^https:/.test(url) ? /\/images\/([\w.-]+)$/ : /\/app\/lattico\/.*\/projects\/[\w-]+\/images\/([\w.-]+)$/).exec(
-      url,
-    ) ?? [];
-  return id ? pictureAddress(id) : url;
-}
 
 const Embed = Node.create({
   name: 'embed',

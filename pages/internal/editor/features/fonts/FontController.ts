@@ -10,14 +10,9 @@ import {
   removeCustomFamily,
 } from '../../../common/fonts/local-fonts.ts';
 import { fetchWebFamilies } from '../../../common/fonts/web-fonts.ts';
-import { QZ_FontManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { assetURL } from '../../../common/records/asset-addresses.ts';
 import { QZ_CustomFont, writeCustomFont } from '../../../common/records/fonts.ts';
-import { fetchFromService, uploadFile } from '../../../common/remote.ts';
-import { shell } from '../../../common/shell.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { assignVisibly } from '../../components/base/assign-visibly.ts';
@@ -26,6 +21,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { services } from '../../model/services.ts';
+import { filesOf } from '../../store/ProjectFiles.ts';
 import { type FontTab, readFontXML, writeFontXML } from './collection.ts';
 import { FontPanel, openFontMenu } from './FontPanel.ts';
 
@@ -148,10 +144,8 @@ export class FontController {
     const { id: projectid = '', company: clientid = '' } = this.editor.projectObj ?? {};
     if (this.customFonts.has(file.name)) throw new Error('The project already has a font of this name.');
     if (file.size > largestFont) throw new Error('A font file may have 10 MB at most.');
-    const bytes = new Uint8Array(await file.arrayBuffer());
-    await new FontFace('probe', bytes).load().catch(() => Promise.reject(new Error(noFont)));
-    const id = qz_main.FILEMODE ? guidGenerator() : await uploadFile('uploadfont', { project: projectid ?? '' }, file);
-    if (qz_main.FILEMODE) await shell.storeProjectPicture(`images/${id}`, bytes);
+    await new FontFace('probe', await file.arrayBuffer()).load().catch(() => Promise.reject(new Error(noFont)));
+    const id = await filesOf(this.editor).addFont(file);
     const known = { id, projectid, clientid, filename: file.name, filetype: file.type, filesize: file.size };
     const font = Object.assign(new QZ_CustomFont(), known, {
       creator: QZ_UserSession.isSignedIn() ? QZ_UserSession.getUser().username : null,
@@ -169,10 +163,9 @@ export class FontController {
     this.unregister(name);
     this.share();
     qz_main.rtc?.customFontSync('deletecustomfont', font, false);
-    if (qz_main.FILEMODE) return shell.removeFromProject(`images/${font.id}`);
-    // The file of a font that came from another project is still needed there.
-    const own = { ...font, id: font.id ?? '', projectid: this.editor.projectObj?.id ?? '' };
-    await QZ_FontManager.deleteCustomFont(QZ_UserSession.getUser(), own).catch((error) => console.warn(problemText(error)));
+    await filesOf(this.editor)
+      .deleteFont(font)
+      .catch((error) => console.warn(problemText(error)));
   }
 
   /** A co-editor has deleted it. */
@@ -188,7 +181,7 @@ export class FontController {
     if (typeof filename !== 'string' || !/^[\w-]+$/.test(id ?? '')) return false;
     if (known && (known.id === id || known.projectid === this.editor.projectObj?.id)) return false;
     this.customFonts.set(filename, font);
-    addCustomFamily(filename, () => this.fetchFile(font));
+    addCustomFamily(filename, async () => filesOf(this.editor).readFont(font));
     this.redrawWith(filename);
     return true;
   }
@@ -198,18 +191,6 @@ export class FontController {
     this.usedFonts.delete(name);
     removeCustomFamily(name);
     this.redrawWith(name);
-  }
-
-  /** A project file keeps it among its pictures. The copy of a project has the files of the original in its own folder. */
-  private async fetchFile({ id, projectid, clientid }: QZ_CustomFont): Promise<ArrayBuffer> {
-    if (qz_main.FILEMODE) return (await fetch(`${qz_main.fileProjDir}/images/${id}`)).arrayBuffer();
-    const { id: project, company } = this.editor.projectObj ?? {};
-    const folderOf = (...names: unknown[]) => names.map((name) => encodeURIComponent(String(name))).join('/projects/');
-    for (const folder of new Set([folderOf(company, project), folderOf(clientid, projectid)])) {
-      const response = await fetchFromService(assetURL.cdn(`company/${folder}/fonts/${id}/font`));
-      if (response.ok) return response.arrayBuffer();
-    }
-    throw new Error('The file of this font is gone');
   }
 
   private redrawWith(name: string): void {

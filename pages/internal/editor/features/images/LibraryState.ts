@@ -1,8 +1,8 @@
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { filesOf, type ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { QZ_ImageEditor } from './editor/QZ_ImageEditor.ts';
 import type { FileKind } from './media-file.ts';
-import { filePictures, type PictureStore, servicePictures } from './PictureStore.ts';
 import type { PictureFile } from './picture-file.ts';
 
 /** A file that has just joined the library. */
@@ -49,19 +49,10 @@ export class LibraryState {
   dialog: { redraw(): void } | null = null;
   imageEditorController: QZ_ImageEditor | null = null;
 
-  constructor(
-    readonly editor: EditorController,
-    private readonly ownStore?: PictureStore,
-  ) {}
+  constructor(readonly editor: EditorController) {}
 
-  private fileStore?: PictureStore;
-
-  get store(): PictureStore {
-    if (this.ownStore) return this.ownStore;
-    const { FILEMODE, fileController } = qz_main;
-    if (!FILEMODE || !fileController) return servicePictures(this.editor.projectObj ?? { id: '', company: '' });
-    this.fileStore ??= filePictures(fileController);
-    return this.fileStore;
+  get files(): ProjectFiles {
+    return filesOf(this.editor);
   }
 
   get shownKinds(): readonly FileKind[] {

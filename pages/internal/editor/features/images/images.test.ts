@@ -2,13 +2,13 @@ import { expect, test } from 'vitest';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
+import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { pulled } from './editor/crop-selection.ts';
 import { contextOf, Sketcher } from './editor/Sketcher.ts';
 import { images } from './feature.ts';
 import { ImageController } from './ImageController.ts';
 import { refusalOf } from './media-file.ts';
-import type { PictureStore } from './PictureStore.ts';
 import { getImagePointScale, readPictureFile } from './picture-file.ts';
 
 function painted(width: number, height: number, color = 'grey'): OffscreenCanvas {
@@ -20,11 +20,13 @@ function painted(width: number, height: number, color = 'grey'): OffscreenCanvas
 const png = async (name: string, width = 40) => new File([await painted(width, 20).convertToBlob()], name, { type: 'image/png' });
 const entry = (id: string) => Object.assign(new QZ_Image(), { id, name: `${id}.png`, width: 400, height: 200, type: 'image' });
 
-async function openLibrary(own: Partial<PictureStore> = {}) {
+async function openLibrary(own: Partial<ProjectFiles> = {}) {
   const hand = await canvasAtHand(images);
   QZ_UserSession.getUser = () => ({ username: 'ada@example.com' }) as never;
   const nothing = async () => {};
-  const library = new ImageController(hand.editor, { list: async () => [], add: nothing, rename: nothing, delete: nothing, ...own });
+  const files = { list: async () => [], add: nothing, rename: nothing, delete: nothing, ...own };
+  Object.assign(hand.editor.store as object, { files });
+  const library = new ImageController(hand.editor);
   qz_main.imageController = library;
   return { ...hand, library };
 }
@@ -84,7 +86,7 @@ test('of a mixed drop the good pictures land in a row, and each other file gets 
 
 test('twenty files show their progress and can be cancelled; twenty-one are refused', async () => {
   const { library } = await openLibrary({
-    add: (_image, _picture, signal) => new Promise((_, reject) => (signal.aborted ? reject() : signal.addEventListener('abort', reject))),
+    add: (_image, _picture, signal) => new Promise((_, reject) => (signal?.aborted ? reject() : signal?.addEventListener('abort', reject))),
   });
   const file = await png('one');
   expect(library.addFiles(Array(21).fill(file))).toEqual([]);

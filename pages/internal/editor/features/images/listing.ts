@@ -12,7 +12,7 @@ export const listingOperations = {
     if (this.listed) return;
     this.listed = true;
     const changes = ++this.changes;
-    const images = await this.store.list().catch(() => undefined);
+    const images = await this.files.list().catch(() => undefined);
     if (changes === this.changes) {
       this.listing = images ? 'done' : 'failed';
       this.applyTemplate(images ?? this.imageCollection);
@@ -54,7 +54,7 @@ export const listingOperations = {
     const name = (await askText(`Rename ${entry}`, { label: 'Name', value: image.name, action: 'Rename', longest: 200 }))?.trim();
     if (!name || name === image.name) return;
     this.showRenamed(image.id, name);
-    await this.store.rename(renamed(image, name)).catch(() => this.takeBack(`The ${entry} could not be renamed. Try again`));
+    await this.files.rename(renamed(image, name)).catch(() => this.takeBack(`The ${entry} could not be renamed. Try again`));
   },
 
   async delImageHandler(image: QZ_Image): Promise<void> {
@@ -66,7 +66,7 @@ export const listingOperations = {
     const detail = `Note: This will also permanently remove this ${entry} and it won't show in the ${project} if used.`;
     if (!qz_main.INTEGRATION && !(await confirm(`Delete selected ${entry}?`, { detail, action: 'Delete', danger: true }))) return;
     this.changeList(this.imageCollection.filter(({ id }) => id !== image.id));
-    await this.store.delete(image).then(
+    await this.files.delete(image).then(
       () => this.showDeleted(image.id),
       () => this.takeBack(`The ${entry} could not be deleted. Try again`),
     );

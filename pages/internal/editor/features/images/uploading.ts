@@ -97,7 +97,7 @@ export const uploadingOperations = {
         ...{ width: picture.width, height: picture.height },
         ...{ projectid, clientid, creator: QZ_UserSession.getUser().username, createDate: new Date() },
       });
-      await this.store.add(image, picture, upload.cancel.signal, (share) => this.showShare(upload, share));
+      await this.files.add(image, picture, upload.cancel.signal, (share) => this.showShare(upload, share));
       this.changeList([image, ...this.imageCollection.filter(({ id }) => id !== image.id)]);
       return { ...picture, image };
     } catch (error) {

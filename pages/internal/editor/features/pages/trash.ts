@@ -8,7 +8,6 @@ import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import { alert, confirm } from '../../../common/widgets/questions.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { isReadable } from '../../model/saved/load-page.ts';
 import { parseMarkup } from '../../model/saved/markup.ts';
@@ -89,7 +88,6 @@ export const trashOperations = {
       return false;
     }
     display_ActionIndicator(success);
-    if (qz_main.FILEMODE) QZ_ChangeManager.CHANGED(true);
     await this.listTrashFromServer();
     return true;
   },

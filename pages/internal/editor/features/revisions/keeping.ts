@@ -5,7 +5,6 @@ import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert, confirm } from '../../../common/widgets/questions.ts';
 import { operationSeparator } from '../../../subjects/notices/activity.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { addActivity } from '../record-activity.ts';
@@ -39,7 +38,6 @@ export const keepingOperations = {
   async addRevision(note = ''): Promise<QZ_Revision | undefined> {
     const { page, pageloaded, EDITOR } = this.editor;
     if (!page || !pageloaded || !EDITOR || this.isDenied('canManageRevisions', 'add')) return undefined;
-    markFile();
     try {
       return await this.keep(page, note.trim(), false);
     } catch (error) {
@@ -98,7 +96,6 @@ export const keepingOperations = {
       return false;
     }
     const page = QZ_PagePool.getPage(pageid);
-    markFile();
     addActivity(
       'revision',
       [verb, id, pageid].join(operationSeparator),
@@ -110,8 +107,3 @@ export const keepingOperations = {
     return true;
   },
 } satisfies ThisType<RevisionController>;
-
-/** The revisions of a file are in it only once it is saved. */
-function markFile(): void {
-  if (qz_main.FILEMODE) QZ_ChangeManager.CHANGED(true);
-}

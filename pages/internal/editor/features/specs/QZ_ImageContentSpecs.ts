@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
+import { fetchFile } from '../../../common/media/picture-address.ts';
 import { QZ_Global } from '../../../common/QZ_Global.ts';
-import { fetchFromService } from '../../../common/remote.ts';
 import { shell } from '../../../common/shell.ts';
 import { downloadWithNotice } from '../../../common/utils/download.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
@@ -77,7 +77,7 @@ export class QZ_ImageContentSpecs {
 
   private async fetchImage(): Promise<Blob> {
     const address = this.component.dataUrl || this.imageURL;
-    const response = await (address.includes('/files/') && !qz_main.FILEMODE ? fetchFromService(address) : fetch(address));
+    const response = await fetchFile(address);
     if (!response.ok) throw new Error(`The answer was ${response.status}`);
     return response.blob();
   }

@@ -1,17 +1,17 @@
 import { BufferTarget, CanvasSource, MovOutputFormat, Output } from 'mediabunny';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import { endingOf, kindOf, refusalOf } from '../../../editor/features/images/media-file.ts';
-import type { PictureStore } from '../../../editor/features/images/PictureStore.ts';
+import type { ProjectFiles } from '../../../editor/store/ProjectFiles.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
-async function openFiles(own: Partial<PictureStore> = {}) {
+async function openFiles(own: Partial<ProjectFiles> = {}) {
   const opened = await openTestBoard(storedNote('note', 100, 200));
   const library = (await opened.editor.use('imageController')) as NonNullable<QZ_Main['imageController']>;
   const nothing = async () => {};
-  vi.spyOn(library, 'store', 'get').mockReturnValue({ list: async () => [], add: nothing, rename: nothing, delete: nothing, ...own });
-  onTestFinished(() => void vi.restoreAllMocks());
+  const files = { list: async () => [], add: nothing, rename: nothing, delete: nothing, ...own };
+  Object.assign(opened.editor.store as object, { files });
   return { ...opened, library };
 }
 

@@ -1,8 +1,7 @@
 import './cards.css';
 import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
+import { fetchFile, pictureAddress } from '../../../../common/media/picture-address.ts';
 import { sizeText } from '../../../../common/utils/amounts.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
@@ -55,7 +54,7 @@ export class QZ_DownloadFile_ID extends withProperties(Widget, card) {
   async download(): Promise<void> {
     if (isWebAddress(this.fileID)) return openWebPage(this.fileID);
     const address = pictureAddress(normalizeFileID(this.fileID));
-    const response = address ? await (qz_main.FILEMODE ? fetch : fetchFromService)(address).catch(() => undefined) : undefined;
+    const response = address ? await fetchFile(address).catch(() => undefined) : undefined;
     const file = response?.ok && (await response.blob().catch(() => undefined));
     if (file) downloadWithNotice(file, this.shownName);
     else display_ActionIndicator('This file could not be downloaded');

@@ -6,8 +6,7 @@ import {
   quotedFamily,
   whenSheetReady,
 } from '../../../../common/fonts/local-fonts.ts';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
+import { fetchFile, pictureAddress } from '../../../../common/media/picture-address.ts';
 import { getVariantRows } from './font-variants.ts';
 
 export interface FontInfo {
@@ -38,8 +37,8 @@ export function getFontInfo(choice: Required<FontChoice> & { readonly fileID: st
 
 function familyOfFile(fileID: string): string {
   const family = `file ${fileID}`;
-  const fetchFile = async () => (await (qz_main.FILEMODE ? fetch : fetchFromService)(pictureAddress(fileID))).arrayBuffer();
-  if (!registered.has(family) && !fileID.includes(':')) addCustomFamily(family, fetchFile);
+  const load = async () => (await fetchFile(pictureAddress(fileID))).arrayBuffer();
+  if (!registered.has(family) && !fileID.includes(':')) addCustomFamily(family, load);
   registered.add(family);
   return family;
 }

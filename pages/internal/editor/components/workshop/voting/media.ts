@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
+import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import { openDialog } from '../../../../common/widgets/dialog.ts';
 import { services } from '../../../model/services.ts';
 
@@ -20,7 +20,7 @@ export function getMediaThumbnail(mediaUrl = ''): string {
 export async function pickMedia(orVideo = false): Promise<string | undefined> {
   const library = await qz_main.editorController?.use('imageController');
   const image = await (orVideo ? library?.pick('Choose a picture or a video', 'image', 'video') : library?.pick());
-  return image && (qz_main.FILEMODE ? image.id : pictureAddress(image.id));
+  return image && lastingAddress(image.id);
 }
 
 export function showMediaModal(mediaUrl = ''): void {
