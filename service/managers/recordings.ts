@@ -1,12 +1,13 @@
 import { z } from 'zod';
 import { QZ_FeedbackManager } from '../../contract/managers/QZ_FeedbackManager.ts';
 import { type MediaType, mediaFormats } from '../../contract/records/PinEntry.ts';
-import { type ProjectRecord, trashDays } from '../../contract/records/ProjectRecord.ts';
+import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import { id, projectId } from '../../contract/shapes.ts';
 import { answer, form, inProject, inProjectOrPublic, type Manager, upload } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { projectFolder } from '../store/Files.ts';
+import { Trash } from '../store/Trash.ts';
 
 const file = { projectid: projectId, commentid: id, type: z.enum(['video', 'audio', 'thumbnail']) };
 
@@ -59,10 +60,11 @@ export default {
     database.run('INSERT INTO recordings SELECT ?, commentid, pageid, cid, deletedon FROM recordings WHERE projectid = ?', to.id, from.id);
   },
   /** A recording outlasts its pin as long as the trash keeps things: an undo, a revision or a copy of the pin may still need it. */
-  tidy({ database, files }) {
+  tidy(service) {
+    const { database, files } = service;
     const due = database.all<Pick<ProjectRecord, 'id' | 'company'> & { commentid: string }>(
       'SELECT id, company, commentid FROM recordings JOIN projects ON id = projectid WHERE recordings.deletedon < ?',
-      Date.now() - trashDays * 86_400_000,
+      service.use(Trash).limit,
     );
     for (const { commentid, ...project } of due) {
       if (database.get('SELECT 1 FROM pages WHERE projectid = ? AND instr(data, ?)', project.id, commentid)) continue;

@@ -2,10 +2,13 @@ import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
 import { type ProjectRecord, trashDays } from '../../contract/records/ProjectRecord.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from './Accounts.ts';
+import type { Tables } from './Database.ts';
 import { projectFolder, spaceFolder } from './Files.ts';
 
 type Project = Pick<ProjectRecord, 'id' | 'company'>;
 type Space = Pick<AtelionRecord, 'id' | 'clientid'>;
+
+const day = 86_400_000;
 
 /** Each company has a trash for its projects and workspaces. */
 export class Trash {
@@ -46,10 +49,24 @@ export class Trash {
     files.deleteFolder(spaceFolder(space));
   }
 
+  /** What was deleted before is gone for good. Only days on which the service ran count: a clock that is wrong at one start empties no trash. */
+  get limit(): number {
+    const { database } = this.service;
+    const today = Math.floor(Date.now() / day);
+    database.run('INSERT OR IGNORE INTO serviceDays (day) VALUES (?)', today);
+    const sql = 'SELECT day FROM serviceDays ORDER BY day DESC LIMIT 1 OFFSET ?';
+    const { day: last = 0 } = database.get<{ day: number }>(sql, trashDays) ?? {};
+    return Math.min(Date.now() - trashDays * day, (last + 1) * day);
+  }
+
   deleteExpired(): void {
     const { database } = this.service;
-    const limit = Date.now() - trashDays * 86_400_000;
+    const { limit } = this;
     for (const space of database.all<Space>('SELECT id, clientid FROM spaces WHERE deletedon < ?', limit)) this.deleteSpace(space);
     for (const project of database.all<Project>('SELECT id, company FROM projects WHERE deletedon < ?', limit)) this.deleteProject(project);
   }
 }
+
+export const trashTables: Tables = {
+  'days on which the service ran': 'CREATE TABLE serviceDays (day INTEGER PRIMARY KEY);',
+};

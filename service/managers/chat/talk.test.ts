@@ -179,8 +179,11 @@ test('the recording of a deleted pin goes after a month, unless a page has it ag
   }
   await projects.savePage(ada, { eid: 'board', name: 'Board', projectid, data: '<component cid="undone"/>' });
   const statesAfter = async (days: number) => {
-    vi.setSystemTime(Date.now() + days * 86_400_000);
-    recordings.tidy(service.inside);
+    // The service runs on each of them.
+    for (let day = 0; day <= days; day++) {
+      vi.setSystemTime(Date.now() + 86_400_000);
+      recordings.tidy(service.inside);
+    }
     vi.useRealTimers();
     const ask = (id: string) => fetch(`${service.url}media-url?${new URLSearchParams(fields(id))}`, { headers: proofOf(grace) });
     return Promise.all(['gone', 'undone'].map(async (id) => (await (await ask(id)).json()).status));

@@ -4,12 +4,13 @@ import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
-import { Trash } from '../../store/Trash.ts';
+import { Trash, trashTables } from '../../store/Trash.ts';
 
 const inTrash = { evenInTrash: true };
 
 /** The trash of projects and workspaces. */
 export default {
+  tables: trashTables,
   calls: {
     QZ_AtelionManager: answer(QZ_AtelionManager, {
       getAtelionTrashList: signedIn(({ service, user }) => service.use(Trash).listSpaces(user)),
