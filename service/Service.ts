@@ -82,6 +82,7 @@ export class Service {
   }
 
   close(): void {
+    this.files.close();
     this.database.close();
     this.#lock.release();
   }

@@ -21,7 +21,6 @@ export function storeProject(
   const now = Date.now();
   if (Buffer.byteLength(content.document ?? '') > largestDocument) throw new Refusal('The document of this project is too large.');
   database.transaction(() => {
-    // An id that is taken ends here, before the folder of another project is touched.
     const project = projects.create(user, { ...given, data: content.data }, space);
     projects.setCategory(project, content.category, content.packOrder);
     const folder = projectFolder(project);
@@ -53,12 +52,7 @@ export function storeProject(
          VALUES ($projectid, $id, $name, $username, $now, $width, $height, $type)`,
         { ...image, projectid: project.id, username, now },
       );
-    try {
-      for (const file of received) files.keep(`${folder}/${placeOf(file, content)}`, file, user);
-    } catch (error) {
-      files.deleteFolder(folder);
-      throw error;
-    }
+    for (const file of received) files.keep(`${folder}/${placeOf(file, content)}`, file, user);
   });
 }
 

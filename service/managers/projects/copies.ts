@@ -10,7 +10,6 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { reaches } from '../../store/members.ts';
-import { Trash } from '../../store/Trash.ts';
 
 /** Copies of whole projects, with their pages and files. */
 export default {
@@ -24,10 +23,10 @@ export default {
         return copy(service, original, user, { id: newId, space: mayTake ? space : undefined });
       }),
 
-      copyProject: inProject('Admin', async ({ service, user }, original, { email }) => {
+      copyProject: inProject('Admin', ({ service, user }, original, { email }) => {
         const receiver = service.accounts.find(email);
         if (!receiver) return 'notexist';
-        const project = await copy(service, original, receiver, { title: original.title });
+        const project = copy(service, original, receiver, { title: original.title });
         const logdata = { spaceid: 'default', projectid: project.id, projectname: project.title, projectType: project.projectType };
         const log = { logcmd: 'PROJECT-COPIED', logdata, message: getLogMessage('PROJECT-COPIED', logdata) };
         service.use(Alerts).add(user, [receiver.username], log);
@@ -39,27 +38,20 @@ export default {
   },
 } satisfies Manager;
 
-async function copy(
+function copy(
   service: Service,
   original: ProjectRecord,
   owner: UserRow,
   { id = randomUUID(), title = `Copy of ${original.title}`, space }: { id?: string; title?: string; space?: AtelionRecord } = {},
-): Promise<ProjectRecord> {
+): ProjectRecord {
   const { projects, files, database, registry } = service;
   if (/^design(file|embed)$/.test(original.projectType)) throw new Refusal('Design files and embeds cannot be copied.');
-  // The records come first: an id that is taken must not lead into the folder of another project.
-  const created = database.transaction(() => {
+  database.transaction(() => {
     const opened = projects.open(original);
     const made = projects.create(owner, { ...opened, id, title: title.slice(0, longestTitle) }, space);
     projects.setCategory(made, opened.category, opened.packOrder ?? '');
     for (const manager of registry.managers) manager.copyProject?.(service, original, made);
-    return made;
+    files.copyFolder(projectFolder(original), projectFolder(made));
   });
-  try {
-    await files.copyFolder(projectFolder(original), projectFolder(created));
-  } catch (error) {
-    service.use(Trash).deleteProject(created);
-    throw error;
-  }
   return projects.find(owner, id) as ProjectRecord;
 }

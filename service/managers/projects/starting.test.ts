@@ -137,12 +137,10 @@ describe('an import', () => {
   test('that fails leaves nothing behind, and takes nothing away', async () => {
     expect(await send('whole', {})).toEqual([200, 'success']);
     const before = stored();
-    const halves = ['images/thumbnails', 'images/thumbnails/a'].map((name) => ({ name, size: 1 }));
     const answers = [
       await send('cut', {}, picture.slice(1)),
       await send('whole', {}),
       await send('astray', { files: [{ name: 'images/../../whole/images/a', size: picture.length }] }),
-      await send('clashing', { files: halves }, picture.slice(0, 2)),
     ];
     expect(answers.filter(([status]) => status === 200)).toEqual([]);
     expect(stored()).toEqual(before);
