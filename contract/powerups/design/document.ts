@@ -1,4 +1,5 @@
 import { isRecord } from '../../plain-data.ts';
+import { type DocumentForm, encodedJSON } from '../document.ts';
 import { cleanFill, type Fill } from './colors.ts';
 import { cleanEl, type DesignElement, isKnownType } from './elements.ts';
 import { clamp, readNumber, rounded } from './fields.ts';
@@ -110,6 +111,12 @@ export function saveForm({ rest = [], before = 0, ...document }: DesignDocument)
   });
   return { ...document, page: document.page + before, pages: [...rest.slice(0, before), ...pages, ...rest.slice(before)] };
 }
+
+/** How a design is stored in its component. */
+export const designForm: DocumentForm = {
+  read: encodedJSON.read,
+  write: (document) => encodedJSON.write(saveForm(document as DesignDocument)),
+};
 
 export const pageOf = ({ pages, page }: DesignDocument): DesignPage | undefined => pages[page];
 

@@ -67,5 +67,7 @@ export async function whenFonts(specs: readonly FontSpec[], ms: number): Promise
     await whenWeightsReady(spec.font);
     await document.fonts.load(faceOf(spec), spec.text);
   });
-  await Promise.race([Promise.allSettled(loading), new Promise((resolve) => setTimeout(resolve, ms))]);
+  // What was measured before is forgotten once the page has heard of the new faces.
+  const all = Promise.allSettled(loading).then(() => document.fonts.ready);
+  await Promise.race([all, new Promise((resolve) => setTimeout(resolve, ms))]);
 }

@@ -1,0 +1,65 @@
+import { type DesignPage, FONT_NAME } from '../../../../../../contract/powerups/design.ts';
+import { loadIcons } from './drawing/icons.ts';
+import { morphInto } from './drawing/morph.ts';
+import { pageInner } from './drawing/page.ts';
+import { familyOf, fontSpecs, whenFonts } from './drawing/text/fonts.ts';
+import { loadWorld } from './drawing/world.ts';
+
+declare global {
+  interface SVGImageElement {
+    decode(): Promise<void>;
+  }
+}
+
+/** In milliseconds: a text appears in another font rather than late. */
+const fontTime = 5000;
+let count = 0;
+
+/** The drawn page of a design, which is brought up to date in place: its pictures are not loaded again. */
+export class DesignCanvas {
+  readonly svg: SVGSVGElement = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+  /** Others lie in the same window, perhaps copies of the same component. */
+  private readonly prefix = `p${++count}`;
+  private drawn = '';
+  private families = '';
+  /** What the page needs besides its markup, by kind. */
+  private readonly needs = new Map<string, string>();
+
+  constructor() {
+    this.svg.classList.add('design-page');
+  }
+
+  /** `wait` gets a promise for all that has to arrive before the picture is whole. The page is to be drawn again then. */
+  draw(page: DesignPage | undefined, wait: (until: Promise<unknown>) => void): void {
+    const { svg, prefix } = this;
+    const markup = page ? pageInner(page, { prefix }) : '';
+    if (markup !== this.drawn) {
+      this.drawn = markup;
+      if (page) svg.setAttribute('viewBox', `0 0 ${page.w} ${page.h}`);
+      morphInto(svg, markup);
+    }
+    if (page) this.fetch(page, wait);
+  }
+
+  /** Whether one of its texts may look different now. */
+  isWrittenIn(faces: readonly FontFace[]): boolean {
+    return faces.some(({ family }) => this.families.includes(family.replaceAll('"', '')));
+  }
+
+  private fetch(page: DesignPage, wait: (until: Promise<unknown>) => void): void {
+    const need = (kind: string, key: string, load: () => Promise<unknown>) => {
+      if (this.needs.get(kind) === key) return;
+      this.needs.set(kind, key);
+      if (key) wait(load());
+    };
+    const specs = fontSpecs(page).filter(({ font }) => FONT_NAME.test(font));
+    this.families = [...new Set(specs.map(({ font }) => familyOf(font)))].join();
+    need('fonts', JSON.stringify(specs), () => whenFonts(specs, fontTime));
+    const has = (type: string) => (page.els.some((element) => element.type === type && !element.hidden) ? type : '');
+    need('icons', has('icon'), () => new Promise<void>(loadIcons));
+    need('world', has('map'), () => new Promise<void>(loadWorld));
+    const pictures = [...this.svg.querySelectorAll('image')];
+    const addresses = pictures.map((picture) => picture.getAttribute('href')).join('\n');
+    need('pictures', addresses, () => Promise.allSettled(pictures.map((picture) => picture.decode())));
+  }
+}

@@ -1,0 +1,44 @@
+import '../../../../../styles/index.css';
+import { expect, test } from 'vitest';
+import { designForm } from '../../../../../../contract/powerups/design.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+
+const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>')}`;
+const rect = (id: string, x: number) => ({ id, type: 'shape', x, y: 0, w: 50, h: 50 });
+const stored = (...els: object[]) =>
+  storedPowerUp('QZ_Design_ID', 'designData', designForm.write({ page: 0, pages: [{ w: 400, h: 400, els }] }));
+
+test('a design is whole once its fonts, icons, countries and pictures are there', async () => {
+  const els = [
+    { id: 'words', type: 'text', text: 'Hello', font: 'Lato', weight: 900 },
+    { id: 'icon', type: 'icon', icon: 'star' },
+    { id: 'map', type: 'map', focus: ['ES'] },
+    { id: 'photo', type: 'image', src: picture },
+  ];
+  const { powerUp, all } = await openPowerUp<QZ_Design_ID>(stored(...els));
+  expect(powerUp.embedLoaded).toBe(true);
+  powerUp.redrawNow();
+  const [svg] = all('svg.design-page');
+  expect(svg?.getAttribute('viewBox')).toBe('0 0 400 400');
+  expect(svg?.querySelectorAll('[data-id="icon"] path, [data-id="map"] path').length).toBeGreaterThan(2);
+  // Another picture is waited for again.
+  powerUp.change('prop', { ids: ['photo'], key: 'src', value: `${picture}%20` });
+  powerUp.redrawNow();
+  expect(powerUp.embedLoaded).toBe(false);
+  await expect.poll(() => powerUp.embedLoaded).toBe(true);
+});
+
+test('deleting a box frees its connector in one undo step, and drawing stores nothing', async () => {
+  const line = { id: 'l', type: 'line', from: 'a', to: 'b' };
+  const { editor, powerUp, all } = await openPowerUp<QZ_Design_ID>(stored(rect('a', 0), rect('b', 200), line));
+  const [before, way] = [powerUp.designData, () => all('[data-id="l"] path')[0]?.getAttribute('d')];
+  expect(way()).toBe('M 54 25 L 196 25');
+  powerUp.change('delete', { ids: ['b'] });
+  powerUp.redrawNow();
+  expect([way(), editor.page?.undo.length]).toEqual(['M 54 25 L 196 25', 1]);
+  expect(powerUp.document?.pages[0]?.els).toMatchObject([{ id: 'a' }, { id: 'l', x: 54 }]);
+  QZ_ChangeManager.execUndo();
+  expect(powerUp.designData).toBe(before);
+});
