@@ -128,9 +128,8 @@ test('a swimlane comes from the palette, and its lanes are ordered by their labe
   const { editor } = await openProject(app, []);
   await editor.getByRole('searchbox').first().fill('swimlane');
   await editor.keyboard.press('Enter');
-  await editor.locator('iframe.is-drawn').waitFor();
   await press(editor.getByRole('complementary'), 'Work inside');
-  const lanes = editor.frameLocator('iframe[id$="_swimlane"]');
+  const lanes = editor.locator('.swimlane');
   await lanes.getByRole('heading').last().dblclick();
   await editor.keyboard.type('Customer');
   await show(editor, 'swimlane');
@@ -139,7 +138,7 @@ test('a swimlane comes from the palette, and its lanes are ordered by their labe
   await lanes.getByRole('heading', { name: 'Customer' }).hover();
   await editor.mouse.down();
   await editor.mouse.move(x + 10, y + 10, { steps: 10 });
-  await lanes.locator('main > .is-placeholder:first-child').waitFor();
+  await lanes.locator('> [data-held]:first-child').waitFor();
   await editor.mouse.up();
   await editor.keyboard.press('Control+z');
   await expect.poll(() => lanes.getByRole('heading').allTextContents()).toEqual(['Swim lane', 'Swim lane', 'Customer']);

@@ -17,6 +17,7 @@ export interface Gesture {
 
 /** How far the pointer may stray, in screen pixels, while it clicks. */
 const slack = 3;
+const isBeyondSlack = (dx: number, dy: number) => Math.hypot(dx, dy) >= slack;
 
 let release: (() => void) | null = null;
 
@@ -24,7 +25,13 @@ let release: (() => void) | null = null;
  * Follows the pointer from a press to its release: `click` when it stayed where it was, otherwise the gesture that `start` makes.
  * That begins at the edge of the slack, so nothing jumps with the first movement.
  */
-export function runGesture(press: PointerEvent, lifetime: AbortSignal, start: (from: ScreenPoint) => Gesture, click?: () => void): void {
+export function runGesture(
+  press: PointerEvent,
+  lifetime: AbortSignal,
+  start: (from: ScreenPoint) => Gesture,
+  click?: () => void,
+  isDrag = isBeyondSlack,
+): void {
   const over = new AbortController();
   const options = { signal: AbortSignal.any([over.signal, lifetime]), capture: true };
   const shield = Object.assign(document.createElement('div'), { className: 'editor-shield' });
@@ -34,10 +41,9 @@ export function runGesture(press: PointerEvent, lifetime: AbortSignal, start: (f
   const move = (event: PointerEvent) => {
     last = event;
     const [dx, dy] = [event.clientX - press.clientX, event.clientY - press.clientY];
-    const distance = Math.hypot(dx, dy);
-    if (!gesture && distance < slack) return;
+    if (!gesture && !isDrag(dx, dy)) return;
     if (!gesture) {
-      const share = slack / distance;
+      const share = slack / Math.hypot(dx, dy);
       gesture = start({ clientX: press.clientX + dx * share, clientY: press.clientY + dy * share });
       release = () => finish('end', true);
       shield.style.cursor = gesture.cursor;

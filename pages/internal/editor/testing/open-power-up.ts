@@ -32,7 +32,9 @@ export async function openPowerUp<Kind extends { readonly width: number }>(compo
   editor.showBox({ x: 0, y: 0, width: powerUp.width + 68, height: 400 });
   await editor.whenLoaded(25_000);
   const { frame, ground } = powerUp as unknown as Partial<Pick<FramedPowerUp, 'frame'> & Pick<PowerUp, 'ground'>>;
-  const inside = ground ? page.elementLocator(ground) : page.frameLocator(page.elementLocator(frame?.element as HTMLIFrameElement));
+  // By its text, which the library would go by, it would be lost with the first change.
+  if (ground) ground.dataset.testid = 'inside';
+  const inside = ground ? page.getByTestId('inside') : page.frameLocator(page.elementLocator(frame?.element as HTMLIFrameElement));
   const all = (selector: string) => [...((ground ?? frame?.element?.contentDocument)?.querySelectorAll<HTMLElement>(selector) ?? [])];
   return { editor, powerUp, inside, all };
 }

@@ -14,7 +14,7 @@ import { keepingCorner } from '../../../model/fit.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { QZ_Component } from '../../../model/QZ_Component.ts';
 import { followers, renderSoon } from '../../../model/render-queue.ts';
-import { fitSoon } from './fitting.ts';
+import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
 import { makeGround } from './ground.ts';
 import { Presence } from './Presence.ts';
 
@@ -53,6 +53,10 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   protected readonly styles?: readonly CSSStyleSheet[];
   /** The size that shows everything, for a component that fits its content. */
   protected measure?(): Size;
+  /** The content has its place in the page, or another size: for what the drawing has to measure of itself. */
+  laidOut?(): void;
+  /** What goes into the document along with whatever is changed next; alone it is no change. */
+  protected bringUpToDate?(name: keyof Table, document: Document): void;
   /** What one of the changes does to the component besides, such as to its size. It is in the same undo step. */
   protected followChange?(name: keyof Table, document: Document): void;
   /** The user has come in, or has left. */
@@ -62,6 +66,9 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   pressKey?(event: KeyboardEvent): void;
   /** Escape closes something inside, and answers true; or else the user leaves. */
   escape?(): boolean;
+
+  /** Other things are laid on it: it stays beneath them while the user is inside. */
+  readonly isUnderlay: boolean = false;
 
   override readonly USERINTERACT = true;
   /** Holds the content, and has the keys while the user is inside. */
@@ -141,7 +148,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
    */
   change<Name extends keyof Table & string>(name: Name, ...fields: FieldsOf<Table[Name]>): AnswerOf<Table[Name]> | undefined {
     this.endPreview();
-    const document = this.isReadonly ? undefined : this.readText(this.data);
+    const document = this.isReadonly ? undefined : this.documentFor(name);
     if (document === undefined) return undefined;
     const before = this.form.write(document);
     let answer: unknown;
@@ -195,7 +202,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     // An element that changes its place loses the focus, and with one that has gone the keys would go to the page.
     if (held?.isConnected && focusedElement() !== held) held.focus({ preventScroll: true });
     else if (held && !held.isConnected) this.presence.takeKeys();
-    if (this.measure) fitSoon(this);
+    if (this.measure || this.laidOut) fitSoon(this);
   }
 
   /** What is drawn later than the rest, such as a map: pictures and exports wait for it. */
@@ -260,12 +267,14 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
 
   override enter(layer: HTMLElement): void {
     followers.add(this.follower);
+    if (this.laidOut) watchRoom(this, this.ground);
     super.enter(layer);
   }
 
   override leaveLayer(): void {
     this.presence.leave();
     followers.delete(this.follower);
+    leaveRoom(this.ground);
     super.leaveLayer();
   }
 
@@ -276,8 +285,14 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
 
   private get shownDocument(): Document | undefined {
     const { previewed } = this;
-    const document = previewed ? this.readText(this.data) : this.document;
+    const document = previewed ? this.documentFor(previewed.name) : this.document;
     if (document !== undefined && previewed) this.apply(previewed.name, document, previewed.fields);
+    return document;
+  }
+
+  private documentFor(name: string): Document | undefined {
+    const document = this.readText(this.data);
+    if (document !== undefined) this.bringUpToDate?.(name as keyof Table, document);
     return document;
   }
 

@@ -102,11 +102,11 @@ export class Presence {
   }
 
   private show(): void {
-    const { editor, element, ground } = this.powerUp;
+    const { editor, element, ground, isUnderlay } = this.powerUp;
     const { isEntered } = this;
     ground.classList.toggle('is-entered', isEntered);
     // The handles and what lies over the component would be in the way.
-    element.toggleAttribute('data-in-front', isEntered);
+    element.toggleAttribute('data-in-front', isEntered && !isUnderlay);
     editor.selectorResize.setVisible(!isEntered);
     this.follow();
     editor.updateQuickSettings();

@@ -3,11 +3,15 @@ import type { Size } from './PowerUp.ts';
 interface Fitted {
   readonly neededSize: Size | undefined;
   takeSize(size: Size): void;
+  laidOut?(): void;
 }
 
 const drawn = new Set<Fitted>();
 
-/** Gives a component the size of what it has just drawn. All are measured together, so that the page is laid out once for them. */
+/**
+ * Gives a component the size of what it has just drawn, and lets it look at that. All are measured together, so that the page is laid
+ * out once for them.
+ */
 export function fitSoon(component: Fitted): void {
   if (drawn.size === 0) queueMicrotask(fitAll);
   drawn.add(component);
@@ -17,4 +21,18 @@ function fitAll(): void {
   const sizes = Array.from(drawn, (component) => [component, component.neededSize] as const);
   drawn.clear();
   for (const [component, size] of sizes) if (size) component.takeSize(size);
+  for (const [component] of sizes) component.laidOut?.();
 }
+
+const rooms = new WeakMap<Element, Fitted>();
+const watched = new ResizeObserver((entries) => {
+  for (const { target } of entries) rooms.get(target)?.laidOut?.();
+});
+
+/** Also without being drawn anew it may get another room, as in focus mode when the window becomes larger. */
+export function watchRoom(component: Fitted, ground: Element): void {
+  rooms.set(ground, component);
+  watched.observe(ground);
+}
+
+export const leaveRoom = (ground: Element): void => watched.unobserve(ground);

@@ -1,7 +1,8 @@
+import { isTextField, targetOf } from '../../../../common/utils/focus.ts';
 import type { PowerUp } from './PowerUp.ts';
 
-/** What takes a press at once, also while the user is outside. */
-const controls = 'button, input, textarea, select, .is-control';
+/** What takes a press at once, also while the user is outside; an item of the document does not. */
+const controls = ':is(button, input, textarea, select, .is-control):not(.is-item)';
 
 /**
  * The element that holds the content of a power-up. At rest a press on one of its controls goes inside, and any other one takes the
@@ -22,7 +23,8 @@ export function makeGround(powerUp: PowerUp): HTMLElement {
   for (const type of ['pointerdown', 'click', 'dblclick'] as const) ground.addEventListener(type, keep);
   ground.addEventListener('click', (event) => isOurs(event) && powerUp.presence.enter(), { capture: true });
   ground.addEventListener('keydown', (event) => {
-    if (!event.defaultPrevented) powerUp.pressKey?.(event);
+    const isWriting = isTextField(targetOf(event)) && !event.ctrlKey && !event.metaKey;
+    if (!event.defaultPrevented && !isWriting) powerUp.pressKey?.(event);
     if (event.defaultPrevented || event.isComposing || event.key !== 'Escape' || !powerUp.presence.isOpen) return;
     if (!powerUp.escape?.() && !powerUp.presence.stepOut()) return;
     event.preventDefault();

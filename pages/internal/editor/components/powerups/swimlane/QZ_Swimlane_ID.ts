@@ -1,127 +1,118 @@
-import { type Envelope, encodeDocument, type Handlers } from '../../../../../../contract/powerups/frame.ts';
+import './swimlane.css';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import {
+  changes,
+  heightsIn,
   type Lane,
   type Lanes,
   laneSettings,
   lowestSwimlane,
   newLane,
   readLanes,
-  type SwimlaneProtocol,
-  swimlaneNames,
+  setHeights,
   totalHeight,
 } from '../../../../../../contract/powerups/swimlane.ts';
-import { colorOr } from '../../../../common/powerups/item-parts.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
 import { withProperties } from '../../base/kind.ts';
-import { colorRows, colorTools, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
-import { Planning } from '../framed/Planning.ts';
-import { powerUpFont } from '../framed/PowerUp.ts';
+import { powerUpFont } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
+import { Planning } from '../planning/Planning.ts';
+import { drawLanes } from './draw-lanes.ts';
+
+export { QZ_Swimlane_IDQuickSettings, QZ_Swimlane_IDSettings } from './panels.ts';
 
 const firstLanes: Lanes = { rows: [1, 2, 3].map((number) => ({ id: `row_${number}`, ...newLane, flex: 1 })), settings: laneSettings };
 
 const swimlane = { swimlaneData: encodeDocument(firstLanes), esize: { width: 880, height: totalHeight(firstLanes.rows) } };
 
 /** Lanes to lay a process out on. */
-export class QZ_Swimlane_ID extends withProperties(Planning<SwimlaneProtocol, Lanes>, swimlane, powerUpFont()) {
+export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof changes>, swimlane, powerUpFont()) {
   override readonly kindTitle = 'Swimlane';
   readonly kindIcon = 'layout-rows';
-  readonly frameNames = swimlaneNames;
   readonly mergedTexts = ['swimlaneData'] as const;
+  override readonly isUnderlay = true;
+  readonly changes = changes;
   readonly generating = { noun: 'Swimlane', subject: 'swimlane', aitype: 'genswimlane', mainList: 'rows', onlyCreates: true };
+  readonly writing = new Writing(this);
   selectedRowId = '';
-
-  protected readonly commands: Handlers<SwimlaneProtocol['up']> = {
-    rowselected: (selection) => this.showRowSettings(selection),
-    rowdeselected: () => this.hideRowSettings(),
-  };
 
   protected read(value: unknown): Lanes {
     return readLanes(value);
   }
 
-  protected initFields() {
-    return { height: this.height };
-  }
-
-  protected override ownState() {
-    return { setheight: this.initFields() };
+  protected content(lanes: Lanes): unknown {
+    return drawLanes(this, lanes);
   }
 
   protected itemsOf() {
     return [];
   }
 
+  /** The heights are what the user sees, whatever size the component has been given since. */
+  protected override bringUpToDate(name: keyof typeof changes, { rows }: Lanes): void {
+    if (/^(add|delete|resize)row$/.test(name)) setHeights(rows, heightsIn(rows, this.height));
+  }
+
+  /** The other lanes keep their height, and lie under their shapes again after undo. */
+  protected override followChange(name: keyof typeof changes, { rows }: Lanes): void {
+    const [first, other] = rows;
+    const isFirst = name === 'addrow' && !other;
+    if (name === 'addrow' || name === 'deleterow')
+      this.takeSize({ height: Math.max(lowestSwimlane, isFirst ? this.height + (first?.height ?? 0) : totalHeight(rows)) });
+  }
+
+  override stopInteract(): void {
+    this.selectRow('');
+  }
+
+  override escape(): boolean {
+    const wasSelected = this.selectedRowId !== '';
+    this.selectRow('');
+    return wasSelected;
+  }
+
   get selectedRow(): Lane | undefined {
     return this.document?.rows.find(({ id }) => id === this.selectedRowId);
   }
 
-  /** The height belongs to the step that adds or removes a lane: after undo the others lie under their shapes again. */
-  override setReceiveMessage(message: Envelope): void {
-    const before = this.document?.rows.length;
-    if (message.cmd !== 'savedata' || this.isReadonly) super.setReceiveMessage(message);
-    else
-      QZ_ChangeManager.edit([this], () => {
-        super.setReceiveMessage(message);
-        const rows = this.document?.rows;
-        if (before && rows && rows.length !== before)
-          this.esize = { width: this.width, height: Math.max(lowestSwimlane, totalHeight(rows)) };
-      });
-  }
-
-  override stopInteract(): void {
-    super.stopInteract();
-    this.hideRowSettings();
-  }
-
-  showRowSettings({ rowId }: { rowId: string }): void {
+  /** The panels then have its colour. An empty id selects none. */
+  selectRow(rowId: string): void {
+    if (rowId === this.selectedRowId || (rowId && this.isReadonly)) return;
     this.selectedRowId = rowId;
+    this.redraw();
     this.updatePanels();
   }
 
-  hideRowSettings(): void {
-    this.showRowSettings({ rowId: '' });
-  }
-}
-
-/** The colour of the selected lane, or else those of all. */
-function colorsOf(swimlane: QZ_Swimlane_ID | undefined) {
-  if (!swimlane?.document) return [];
-  const { rows, settings } = swimlane.document;
-  const { selectedRow, selectedRowId: rowId } = swimlane;
-  const connect = (value: unknown, otherwise: string, cmd: 'setrowcolor' | 'setselectedrowcolor' | 'setbordercolor' | 'setfontcolor') =>
-    pageColor(colorOr(value, otherwise), (color) => swimlane.post(cmd, { color, ...(selectedRow && { rowId }) }));
-  if (selectedRow) return [['Lane colour', 'paint', connect(selectedRow.color, newLane.color, 'setselectedrowcolor')]] as const;
-  return [
-    ['All lanes', 'background', connect(rows[0]?.color, newLane.color, 'setrowcolor')],
-    ['Borders', 'border-all', connect(settings.borderColor, laneSettings.borderColor, 'setbordercolor')],
-    ['Titles', 'letter-t', connect(settings.fontColor, laneSettings.fontColor, 'setfontcolor')],
-  ] as const;
-}
-
-export class QZ_Swimlane_IDSettings extends PowerUpPanel<QZ_Swimlane_ID> {
-  override controls() {
-    return colorRows(colorsOf(this.components[0]));
-  }
-}
-
-export class QZ_Swimlane_IDQuickSettings extends PowerUpToolbar<QZ_Swimlane_ID> {
-  private get colors(): unknown[] {
-    return colorTools(colorsOf(this.components[0]));
+  addRow(below?: string): void {
+    const id = this.change('addrow', { below });
+    if (id) this.writing.start(id);
   }
 
-  protected override get takeover(): unknown {
-    const [swimlane] = this.components;
-    if (!swimlane?.selectedRow) return super.takeover;
-    const remove = () => swimlane.post('deleterow', { rowId: swimlane.selectedRowId });
-    return [this.colors, swimlane.document?.rows.length === 1 ? '' : toolButton('Delete lane', 'trash', remove)];
+  removeRow(rowId: string): void {
+    this.change('deleterow', { rowId });
+    if (!this.selectedRow) this.selectRow('');
   }
 
-  override controls() {
-    const add = () => {
-      this.components[0]?.presence.enter();
-      this.components[0]?.post('addrow', {});
+  /** Up and down go from lane to lane; with Alt they move the selected one, with Shift its lower edge. */
+  override pressKey(event: KeyboardEvent): void {
+    if (this.isReadonly) return;
+    const { selectedRowId: id } = this;
+    const ids = this.document?.rows.map((row) => row.id) ?? [];
+    const index = ids.indexOf(id);
+    const keys: Record<string, () => unknown> = {
+      ArrowUp: () => this.selectRow(ids[Math.max(0, index - 1)] ?? id),
+      ArrowDown: () => this.selectRow(ids[index + 1] ?? id),
+      'Alt+ArrowUp': () => index > 0 && this.change('moverow', { id, before: ids.slice(index - 1) }),
+      'Alt+ArrowDown': () => this.change('moverow', { id, before: ids.slice(index + 2) }),
+      'Shift+ArrowUp': () => this.change('resizerow', { rowId: id, by: -10 }),
+      'Shift+ArrowDown': () => this.change('resizerow', { rowId: id, by: 10 }),
+      Delete: () => this.removeRow(id),
+      Backspace: () => this.removeRow(id),
+      F2: () => this.writing.start(id),
     };
-    return [this.colors, this.components.length === 1 ? toolButton('Add lane', 'row-insert-bottom', add) : ''];
+    const act = keys[keyName(event)];
+    if (!act) return;
+    event.preventDefault();
+    act();
   }
 }

@@ -1,7 +1,7 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { pullBy } from '../../../testing/pull-by.ts';
@@ -35,14 +35,14 @@ test('a selected lane is coloured, moved and removed, and one always remains', a
   editor.showQuickSettings = true;
   await inside.getByRole('region', { name: 'B' }).click();
   await expect.element(page.getByRole('button', { name: 'Lane colour', exact: true })).toBeVisible();
-  swimlane.post('setselectedrowcolor', { color: '#112233' });
+  swimlane.change('setselectedrowcolor', { rowId: 'B', color: '#112233' });
   await expect.poll(() => swimlane.document?.rows.map(({ color }) => color)).toEqual([undefined, '#112233']);
   await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
   await expect.poll(lanes).toEqual(['B 250', 'A 50']);
   await userEvent.keyboard('{Delete}');
   await expect.poll(() => [lanes(), swimlane.height, swimlane.selectedRowId]).toEqual([['A 50'], 100, '']);
-  swimlane.post('deleterow', { rowId: 'A' });
-  swimlane.post('setbordercolor', { color: '#445566' });
+  swimlane.change('deleterow', { rowId: 'A' });
+  swimlane.change('setbordercolor', { color: '#445566' });
   await expect.poll(() => swimlane.document?.settings.borderColor).toBe('#445566');
   expect(lanes()).toEqual(['A 50']);
 });
@@ -60,16 +60,15 @@ test.each([
 test('a lane that is added after resizing takes its share of the new height', async () => {
   const { swimlane, lanes } = await open({ A: 100, B: 100 }, 200);
   swimlane.esize = { width: 600, height: 300 };
-  swimlane.post('addrow', {});
+  swimlane.change('addrow', {});
   await expect.poll(() => [lanes(), swimlane.height]).toEqual([['A 150', 'B 150', 'Swim lane 150'], 450]);
 });
 
 test('entering gives a Reviewer nothing to change', async () => {
   const { swimlane, all } = await open({ A: 100, B: 100 }, 200, 'Reviewer');
   const { swimlaneData } = swimlane;
-  swimlane.post('focusineditor', { editormode: true });
-  swimlane.post('addrow', {});
+  swimlane.change('addrow', {});
   swimlane.fontSize = 20;
-  await expect.poll(() => all('body')[0]?.style.fontSize).toBe('20px');
+  await expect.poll(() => swimlane.ground.style.fontSize).toBe('20px');
   expect([all('.lane').length, all('button, .lane-edge'), swimlane.swimlaneData, swimlane.height]).toEqual([2, [], swimlaneData, 200]);
 });

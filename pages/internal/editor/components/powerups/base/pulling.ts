@@ -1,0 +1,28 @@
+import type { Point } from '../../../../common/utils/geometry.ts';
+import { runGesture, type ScreenPoint } from '../../../../stage/run-gesture.ts';
+import type { PowerUp } from './PowerUp.ts';
+import { placeInside } from './places.ts';
+
+/** A drag within a power-up, such as that of an edge or a bar. */
+export interface Pull {
+  readonly cursor: string;
+  /** With the way since the press, in the component's own pixels, and the place of the pointer. */
+  move(way: Point, at: ScreenPoint): void;
+  /** The drag is over; without `isKept` the user has given it up. */
+  end(isKept: boolean): void;
+}
+
+/** For a `pointerdown`: follows the pointer until its release, whatever the zoom and the angle. A click stays a click. */
+export function pull(powerUp: PowerUp, press: PointerEvent, start: () => Pull, isDrag?: (dx: number, dy: number) => boolean): void {
+  if (press.button !== 0 || powerUp.isReadonly) return;
+  const from = placeInside(powerUp, press);
+  const begin = () => {
+    const { cursor, move, end } = start();
+    const follow = (event: PointerEvent) => {
+      const at = placeInside(powerUp, event);
+      move({ x: at.x - from.x, y: at.y - from.y }, event);
+    };
+    return { cursor, move: follow, end: (isReset?: boolean) => end(!isReset), cancel: () => end(false) };
+  };
+  runGesture(press, powerUp.editor.lifetime, begin, undefined, isDrag);
+}

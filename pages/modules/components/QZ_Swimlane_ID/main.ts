@@ -1,3 +1,0 @@
-import { SwimlanePage } from './SwimlanePage.ts';
-
-new SwimlanePage().connect();
