@@ -1,3 +1,4 @@
+import { clamp } from '../clamp.ts';
 import { isRecord } from '../plain-data.ts';
 import { giveIds, recordsOf } from './planning.ts';
 
@@ -100,8 +101,7 @@ function readNode(record: Record<string, unknown>): WireframeNode {
 
 const readSize = ({ w, h }: Record<string, unknown>): Size => ({ w: within(w) ?? unsized.w, h: within(h) ?? unsized.h });
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-const within = (value: unknown) =>
-  typeof value === 'number' && !Number.isNaN(value) ? Math.min(furthest, Math.max(-furthest, value)) : undefined;
+const within = (value: unknown) => (typeof value === 'number' && !Number.isNaN(value) ? clamp(value, -furthest, furthest) : undefined);
 
 /** Containers before what they hold, all else as it was. */
 function inOrder(nodes: WireframeNode[]): WireframeNode[] {

@@ -1,5 +1,6 @@
+import { clamp } from '../../clamp.ts';
 import { isRecord } from '../../plain-data.ts';
-import { clamp, readNumber, rounded } from './fields.ts';
+import { readNumber, rounded } from './fields.ts';
 
 /** `angle` is that of CSS: 180 runs from top to bottom. */
 export interface Gradient {

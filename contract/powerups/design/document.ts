@@ -1,8 +1,9 @@
+import { clamp } from '../../clamp.ts';
 import { isRecord } from '../../plain-data.ts';
 import { type DocumentForm, encodedJSON } from '../document.ts';
 import { cleanFill, type Fill } from './colors.ts';
 import { cleanEl, type DesignElement, isKnownType } from './elements.ts';
-import { clamp, readNumber, rounded } from './fields.ts';
+import { readNumber, rounded } from './fields.ts';
 import { guid, idsByPlace, safeId } from './ids.ts';
 import { preset } from './presets.ts';
 import { sideOf } from './resizing.ts';

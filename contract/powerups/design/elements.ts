@@ -1,8 +1,8 @@
+import { clamp } from '../../clamp.ts';
 import { isRecord } from '../../plain-data.ts';
 import { cleanFill, color, type Gradient, someColor } from './colors.ts';
 import {
   amount,
-  clamp,
   flag,
   list,
   oneOf,

@@ -1,3 +1,4 @@
+import { clamp } from '../../clamp.ts';
 import { isRecord } from '../../plain-data.ts';
 
 /** Reads one field of a stored object; `undefined` leaves it out. */
@@ -19,8 +20,6 @@ export function readNumber(value: unknown): number | undefined {
   const number = typeof value === 'string' ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
 }
-
-export const clamp = (number: number, least: number, most: number): number => Math.min(Math.max(number, least), most);
 
 /** Never -0, which JSON does not keep. */
 export const rounded = (number: number, digits = 2): number => Math.round(number * 10 ** digits) / 10 ** digits + 0;

@@ -1,5 +1,6 @@
+import { clamp } from '../../clamp.ts';
 import type { DesignElement, ElementOf } from './elements.ts';
-import { clamp, rounded } from './fields.ts';
+import { rounded } from './fields.ts';
 
 type Line = Pick<ElementOf<'line'>, 'w' | 'sw' | 'style' | 'bend' | 'cap1' | 'cap2'>;
 

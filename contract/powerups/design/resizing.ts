@@ -1,6 +1,7 @@
+import { clamp } from '../../clamp.ts';
 import type { DesignPage } from './document.ts';
 import type { DesignElement } from './elements.ts';
-import { clamp, rounded } from './fields.ts';
+import { rounded } from './fields.ts';
 import { lineBand } from './lines.ts';
 
 /** Makes an element so many times as large where it stands: letters, lines, corners and shadows grow along. */

@@ -1,6 +1,7 @@
+import { clamp } from '../../clamp.ts';
 import { isRecord } from '../../plain-data.ts';
 import { isColor } from './colors.ts';
-import { clamp, list, readNumber, rounded, someText } from './fields.ts';
+import { list, readNumber, rounded, someText } from './fields.ts';
 import { castId } from './ids.ts';
 
 /** What moves an element of a video, and what leads from scene to scene. */

@@ -1,3 +1,5 @@
+import { clamp } from '../../../../contract/clamp.ts';
+
 /** What stored records and pickers hand over: any colour text, or nothing. */
 export type ColourText = string | null | undefined;
 
@@ -21,7 +23,7 @@ export function getHexColor(colour: ColourText): string {
 
 /** Two upper-case hexadecimal digits; what is no number from 0 to 255 becomes the nearest, or "00". */
 export function toHex(value?: number): string {
-  const byte = Math.min(255, Math.max(0, Math.trunc(Number(value)) || 0));
+  const byte = clamp(Math.trunc(Number(value)) || 0, 0, 255);
   return byte.toString(16).toUpperCase().padStart(2, '0');
 }
 

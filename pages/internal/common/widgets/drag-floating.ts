@@ -1,3 +1,4 @@
+import { clamp } from '../../../../contract/clamp.ts';
 import type { Point } from '../utils/geometry.ts';
 
 /**
@@ -11,7 +12,7 @@ export function dragFloating(press: PointerEvent, element: HTMLElement, place: (
   press.preventDefault();
   const over = new AbortController();
   const { signal } = over;
-  const within = (value: number, most: number) => Math.round(Math.max(0, Math.min(most, value)));
+  const within = (value: number, most: number) => Math.round(clamp(value, 0, most));
   const move = ({ clientX, clientY }: PointerEvent) =>
     place({
       x: within(start.left - room.left + clientX - press.clientX, room.width - start.width),

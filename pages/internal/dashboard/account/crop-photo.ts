@@ -1,4 +1,5 @@
 import { html } from 'lit';
+import { clamp } from '../../../../contract/clamp.ts';
 import { openDialog } from '../../common/widgets/dialog.ts';
 import { slider } from '../../common/widgets/fields/slider.ts';
 
@@ -18,7 +19,7 @@ export function cropPhoto(picture: ImageBitmap): Promise<string | undefined> {
   /** The picture always covers the box. */
   const show = (zoom: number, left = 0, top = 0) => {
     const [width, height] = [picture.width * fitted * zoom, picture.height * fitted * zoom];
-    Object.assign(view, { zoom, left: Math.min(0, Math.max(boxSide - width, left)), top: Math.min(0, Math.max(boxSide - height, top)) });
+    Object.assign(view, { zoom, left: clamp(left, boxSide - width, 0), top: clamp(top, boxSide - height, 0) });
     context.fillRect(0, 0, boxSide, boxSide);
     context.drawImage(picture, view.left, view.top, width, height);
   };

@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit';
+import { clamp } from '../../../../contract/clamp.ts';
 import { runGesture } from '../../stage/run-gesture.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
@@ -20,7 +21,7 @@ const keySteps: Readonly<Record<string, number>> = { ArrowLeft: -16, ArrowRight:
 export function splitter(editor: EditorController, { width, dir, minWidth, store }: Split): TemplateResult {
   const widest = () => Math.max(width, width + editor.canvas.holder.offsetWidth - narrowestCanvas);
   const apply = (moved: number, most: number) => {
-    store(Math.max(minWidth - leeway, Math.min(most, Math.round(width + dir * moved))));
+    store(clamp(Math.round(width + dir * moved), minWidth - leeway, most));
     editor.redraw();
   };
   const press = (event: PointerEvent) => {

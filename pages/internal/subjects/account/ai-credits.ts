@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { clamp } from '../../../../contract/clamp.ts';
 import type { QZ_DashboardRTCController } from '../notices/QZ_DashboardRTCController.ts';
 
 /** The quota of AI credits and what is left of it, as the service sends them. */
@@ -15,7 +16,7 @@ export function readCredits(given: AICredits): { left: number; total: number; sh
   const boards = [given.totalMindcoveCredits, given.availableMindcoveCredits].map(whole);
   const [total = Number.NaN, available = Number.NaN] = (wireframes[0] ?? 0) > 0 ? wireframes : boards;
   if (!(total > 0) || Number.isNaN(available)) return undefined;
-  const left = Math.min(Math.max(available, 0), total);
+  const left = clamp(available, 0, total);
   const share = Math.round((left / total) * 100);
   return { left, total, share, isLow: share <= 15 };
 }

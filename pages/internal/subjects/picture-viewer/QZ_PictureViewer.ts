@@ -1,3 +1,4 @@
+import { clamp } from '../../../../contract/clamp.ts';
 import './picture-viewer.css';
 import { html, nothing, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
@@ -33,7 +34,7 @@ class PictureViewer {
       root.addEventListener(type, (event) => event.stopPropagation(), { signal, passive: true });
     }
     document.body.append(root);
-    this.show(Math.max(0, Math.min(items.length - 1, Math.trunc(start) || 0)));
+    this.show(clamp(Math.trunc(start) || 0, 0, items.length - 1));
     root.showModal();
   }
 

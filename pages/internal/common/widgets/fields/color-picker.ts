@@ -2,6 +2,7 @@ import { colord, type HsvaColor } from 'colord';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { styleMap } from 'lit/directives/style-map.js';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import { focusByArrow } from '../lists/arrow-keys.ts';
 import { openPopover } from '../popover.ts';
@@ -206,7 +207,7 @@ class ColorPicker {
 
 const steps: Record<string, [right: number, up: number]> = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, 1], ArrowDown: [0, -1] };
 
-const percentOf = (part: number, whole: number) => Math.min(100, Math.max(0, (part / whole) * 100));
+const percentOf = (part: number, whole: number) => clamp((part / whole) * 100, 0, 100);
 
 const plain = { toText: String, toValue: Number };
 

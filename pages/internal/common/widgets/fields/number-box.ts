@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { type IconName, icon } from '../../icons.ts';
 import { edits, type Notation, settled } from './edit.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
@@ -20,7 +21,7 @@ export function numberBox(label: string, property: Property<number>, options: Nu
   const { min = 0, max = 9999, step = 1, decimals = 2, unit, icon: name, id, disabled = false } = options;
   const notation: Notation<number> = {
     toText: (value) => String(Number(value.toFixed(decimals))),
-    toValue: (text) => (text === '' ? undefined : Number(Math.min(max, Math.max(min, Number(text))).toFixed(decimals))),
+    toValue: (text) => (text === '' ? undefined : Number(clamp(Number(text), min, max).toFixed(decimals))),
   };
   const lead = name ? icon(name) : label;
   return html`<label class="qz-field qz-number ${widthClass(options)}" title=${name === undefined ? nothing : label}>

@@ -1,5 +1,6 @@
 import { html, render } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
+import { clamp } from '../../../../../contract/clamp.ts';
 
 export interface LongListOptions<Item> {
   /** Names the list to a screen reader. */
@@ -71,7 +72,7 @@ export class LongList<Item> {
   }
 
   #focus(index: number): Element | null {
-    const at = Math.max(0, Math.min(index, this.#items.length - 1));
+    const at = clamp(index, 0, this.#items.length - 1);
     this.#draw(at);
     const element = this.element.querySelector(`[data-index="${at}"]`);
     element?.querySelector<HTMLElement>(control)?.focus({ preventScroll: true });

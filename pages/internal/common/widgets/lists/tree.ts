@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import type { TreeItem } from './tree-model.ts';
 import { type Drop, type TreeLook, TreeView } from './tree-view.ts';
@@ -99,7 +100,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     const { rows, active: item } = this;
     const at = rows.findIndex((row) => row.item === item);
     const go = (index: number) => {
-      const next = rows[Math.max(0, Math.min(index, rows.length - 1))]?.item;
+      const next = rows[clamp(index, 0, rows.length - 1)]?.item;
       this.activate(next);
       if (event.shiftKey && next) this.choose(next, event);
     };

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import './stage.css';
 import { html, nothing, render } from 'lit';
 import type { Area, Sheet, SheetLayout, SheetNote } from '../../../../../contract/main/sheets.ts';
@@ -93,7 +94,7 @@ export class Stage {
   }
 
   private async showNotes(notes: readonly SheetNote[], area: Area): Promise<void> {
-    const within = (place: number, length: number) => Math.max(0, Math.min(place, length - markerSize));
+    const within = (place: number, length: number) => clamp(place, 0, length - markerSize);
     const marker = ({ x, y }: SheetNote, index: number) =>
       html`<span class="sheet-number" style="left: ${within(x - area.x, area.width)}px; top: ${within(y - area.y, area.height)}px">${index + 1}</span>`;
     const entry = ({ messages }: SheetNote, index: number) =>

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
@@ -10,7 +11,7 @@ const step = 0.1;
 /** What a unit of the wheel changes. A pinch comes in units of a few, a notch of a mouse wheel in a hundred or more. */
 const [perPinch, perNotch] = [0.01, 0.001];
 
-export const allowedScale = (scale: number): number => Math.min(largest, Math.max(smallest, scale));
+export const allowedScale = (scale: number): number => clamp(scale, smallest, largest);
 
 /** Zooming and scrolling the canvas. */
 export const zoomOperations = {

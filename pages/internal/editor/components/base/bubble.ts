@@ -1,4 +1,5 @@
 import type { StyleInfo } from 'lit/directives/style-map.js';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { roundedThrough } from '../../../common/utils/points.ts';
 
 export interface Tail {
@@ -21,7 +22,7 @@ export function bubble(body: Body, { side, position, isMirrored, length, isEven 
   const tail = Math.min(length, along / 4, across / 4);
   const foot = isEven ? 2 * tail : tail;
   const radius = Math.min(body.borderRadius, (along - foot) / 2, (across - tail) / 2);
-  const start = radius + (along - 2 * radius - foot) * Math.min(1, Math.max(0, position));
+  const start = radius + (along - 2 * radius - foot) * clamp(position, 0, 1);
   const point = (x: number, y: number, round = 0) => {
     const [distance, depth] = [isMirrored ? along - x : x, side === 'top' || side === 'left' ? y : across - y];
     return { x: isUpright ? depth : distance, y: isUpright ? distance : depth, radius: round };

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import { htmlUnescape } from '../../../common/utils/escaping.ts';
 
 /** Rows of cells, as they were typed. Row 0 is the header, and column 0 names the rows. */
@@ -72,7 +73,7 @@ export const widthOf = (table: TableData): number => table.reduce((widest, { len
 export function numberIn(cell = ''): number | undefined {
   const value = Number.parseFloat(cell);
   if (Math.abs(value) < 1e-150) return 0;
-  return Number.isNaN(value) ? undefined : Math.min(1e150, Math.max(-1e150, value));
+  return Number.isNaN(value) ? undefined : clamp(value, -1e150, 1e150);
 }
 
 const isFilled = (cell: string) => cell.trim() !== '';

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import { border, corners, evenBorder, fill, shadow, text, textPadding, tones } from '../base/kind.ts';
 
 /** What all controls have that look like a field: white, with round corners. */
@@ -15,7 +16,7 @@ export const entry = (value: string, fontColor = tones.ink) => ({ ...text({ text
 export const sized = (width: number, height: number) => ({ esize: { width, height } });
 
 /** Stored numbers come from anywhere; a drawing takes the nearest that it can show. */
-export const within = (value: number, least: number, most = Infinity): number => Math.max(least, Math.min(most, value || 0));
+export const within = (value: number, least: number, most = Infinity): number => clamp(value || 0, least, most);
 
 /** For a slider from 0 to 100. */
 export const percent = { max: 100, step: 1, toText: (value: number) => `${value}%` };

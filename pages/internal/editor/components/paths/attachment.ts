@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import { getCorner, type Point } from '../../../common/utils/geometry.ts';
 import { boxAround, type TurnedBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
@@ -44,7 +45,7 @@ export function endOf(attachment: Attachment, page: QZ_Page): End | undefined {
   if (!box) return undefined;
   const normal = normals[shapeSides.find((word) => attachment.side.includes(word)) ?? 'right'];
   const percent = Number.parseFloat(attachment.side.split('_')[1] ?? '');
-  const along = Number.isNaN(percent) ? 0 : Math.min(1, Math.max(0, percent / 100)) - 0.5;
+  const along = Number.isNaN(percent) ? 0 : clamp(percent / 100, 0, 1) - 0.5;
   const offset = turned({ x: (normal.x / 2 || along) * box.width, y: (normal.y / 2 || along) * box.height }, box.angle);
   const edge = { x: box.x + box.width / 2 + offset.x, y: box.y + box.height / 2 + offset.y };
   const out = turned(normal, box.angle);

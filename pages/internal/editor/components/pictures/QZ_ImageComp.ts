@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import './pictures.css';
 import { nothing } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
@@ -169,7 +170,7 @@ export class QZ_ImageComp extends withProperties(
     const { shown } = this;
     const middleOfBox = this.toOwn({ x: box.x + box.width / 2, y: box.y + box.height / 2 });
     const within = (middle: number, size: number, start: number, whole: number) => {
-      const from = Math.min(Math.max(middle - size / 2, start), start + whole - 1);
+      const from = clamp(middle - size / 2, start, start + whole - 1);
       return [from, Math.max(1, Math.min(middle + size / 2, start + whole) - from)] as const;
     };
     const [left, width] = within(middleOfBox.x, box.width, shown.x, shown.width);

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import type { Box } from '../../../common/utils/geometry.ts';
 
 export type Size = Readonly<Pick<Box, 'width' | 'height'>>;
@@ -31,8 +32,8 @@ export function cover(natural: Size, box: Size): Box {
 /** Moved so that no blank shows in the box. */
 export const covering = (shown: Box, box: Size): Box => ({
   ...shown,
-  x: Math.min(0, Math.max(shown.x, box.width - shown.width)),
-  y: Math.min(0, Math.max(shown.y, box.height - shown.height)),
+  x: clamp(shown.x, box.width - shown.width, 0),
+  y: clamp(shown.y, box.height - shown.height, 0),
 });
 
 /** One step larger, up to the natural size. */

@@ -1,3 +1,5 @@
+import { clamp } from '../../../../../contract/clamp.ts';
+
 const side = 96;
 const masks = new WeakMap<HTMLImageElement, Uint8ClampedArray | null>();
 
@@ -6,7 +8,7 @@ export function hasInkIn(picture: HTMLImageElement, left: number, top: number, r
   if (!masks.has(picture)) masks.set(picture, pixelsOf(picture));
   const pixels = masks.get(picture);
   if (!pixels) return true;
-  const cell = (share: number) => Math.max(0, Math.min(side - 1, Math.floor(share * side)));
+  const cell = (share: number) => clamp(Math.floor(share * side), 0, side - 1);
   for (let row = cell(top); row <= cell(bottom); row++) {
     for (let column = cell(left); column <= cell(right); column++) if ((pixels[(row * side + column) * 4 + 3] ?? 0) > 16) return true;
   }

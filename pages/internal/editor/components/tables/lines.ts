@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { keepingCorner } from '../../model/fit.ts';
 import { allActions } from '../../model/interactions.ts';
@@ -50,7 +51,7 @@ export function moveBoundary(table: Table, axis: Axis, index: number, by: number
   const sizes = sizesOf(table, axis);
   const [before, after] = [sizes[index - 1], sizes[index]];
   if (before === undefined || after === undefined) return;
-  const moved = Math.round(Math.min(Math.max(by, Math.min(0, thinnestLine - before)), Math.max(0, after - thinnestLine)));
+  const moved = Math.round(clamp(by, Math.min(0, thinnestLine - before), Math.max(0, after - thinnestLine)));
   if (moved !== 0) setSizes(table, axis, sizes.toSpliced(index - 1, 2, before + moved, after - moved));
 }
 

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { icon } from '../../../common/icons.ts';
 import { QZ_FeedbackManager } from '../../../common/managers.ts';
 import { problemText, tellProblem } from '../../../common/problems.ts';
@@ -124,7 +125,7 @@ export class ComparePageController {
 
   private handle(edge: Edge): unknown {
     const cut = (share: number) =>
-      this.change({ clipRect: { ...this.clipRect, [edge]: Math.max(0, Math.min(share, 100 - this.clipRect[opposite[edge]])) } });
+      this.change({ clipRect: { ...this.clipRect, [edge]: clamp(share, 0, 100 - this.clipRect[opposite[edge]]) } });
     const move = ({ currentTarget, clientX, clientY, pointerId }: PointerEvent) => {
       const handle = currentTarget as Element;
       const box = handle.hasPointerCapture(pointerId) && handle.closest('.compare-overlay')?.getBoundingClientRect();

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import type { Box, Point } from '../../../common/utils/geometry.ts';
 import type { ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -67,7 +68,7 @@ export class Targets {
     if (isDeep) return sideTowards(box, endOf(this.fixed, this.page)?.point ?? point).side;
     const { x, y } = seenFrom(box, point);
     const [offset, length] = side === 'left' || side === 'right' ? [y, box.height] : [x, box.width];
-    return Math.abs(offset) <= near ? side : `${side}_${Math.round(Math.min(100, Math.max(0, 50 + (offset / length) * 100)))}%`;
+    return Math.abs(offset) <= near ? side : `${side}_${Math.round(clamp(50 + (offset / length) * 100, 0, 100))}%`;
   }
 
   private mark(shape?: Owner): void {

@@ -1,4 +1,5 @@
 import type { JSONContent } from '@tiptap/core';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 
 type Formats = Record<string, unknown>;
@@ -79,7 +80,7 @@ function headingOf(header: unknown, ids: Set<string>): { level: number; id: stri
   const stored = Object(typeof header === 'string' && header.startsWith('{') ? JSON.parse(header) : header);
   const id = typeof stored.id === 'string' && stored.id && !ids.has(stored.id) ? stored.id : guidGenerator();
   ids.add(id);
-  return { level: Math.min(3, Math.max(1, Number.parseInt(stored.num ?? header, 10) || 1)), id };
+  return { level: clamp(Number.parseInt(stored.num ?? header, 10) || 1, 1, 3), id };
 }
 
 function embedOf(insert: Formats): JSONContent {

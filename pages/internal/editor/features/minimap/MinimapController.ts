@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import './minimap.css';
 import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
@@ -50,7 +51,7 @@ export class MinimapController {
   updateViewport(): void {
     const seen = this.toMap(this.editor.areaAround(0));
     const [width, height] = [Math.min(seen.width, size.width), Math.min(seen.height, size.height)];
-    const [left, top] = [Math.max(0, Math.min(seen.x, size.width - width)), Math.max(0, Math.min(seen.y, size.height - height))];
+    const [left, top] = [clamp(seen.x, 0, size.width - width), clamp(seen.y, 0, size.height - height)];
     Object.assign(this.viewport.style, { width: `${width}px`, height: `${height}px`, translate: `${left}px ${top}px` });
   }
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import { miniature } from './miniature.ts';
 import type { Placeable } from './Placeable.ts';
 
@@ -27,6 +28,6 @@ export function previewOnHover({ currentTarget }: PointerEvent, load: () => Prom
     const side = (item.closest('.palette') as Element).getBoundingClientRect();
     const highest = innerHeight - preview.offsetHeight - 8;
     preview.style.left = `${side.right + 8}px`;
-    preview.style.top = `${Math.max(8, Math.min(highest, top + height / 2 - preview.offsetHeight / 2))}px`;
+    preview.style.top = `${clamp(top + height / 2 - preview.offsetHeight / 2, 8, highest)}px`;
   }, delay);
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import type { Effect } from '../../model/interactions.ts';
 
@@ -34,4 +35,4 @@ function exitOf({ type, direction = 'left', initialPos, scale }: Effect, toMiddl
   return { scale: ['1', String(factor)], translate: ['0 0', shift], composite: 'add' };
 }
 
-const milliseconds = (stored: unknown) => Math.min(Math.max(Number(stored) || 0, 0), 600_000);
+const milliseconds = (stored: unknown) => clamp(Number(stored) || 0, 0, 600_000);

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../contract/clamp.ts';
 import type { WorkflowBoardRecord } from '../../../../../contract/records/WorkflowRecord.ts';
 import { assetURL } from '../../../common/records/asset-addresses.ts';
 import { own, record } from '../../../common/records/record.ts';
@@ -40,6 +41,6 @@ export function string_to_color(text: string, percent = -10): string {
   for (let index = 0; index < text.length; index++) hash = text.charCodeAt(index) + (hash << 5) - hash;
   const digits = [24, 16, 8, 0].map((shift) => ((hash >> shift) & 0xff).toString(16));
   const value = Number.parseInt(digits.join(''), 16);
-  const lighten = (channel: number) => Math.min(255, Math.max(0, channel + Math.round(2.55 * percent)));
+  const lighten = (channel: number) => clamp(channel + Math.round(2.55 * percent), 0, 255);
   return [value >> 16, (value >> 8) & 0xff, value & 0xff].map((channel) => lighten(channel).toString(16).padStart(2, '0')).join('');
 }

@@ -1,5 +1,6 @@
 import { html } from 'lit';
 import { live } from 'lit/directives/live.js';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { checkBox } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { alert } from '../../../common/widgets/questions.ts';
@@ -15,7 +16,7 @@ const presets = [1, 3, 5, 10, 15, 30];
 /** Asks for the duration and the title of a countdown. */
 export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
   const typed = { title: '', minutes: '', seconds: '', sound };
-  const whole = (text: string) => Math.min(9999, Math.max(0, Number.parseInt(text, 10) || 0));
+  const whole = (text: string) => clamp(Number.parseInt(text, 10) || 0, 0, 9999);
   const total = () => whole(typed.minutes) * 60 + whole(typed.seconds);
 
   const body = (dialog: Dialog<TimerChoice>) => {

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { icon } from '../../../common/icons.ts';
 import type { QZ_DesignFileCommentMarker as Marker } from '../../../common/records/design-files.ts';
 import { followPointer } from '../fields.ts';
@@ -12,7 +13,7 @@ type Size = { width: number; height: number };
 
 /** The stored form of a point of the window, on a picture of its own `size` that shows in `box`. */
 export function placeAt(x: number, y: number, box: DOMRect, size: Size): string {
-  const own = (offset: number, shown: number, length: number) => Math.trunc(Math.min(Math.max((offset * length) / shown, 0), length));
+  const own = (offset: number, shown: number, length: number) => Math.trunc(clamp((offset * length) / shown, 0, length));
   return `${own(x - box.x, box.width, size.width)},${own(y - box.y, box.height, size.height)}`;
 }
 

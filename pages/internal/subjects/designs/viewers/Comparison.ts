@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { clamp } from '../../../../../contract/clamp.ts';
 import type { QZ_DesignFileVersion } from '../../../common/records/design-files.ts';
 import { toolButton } from '../../../common/widgets/fields/choices.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
@@ -105,7 +106,7 @@ export class Comparison {
   crop(edge: Edge, place: number): void {
     const { top, right, bottom, left } = this.clipRect;
     const limits = { top: [0, bottom], right: [left, 1], bottom: [top, 1], left: [0, right] } as const;
-    this.clipRect[edge] = Math.min(Math.max(place, limits[edge][0]), limits[edge][1]);
+    this.clipRect[edge] = clamp(place, limits[edge][0], limits[edge][1]);
     this.file.redraw();
   }
 

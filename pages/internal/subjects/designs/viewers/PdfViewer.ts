@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { fetchFromService } from '../../../common/remote.ts';
 import { toolButton } from '../../../common/widgets/fields/choices.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
@@ -31,7 +32,7 @@ export class PdfViewer implements Viewer {
 
   /** The place that is being read stays in view. */
   zoom(direction: number): void {
-    const width = Math.min(Math.max(this.width * 1.25 ** direction, 260), 2600);
+    const width = clamp(this.width * 1.25 ** direction, 260, 2600);
     const top = ((this.list?.scrollTop ?? 0) * width) / this.width;
     this.width = width;
     this.list?.style.setProperty('--width', `${width}px`);

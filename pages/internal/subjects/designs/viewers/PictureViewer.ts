@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { icon } from '../../../common/icons.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
@@ -61,7 +62,7 @@ export class PictureViewer implements Viewer {
     if (!scroller || !picture || !this.takesComments) return;
     const [stage, before] = [scroller.getBoundingClientRect(), picture.getBoundingClientRect()];
     const { clientX: x = stage.x + stage.width / 2, clientY: y = stage.y + stage.height / 2 } = pointer ?? {};
-    const scale = Math.min(Math.max((before.width / this.loaded.width) * (1 + step) ** direction, 0.02), 16);
+    const scale = clamp((before.width / this.loaded.width) * (1 + step) ** direction, 0.02, 16);
     this.zoomTo(scale);
     // The place must be measured before the next frame draws it.
     picture.style.width = `${this.loaded.width * scale}px`;

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { ref } from 'lit/directives/ref.js';
+import { clamp } from '../../../../../contract/clamp.ts';
 import { formatMediaTime } from '../../../common/utils/amounts.ts';
 import { dropDown, toolButton } from '../../../common/widgets/fields/choices.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
@@ -27,7 +28,7 @@ export class VideoViewer implements Viewer {
   }
 
   seek(time: number): void {
-    if (this.video) this.video.currentTime = Math.min(Math.max(time, 0), this.duration);
+    if (this.video) this.video.currentTime = clamp(time, 0, this.duration);
   }
 
   draw(): unknown {
@@ -66,7 +67,7 @@ export class VideoViewer implements Viewer {
   }
 
   private setVolume(volume: number): void {
-    Object.assign(this.video ?? {}, { muted: false, volume: Math.min(Math.max(volume, 0), 1) });
+    Object.assign(this.video ?? {}, { muted: false, volume: clamp(volume, 0, 1) });
   }
 
   private readonly hold = (element?: Element): void => {

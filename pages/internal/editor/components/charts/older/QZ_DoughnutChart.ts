@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
 import { colorRow, PropertiesPanel, slider, withProperties } from '../../base/kind.ts';
 import { editDataButton } from '../chart-panels.ts';
 import { disc, type Mark } from '../plots/marks.ts';
@@ -8,7 +9,7 @@ export class QZ_DoughnutChart extends withProperties(QZ_PieChart, { holeSize: 0.
   override readonly kindTitle = 'Doughnut Chart';
 
   override marks(): Mark[] {
-    const hole = this.radius * Math.min(1, Math.max(0, this.holeSize));
+    const hole = this.radius * clamp(this.holeSize, 0, 1);
     return [...super.marks(), { part: 'grid', d: disc(this.width / 2, this.height / 2, hole), fill: '#ffffff' }];
   }
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
 import type { Box } from '../../../../common/utils/geometry.ts';
 import type { TableData } from '../chart-text.ts';
 import { type Shape, segment } from '../plots/marks.ts';
@@ -17,6 +18,6 @@ export const axesOf = ({ x, y, width, height }: Readonly<Box>, stroke: string): 
 export function colorLuminance(hex: string, lum = 0): string {
   const digits = hex.replace(/[^0-9a-f]/gi, '');
   const pairs = [0, 1, 2].map((index) => (digits.length < 6 ? digits.charAt(index).repeat(2) : digits.slice(2 * index, 2 * index + 2)));
-  const channels = pairs.map((pair) => Math.round(Math.min(255, Math.max(0, (Number.parseInt(pair, 16) || 0) * (1 + lum)))));
+  const channels = pairs.map((pair) => Math.round(clamp((Number.parseInt(pair, 16) || 0) * (1 + lum), 0, 255)));
   return `#${channels.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
 }

@@ -1,4 +1,5 @@
 import { type ScaleLinear, scaleLinear } from 'd3-scale';
+import { clamp } from '../../../../../../contract/clamp.ts';
 import type { Box } from '../../../../common/utils/geometry.ts';
 import { type Mark, numberText, type Plotted, segment, shortened, widest } from './marks.ts';
 
@@ -26,7 +27,7 @@ export function valueScale(values: readonly (number | undefined)[], count: numbe
 
 /** `room` is its length in letters. With `headroom` it goes further than the values, for what stands beyond them. */
 export function valueAxis(values: readonly (number | undefined)[], room: number, headroom = 1): Axis {
-  const count = Math.min(6, Math.max(2, Math.floor(room / 3.5)));
+  const count = clamp(Math.floor(room / 3.5), 2, 6);
   const share = valueScale(values, count, headroom);
   return { share, isOfValues: true, ticks: share.ticks(count).map((value) => ({ at: share(value), text: numberText(value) })) };
 }

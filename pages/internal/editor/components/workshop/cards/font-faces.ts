@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
 import {
   addCustomFamily,
   type FontChoice,
@@ -71,7 +72,7 @@ export function fontExtents(family: string, text: string): Extents {
   measuring.font = `100px ${quotedFamily(family)}`;
   const ink = measuring.measureText(text);
   return {
-    line: Math.min(LINE_MAX, Math.max(LINE_HEIGHT, (ink.actualBoundingBoxAscent + ink.actualBoundingBoxDescent) / 100)),
+    line: clamp((ink.actualBoundingBoxAscent + ink.actualBoundingBoxDescent) / 100, LINE_HEIGHT, LINE_MAX),
     left: Math.max(0, ink.actualBoundingBoxLeft / 100),
     right: Math.max(0, (ink.actualBoundingBoxRight - ink.width) / 100),
   };

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
 import type { QZ_Component } from '../../../model/QZ_Component.ts';
 import type { Options } from './nodes.ts';
 import { componentFills, componentStrokes, type Paint, shadowToEffects, solidFill, type Values } from './paints.ts';
@@ -28,7 +29,7 @@ export class Source {
   /** From 0 to `most`; here 0 is a value. */
   amount(name: string, otherwise: number, most: number): number {
     const amount = Number.parseInt(String(this.values[name]), 10);
-    return Number.isNaN(amount) ? otherwise : Math.max(0, Math.min(amount, most));
+    return Number.isNaN(amount) ? otherwise : clamp(amount, 0, most);
   }
 
   colour(name: string, otherwise = '#000000'): Paint[] {

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
 import './image-editor.css';
 import { colord } from 'colord';
 import { render } from 'lit';
@@ -198,4 +199,4 @@ export class QZ_ImageEditor {
   }
 }
 
-const withinZoom = (scale: number) => Math.min(1, Math.max(0.1, scale));
+const withinZoom = (scale: number) => clamp(scale, 0.1, 1);

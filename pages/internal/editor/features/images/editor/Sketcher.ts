@@ -1,3 +1,5 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
+
 type Colour = { red: number; green: number; blue: number };
 
 /** Textures are squares of this side, laid like tiles. */
@@ -75,7 +77,7 @@ export class Sketcher {
       const at = index * 4;
       const { red, green, blue } = this.getPixel(index, data[at] ?? 0, data[at + 1] ?? 0, data[at + 2] ?? 0);
       const grey = Math.round((red + green + blue) / 3);
-      const factor = Math.min(1, Math.max(0.5, Math.max(0, (255 - (edges[index] ?? 0) * this.edgeAmount) / 255) ** 2));
+      const factor = clamp(Math.max(0, (255 - (edges[index] ?? 0) * this.edgeAmount) / 255) ** 2, 0.5, 1);
       data[at] = Math.round((greyscale ? grey : red) * factor);
       data[at + 1] = Math.round((greyscale ? grey : green) * factor);
       data[at + 2] = Math.round((greyscale ? grey : blue) * factor);

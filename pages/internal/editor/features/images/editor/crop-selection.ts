@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
 
 type Size = Readonly<Pick<Box, 'width' | 'height'>>;
@@ -33,7 +34,7 @@ export function pulled(from: Box, handle: string, pull: Point, picture: Size, ra
   return { x: left, y: top, width: right - left, height: bottom - top };
 }
 
-const between = (least: number, value: number, most: number) => Math.min(most, Math.max(least, Math.round(value)));
+const between = (least: number, value: number, most: number) => clamp(Math.round(value), least, most);
 
 const inRatio = ({ x, y }: Point, width: number, ratio: number): Box => ({
   x,

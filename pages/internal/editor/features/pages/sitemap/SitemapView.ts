@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
 import '../../../components/base/control.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
@@ -61,7 +62,7 @@ export class SitemapView {
     const { holder } = this;
     const middle = (holder.clientWidth / 2 - this.screenLeftOf(0)) / this.zoom;
     const top = holder.scrollTop / this.zoom;
-    this.zoom = Math.min(20, Math.max(1, Math.round(this.zoom * 10) + tenths)) / 10;
+    this.zoom = clamp(Math.round(this.zoom * 10) + tenths, 1, 20) / 10;
     this.renderNow();
     this.scrollTo(middle * this.zoom - holder.clientWidth / 2, top * this.zoom);
     this.sitemap.redraw();
@@ -92,7 +93,7 @@ export class SitemapView {
     const { nodes, width, height } = this.layout;
     const { rootnode } = this.sitemap;
     const wanted = this.isNew ? (rootnode.XPos + rootnode.width / 2) * zoom - clientWidth / 2 : holder.scrollLeft;
-    const left = Math.max(0, Math.min(wanted, width * zoom - clientWidth));
+    const left = clamp(wanted, 0, width * zoom - clientWidth);
     const top = this.isNew ? 0 : holder.scrollTop;
     const isNear = (place: number, start: number, length: number) =>
       place > start / zoom - nearby && place < (start + length) / zoom + nearby;

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../contract/powerups/design/fields.ts';
+import { clamp } from '../../../../../../../contract/clamp.ts';
 import { type ElementOf, mixHex } from '../../../../../../../contract/powerups/design.ts';
 import { type Drawing, idOf } from './drawing.ts';
 import { join, type Markup, path, tag } from './markup.ts';

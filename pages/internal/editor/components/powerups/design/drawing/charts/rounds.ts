@@ -1,5 +1,5 @@
 import { arc, pie } from 'd3-shape';
-import { clamp } from '../../../../../../../../contract/powerups/design/fields.ts';
+import { clamp } from '../../../../../../../../contract/clamp.ts';
 import { type Attributes, join, type Markup, none, path, tag } from '../markup.ts';
 import { measure } from '../text/measure.ts';
 import { type Chart, chartText, colorAt, firstOf, legendSvg, roomyText, seriesCount, trackOf, valuesOf, valueText } from './parts.ts';

@@ -1,4 +1,5 @@
-import { clamp, rounded } from '../../../../../../../../contract/powerups/design/fields.ts';
+import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { rounded } from '../../../../../../../../contract/powerups/design/fields.ts';
 import { type Attributes, type Markup, tag, words } from '../markup.ts';
 import { graphemes } from './layout.ts';
 

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../../../contract/clamp.ts';
 import { gradientOf, isHexColor } from './colors.ts';
 
 /** What a widget's own style may set. */
@@ -67,7 +68,7 @@ export function styleValue(key: string, value: unknown): string | number | true 
   const number = typeof value === 'string' || typeof value === 'number' ? Number(value) : Number.NaN;
   if (!Number.isFinite(number)) return undefined;
   if (values) return values.includes(number) ? number : undefined;
-  return Math.round(Math.min(max, Math.max(min, number)) * 100) / 100;
+  return Math.round(clamp(number, min, max) * 100) / 100;
 }
 
 /** Only what counts of a style; undefined when that is nothing. */

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../../../contract/clamp.ts';
 import { iconNamed } from '../icons.ts';
 import type { Theme } from '../looks/themes.ts';
 import { isUrl } from '../values.ts';
@@ -177,8 +178,6 @@ const isBold = ({ weight }: { weight: number }) => weight >= 600;
 
 /** How many lines a height holds: the last one counts when most of it shows. */
 const linesIn = (h: number, pitch: number) => Math.max(1, Math.floor((h + 0.3 * pitch) / pitch));
-
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value));
 
 /** The whole box of a pen. */
 export const wholeBox = ({ w, h }: Pen): Box => ({ x: 0, y: 0, w, h });

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../../../contract/clamp.ts';
 import { r1 } from './definitions.ts';
 import type { Point } from './notes.ts';
 
@@ -85,7 +86,7 @@ export class Hand {
   /** A closed ring that is slightly uneven. */
   ring(cx: number, cy: number, rx: number, ry: number, sw: number): string {
     const off = 0.6 * Math.min(1.2, 0.5 + 0.2 * sw);
-    const count = Math.min(28, Math.max(10, Math.round(Math.max(rx, ry) / 1.5)));
+    const count = clamp(Math.round(Math.max(rx, ry) / 1.5), 10, 28);
     const start = this.next() * 2 * Math.PI;
     const points = Array.from({ length: count }, (_, index): Point => {
       const angle = start + (index / count) * 2 * Math.PI;

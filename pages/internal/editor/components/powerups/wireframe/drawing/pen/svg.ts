@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../../../contract/clamp.ts';
 import { ICONS } from '../icons.ts';
 import { gradientOf, solidOf } from '../looks/colors.ts';
 import { glassShadow } from '../looks/shadows.ts';
@@ -250,7 +251,7 @@ export const box = ({ x, y, w, h }: Box): string => `x="${r1(x)}" y="${r1(y)}" w
 
 /** Where the whole picture lies of which a box shows a part. */
 export function cropFrame(shown: Box, crop: readonly number[] = []): Box {
-  const [left = 0, top = 0, right = 0, bottom = 0] = crop.map((share) => Math.min(0.98, Math.max(0, share)));
+  const [left = 0, top = 0, right = 0, bottom = 0] = crop.map((share) => clamp(share, 0, 0.98));
   if (!left && !top && !right && !bottom) return shown;
   const w = shown.w / Math.max(0.02, 1 - left - right);
   const h = shown.h / Math.max(0.02, 1 - top - bottom);
