@@ -1,5 +1,6 @@
 import { themeFamilyOf } from '../../contract/artwork.ts';
 import { QZ_WireframeStoreManager } from '../../contract/managers/QZ_WireframeStoreManager.ts';
+import { writeProperty } from '../../contract/saved-property.ts';
 import { text } from '../../contract/shapes.ts';
 import { answer, anybody, form, type Manager } from '../base/manager.ts';
 import { sendPublic } from '../base/send-file.ts';
@@ -74,9 +75,7 @@ function themesOf(type: string) {
 const findTheme = (id: string) => themesOf(id.split('-')[0] ?? '').find((theme) => theme.id === id);
 
 function writeTheme({ type, look }: { type: string; look: Look }): string {
-  const properties = Object.entries(look).map(
-    ([name, value]) => `<property name="${name}" type="${typeof value === 'number' ? 'Number' : 'String'}">${value}</property>`,
-  );
+  const properties = Object.entries(look).map((entry) => writeProperty(...entry));
   return `<library version="1.0"><component type="${type}"><settings>${properties.join('')}</settings></component></library>`;
 }
 

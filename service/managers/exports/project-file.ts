@@ -4,6 +4,7 @@ import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { Zip, ZipDeflate, ZipPassThrough } from 'fflate';
 import { type ArtworkKind, artworkFolders } from '../../../contract/artwork.ts';
+import { htmlEncode } from '../../../contract/markup.ts';
 import type { FileSymbol } from '../../../contract/project-import.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Service } from '../../Service.ts';
@@ -43,13 +44,13 @@ function texts(service: Service, project: ProjectRecord): Entry[] {
   // The format escapes names twice.
   const files = listLibrary(service, project).map(
     ({ id, name, width, height, type }) =>
-      `<file id="${id}" name="${escaped(escaped(name))}" w="${width}" h="${height}" type="${type}"  ></file>`,
+      `<file id="${id}" name="${htmlEncode(htmlEncode(name))}" w="${width}" h="${height}" type="${type}"  ></file>`,
   );
   const order = (packOrder ?? '').split('--__--').filter(Boolean);
   const own = order.find((entry) => entry.startsWith(`${category}--||--`)) ?? (order.length > 0 ? `${category}--||--1` : category);
   return [
     ['project.xml', data],
-    ['category.xml', `<category>${escaped([own, ...order.filter((entry) => entry !== own)].join('--__--'))}</category>`],
+    ['category.xml', `<category>${htmlEncode([own, ...order.filter((entry) => entry !== own)].join('--__--'))}</category>`],
     ['images.xml', `<images>${files.join('')}</images>`],
   ];
 }
@@ -101,7 +102,3 @@ async function* archive(folder: string, entries: readonly Entry[]): AsyncGenerat
   zip.end();
   yield* written;
 }
-
-const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-
-const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => entities[sign] as string);

@@ -1,6 +1,7 @@
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Change } from '../../../contract/rooms/changes.ts';
 import { idOf, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, votesOf } from '../../../contract/rooms/tally.ts';
+import { writeProperty } from '../../../contract/saved-property.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import {
@@ -68,8 +69,8 @@ export class VoteGuard {
       const kept = new Map([...tally].map(([key, voters]) => [key, voters.filter((voter) => isTrue(key, idOf(voter)))]));
       this.note(place, ballot, kept, history);
       if (votesOf(kept).length === votesOf(tally).length) return [];
-      const text = JSON.stringify(Object.fromEntries(kept)).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
-      return ballot.spans.map((span) => [...span, `<property name="${ballot.rules.name}" type="String">${text}</property>`] as const);
+      const element = writeProperty(ballot.rules.name, JSON.stringify(Object.fromEntries(kept)));
+      return ballot.spans.map((span) => [...span, element] as const);
     });
     mends.sort(([one], [other]) => other - one);
     return mends.reduce((text, [start, end, element]) => text.slice(0, start) + element + text.slice(end), xml);

@@ -94,5 +94,5 @@ test('a vote is passed on with its true whole text, and a saved page loses the v
   await send(reviewer, vote(reviewer));
   expect((await read())?.unsaved?.edits).toMatchObject([{ changeobj: { propValue: '{"1":["r@x.org"]}' } }]);
   await save(editor, `ü${poll('{"1":["r@x.org","o@x.org"],"2":["e@x.org"]}')}<rest></rest>`);
-  expect((await read())?.data).toBe(`ü${poll('{"1":["r@x.org"],"2":["e@x.org"]}').replaceAll('&quot;', '"')}<rest></rest>`);
+  expect((await read())?.data).toBe(`ü${poll('{"1":["r@x.org"],"2":["e@x.org"]}')}<rest></rest>`);
 });

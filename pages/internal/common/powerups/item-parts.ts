@@ -4,13 +4,10 @@ import { keyed } from 'lit/directives/keyed.js';
 import type { Folders, Member } from '../../../../contract/powerups/frame.ts';
 import type { Assignee, Covered, Label } from '../../../../contract/powerups/planning.ts';
 import { icon } from '../icons.ts';
+import { colorOr } from '../utils/colours.ts';
 import { peerColor } from '../widgets/avatar.ts';
 import { coverPictures, getCoverMediaUrl } from './covers.ts';
 import { formatDay } from './days.ts';
-
-/** A colour of a document, which may hold anything. */
-export const colorOr = (color: unknown, otherwise: string): string =>
-  typeof color === 'string' && /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(color) ? color : otherwise;
 
 export function dueTag(dueDate: string | null | undefined, prefix = ''): unknown {
   const text = formatDay(dueDate, 'MMM d, yy');

@@ -21,6 +21,10 @@ export function getHexColor(colour: ColourText): string {
   return colour.length === 9 ? hexToRGB(colour) : colour;
 }
 
+/** A colour of a document, which may hold anything. */
+export const colorOr = (color: unknown, otherwise: string): string =>
+  typeof color === 'string' && /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.test(color) ? color : otherwise;
+
 /** Two upper-case hexadecimal digits; what is no number from 0 to 255 becomes the nearest, or "00". */
 export function toHex(value?: number): string {
   const byte = clamp(Math.trunc(Number(value)) || 0, 0, 255);

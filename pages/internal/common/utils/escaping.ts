@@ -1,9 +1,6 @@
-const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#039;' };
+import { htmlEncode } from '../../../../contract/markup.ts';
 
-/** For insertion into markup, as text or in a quoted attribute. */
-export function htmlEncode(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => entities[character] ?? character);
-}
+export { htmlEncode, hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../../../contract/markup.ts';
 
 /** Escapes a user's entry before it is stored; `htmlUnescape` gives the entry back exactly. */
 export const htmlEscape = htmlEncode;
@@ -26,16 +23,3 @@ export function htmlDecode(text: string): string {
   element.innerHTML = text.replaceAll('<', '&lt;');
   return element.textContent;
 }
-
-/** XML text content that reads back unchanged; control characters, which no XML may hold, are left out. */
-export function hvoEscapeXMLText(text: string): string {
-  return htmlEncode(text).replace(controlCharacters, '').replaceAll('\r', '&#13;');
-}
-
-/** An XML attribute value for either kind of quote that reads back unchanged, line breaks and tabs included. */
-export function hvoEscapeXMLAttr(text: string): string {
-  return hvoEscapeXMLText(text).replaceAll('\n', '&#10;').replaceAll('\t', '&#9;');
-}
-
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it finds.
-const controlCharacters = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g;

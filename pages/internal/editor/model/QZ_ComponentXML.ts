@@ -1,9 +1,9 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
+import { getArrayType } from '../../../../contract/saved-property.ts';
 import { PropertyStore } from './PropertyStore.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { readComponent, type Unread, writeComponent } from './saved/component-element.ts';
-import { getArrayType } from './saved/property-element.ts';
 import { openPage } from './services.ts';
 import { isMerged, withPatch } from './sharing/merge.ts';
 

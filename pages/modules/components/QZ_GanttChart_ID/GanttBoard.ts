@@ -10,8 +10,8 @@ import {
   type ViewMode,
 } from '../../../../contract/powerups/gantt.ts';
 import { icon } from '../../../internal/common/icons.ts';
-import { colorOr } from '../../../internal/common/powerups/item-parts.ts';
 import { spanOf } from '../../../internal/common/powerups/task-days.ts';
+import { colorOr } from '../../../internal/common/utils/colours.ts';
 import { choice } from '../../../internal/common/widgets/fields/choices.ts';
 import { dragging } from '../../powerup/dragging.ts';
 import { followPointer } from '../../powerup/follow-pointer.ts';

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { defaultGroupColor, type Group, type Task } from '../../../../contract/powerups/gantt.ts';
 import { icon } from '../../../internal/common/icons.ts';
-import { colorOr } from '../../../internal/common/powerups/item-parts.ts';
+import { colorOr } from '../../../internal/common/utils/colours.ts';
 import { guidGenerator } from '../../../internal/common/utils/ids.ts';
 import { openMenu } from '../../../internal/common/widgets/menu.ts';
 import { type Drop, dragging, wasDragged } from '../../powerup/dragging.ts';

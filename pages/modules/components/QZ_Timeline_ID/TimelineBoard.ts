@@ -12,8 +12,8 @@ import {
 } from '../../../../contract/powerups/timeline.ts';
 import { type IconName, icon } from '../../../internal/common/icons.ts';
 import { formatLabel, sortByDate } from '../../../internal/common/powerups/event-dates.ts';
-import { colorOr } from '../../../internal/common/powerups/item-parts.ts';
 import { wholeCover } from '../../../internal/common/powerups/whole-cover.ts';
+import { colorOr } from '../../../internal/common/utils/colours.ts';
 import { PlanningPage } from '../../powerup/PlanningPage.ts';
 import { TimelineEvents } from './TimelineEvents.ts';
 

@@ -1,3 +1,5 @@
+import { writeProperty } from '../../../../contract/saved-property.ts';
+
 type Plain = string | number | boolean;
 type Value = Plain | readonly (string | number)[] | Readonly<Record<string, Plain>>;
 
@@ -51,27 +53,10 @@ export function writePieces(pieces: Pieces, { isGroup = false } = {}): string {
     const ends = isLine ? ` startx="${x}" starty="${y}" endx="${x + width}" endy="${y + height}"` : '';
     const place = `x="${Math.min(x, x + width)}" y="${Math.min(y, y + height)}" w="${Math.abs(width)}" h="${Math.abs(height)}"${ends}`;
     const settings = Object.entries(values)
-      .map((entry) => writeProperty(entry))
+      .map((entry) => writeProperty(...entry))
       .join('');
     return `<component type="${kind}" eid="p${index}" cid="${id ?? `p${index}`}" ${place} groupid="${group}"><settings>${settings}</settings></component>`;
   });
   const groups = group && `<qzgroup id="${group}" parent=""></qzgroup>`;
   return `<library version="1.0">${components.join('')}<qzGroupList>${groups}</qzGroupList></library>`;
 }
-
-function writeProperty([name, value]: [string, Value], tag = 'property'): string {
-  const property = (type: string, content: string) => `<${tag} name="${name}" type="${type}">${content}</${tag}>`;
-  if (typeof value === 'string') return property('String', escaped(value));
-  if (typeof value !== 'object') return property(typeof value === 'number' ? 'Number' : 'Boolean', String(value));
-  if (!Array.isArray(value))
-    return property(
-      'Object',
-      `<obj>${Object.entries(value)
-        .map((entry) => writeProperty(entry, 'prop'))
-        .join('')}</obj>`,
-    );
-  const items = value.map((item) => `<val>${escaped(String(item))}</val>`).join('');
-  return property('Array', `<array type="${typeof value[0] === 'number' ? 'uint' : 'String'}">${items}</array>`);
-}
-
-const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');

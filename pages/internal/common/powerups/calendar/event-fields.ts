@@ -3,9 +3,9 @@ import { addDays, addHours, format, isValid, parseISO, set, startOfDay } from 'd
 import { html, nothing } from 'lit';
 import { type CalendarEvent, defaultEventColor } from '../../../../../contract/powerups/calendar.ts';
 import { icon } from '../../icons.ts';
+import { colorOr } from '../../utils/colours.ts';
 import { checkBox } from '../../widgets/fields/choices.ts';
 import { dateField } from '../../widgets/fields/date-picker.ts';
-import { colorOr } from '../item-parts.ts';
 import type { Span } from './events.ts';
 
 const eventColors = {

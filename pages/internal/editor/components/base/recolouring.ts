@@ -1,3 +1,5 @@
+import { colord } from 'colord';
+
 /** From a colour as a picture has it to the one that is drawn in its place. */
 export type ColorMap = Readonly<Record<string, string>>;
 
@@ -6,10 +8,7 @@ type Paint = readonly [property: 'fill' | 'stroke' | 'stop-color', color: string
 export type Paints = readonly (readonly Paint[])[];
 
 /** A colour in the notation "rgb(…)" as "#rrggbb"; any other text stays. */
-export function rgbToHex(color: string): string {
-  const [, ...numbers] = /^rgb\((\d+), *(\d+), *(\d+)\)$/.exec(color) ?? [];
-  return numbers.length > 0 ? `#${numbers.map((number) => Number(number).toString(16).padStart(2, '0')).join('')}` : color;
-}
+export const rgbToHex = (color: string): string => (color.startsWith('rgb(') ? colord(color).toHex() : color);
 
 /** Only a picture in the page has computed styles, which also know what classes and groups paint. */
 export function readPaints(svg: SVGSVGElement): Paints {

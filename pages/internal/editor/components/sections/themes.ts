@@ -1,3 +1,4 @@
+import { colord, type RgbColor } from 'colord';
 import { getContrastColor, getHexColor, toHex } from '../../../common/utils/colours.ts';
 
 /** The colours of a section, by their roles. */
@@ -72,12 +73,9 @@ export const areAlike = (one: string, other: string): boolean => Math.abs(getSim
 
 const toRGB = (hex: string) => channelsOf(getHexColor(hex));
 
-function channelsOf(hex: string): { r: number; g: number; b: number } | null {
-  const digits = String(hex).replace('#', '');
-  const six = /^[\da-f]{6}/i.exec(digits.length === 3 ? digits.replace(/./g, '$&$&') : digits)?.[0];
-  if (!six) return null;
-  const at = (start: number) => Number.parseInt(six.slice(start, start + 2), 16);
-  return { r: at(0), g: at(2), b: at(4) };
+function channelsOf(hex: string): RgbColor | null {
+  const color = colord(hex.replace(/^#?/, '#'));
+  return color.isValid() ? color.toRgb() : null;
 }
 
 function inkOn(color: string): string {

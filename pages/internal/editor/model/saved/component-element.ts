@@ -1,8 +1,9 @@
+import { writeProperty } from '../../../../../contract/saved-property.ts';
 import { builtInFontId } from '../../../common/fonts/local-fonts.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame, toFormOf } from '../values.ts';
 import { outerText, writeAttributes } from './markup.ts';
-import { readProperty, writeProperty } from './property-element.ts';
+import { readProperty } from './property-element.ts';
 
 /** What a stored component held that the model does not understand. It is written back as it came. */
 export interface Unread {

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
+import { colord } from 'colord';
 import type { Box } from '../../../../common/utils/geometry.ts';
 import type { TableData } from '../chart-text.ts';
 import { type Shape, segment } from '../plots/marks.ts';
@@ -16,8 +16,6 @@ export const axesOf = ({ x, y, width, height }: Readonly<Box>, stroke: string): 
 
 /** Each channel grows by the share `lum` of itself. */
 export function colorLuminance(hex: string, lum = 0): string {
-  const digits = hex.replace(/[^0-9a-f]/gi, '');
-  const pairs = [0, 1, 2].map((index) => (digits.length < 6 ? digits.charAt(index).repeat(2) : digits.slice(2 * index, 2 * index + 2)));
-  const channels = pairs.map((pair) => Math.round(clamp((Number.parseInt(pair, 16) || 0) * (1 + lum), 0, 255)));
-  return `#${channels.map((channel) => channel.toString(16).padStart(2, '0')).join('')}`;
+  const { r, g, b } = colord(`#${hex.replace(/[^\da-f]/gi, '')}`).toRgb();
+  return colord({ r: r * (1 + lum), g: g * (1 + lum), b: b * (1 + lum) }).toHex();
 }

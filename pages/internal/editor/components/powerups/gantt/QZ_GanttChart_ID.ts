@@ -10,8 +10,8 @@ import {
 } from '../../../../../../contract/powerups/gantt.ts';
 import { cardOrder, findCard } from '../../../../../../contract/powerups/lists.ts';
 import { formatTimeAgo, readDay, showDay } from '../../../../common/powerups/days.ts';
-import { colorOr } from '../../../../common/powerups/item-parts.ts';
 import { pickedDayFields, type TaskDate } from '../../../../common/powerups/task-days.ts';
+import { colorOr } from '../../../../common/utils/colours.ts';
 import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
 import { colorRow, type Property, withProperties } from '../../base/kind.ts';

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { heightsIn, type Lane, type Lanes, laneSettings, newLane } from '../../../../../../contract/powerups/swimlane.ts';
-import { colorOr } from '../../../../common/powerups/item-parts.ts';
+import { colorOr } from '../../../../common/utils/colours.ts';
 import { toolButton } from '../../../../common/widgets/fields/choices.ts';
 import { dragItem } from '../base/dragging.ts';
 import { pull } from '../base/pulling.ts';

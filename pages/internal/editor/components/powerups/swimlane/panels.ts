@@ -1,5 +1,5 @@
 import { laneSettings, newLane } from '../../../../../../contract/powerups/swimlane.ts';
-import { colorOr } from '../../../../common/powerups/item-parts.ts';
+import { colorOr } from '../../../../common/utils/colours.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { type Colors, colorRows, colorTools, documentColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';

@@ -12,7 +12,7 @@ import {
 } from '../../../../../../contract/powerups/timeline.ts';
 import { coverFiles } from '../../../../common/powerups/covers.ts';
 import { coverCaption, sortByDate } from '../../../../common/powerups/event-dates.ts';
-import { colorOr } from '../../../../common/powerups/item-parts.ts';
+import { colorOr } from '../../../../common/utils/colours.ts';
 import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { choice, colorRow, type Property, toggleButton, toolButton, withProperties } from '../../base/kind.ts';

@@ -1,3 +1,4 @@
+import { colorOr } from '../../../../common/utils/colours.ts';
 import './voting.css';
 import { html, nothing } from 'lit';
 import { readObject, tallyRules, votesOf } from '../../../../../../contract/rooms/tally.ts';
@@ -61,8 +62,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
 
   getOptionColor(index: number): string {
     const [palette = []] = darkColorPalettes;
-    const color: unknown = Object(readObject(this.wheelDataJson).colors)[index];
-    return typeof color === 'string' && /^#[\da-f]{3,8}$/i.test(color) ? color : (palette[index % palette.length] as string);
+    return colorOr(Object(readObject(this.wheelDataJson).colors)[index], palette[index % palette.length] as string);
   }
 
   hasUserSpun(): boolean {

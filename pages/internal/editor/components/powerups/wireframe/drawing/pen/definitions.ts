@@ -1,11 +1,11 @@
+import { htmlEncode } from '../../../../../../../../contract/markup.ts';
 import { type Gradient, gradientOf } from '../looks/colors.ts';
 import { type Shadow, shadowPrimitives } from '../looks/shadows.ts';
 
 /** To one decimal, as all places and sizes of a picture are written. */
 export const r1 = (value: number): number => Math.round(value * 10) / 10;
 
-const signs: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-export const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => signs[sign] as string);
+export const escaped = htmlEncode;
 
 /** A short name that equal texts share. */
 export function hash(text: string): string {

@@ -1,0 +1,19 @@
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#039;' };
+
+/** For insertion into markup, as text or in a quoted attribute. */
+export function htmlEncode(text: string): string {
+  return text.replace(/[&<>"']/g, (character) => entities[character] ?? character);
+}
+
+/** XML text content that reads back unchanged; control characters, which no XML may hold, are left out. */
+export function hvoEscapeXMLText(text: string): string {
+  return htmlEncode(text).replace(controlCharacters, '').replaceAll('\r', '&#13;');
+}
+
+/** An XML attribute value for either kind of quote that reads back unchanged, line breaks and tabs included. */
+export function hvoEscapeXMLAttr(text: string): string {
+  return hvoEscapeXMLText(text).replaceAll('\n', '&#10;').replaceAll('\t', '&#9;');
+}
+
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what it finds.
+const controlCharacters = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g;
