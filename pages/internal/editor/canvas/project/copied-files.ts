@@ -32,7 +32,8 @@ export async function keepCopiedFiles(editor: EditorController, copy: string): P
 export async function takeCopiedFiles(editor: EditorController, copy: string): Promise<string> {
   // A browser has no main process.
   const files = (await shell.readCopiedFiles().catch(() => [])).filter((file) => isShown(file, copy));
-  const [library, fonts] = files.length > 0 ? await Promise.all([editor.use('imageController'), editor.use('fontController')]) : [];
+  if (files.length === 0) return copy;
+  const [library, fonts] = await Promise.all([editor.use('imageController'), editor.use('fontController')]);
   const present = new Set((await editor.store?.files.list())?.map(({ id }) => id));
   let result = copy;
   for (const { id, name, type, bytes } of files) {
