@@ -1,6 +1,7 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { Server, type Socket } from 'socket.io';
 import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '../../contract/notices/channel.ts';
+import { Credits } from '../ai/Credits.ts';
 import { Caller } from '../base/Caller.ts';
 import { limitStrangers } from '../base/sockets.ts';
 import { Refusal } from '../Refusal.ts';
@@ -65,7 +66,9 @@ export class Notices {
       const caller = socket.connected && this.callerOf(socket);
       if (!caller) return;
       try {
-        for (const { username, write } of deliveriesOf(caller, given)) this.tell(username, write, socket);
+        const question = questions.get(given?.cmd);
+        if (question) socket.emit('updatemsg', caller.user.username, { cmd: given.cmd, sessionID: '', ...question(caller) });
+        else for (const { username, write } of deliveriesOf(caller, given)) this.tell(username, write, socket);
         respond({});
       } catch (error) {
         if (!(error instanceof Refusal)) this.service.report(`A notice failed: ${(error as Error).stack}`);
@@ -88,3 +91,15 @@ export class Notices {
 }
 
 const roomOf = (username: string) => `user ${username.toLowerCase()}`;
+
+/** What a window asks the service itself. Wireframes and boards have the same credits. */
+const questions = new Map<unknown, (caller: Caller) => object>([
+  ['getaicredits', ({ service, user }) => service.use(Credits).of(user.username)],
+  [
+    'getmindcoveaicredits',
+    ({ service, user }) => {
+      const { totalCredits, availableCredits } = service.use(Credits).of(user.username);
+      return { totalMindcoveCredits: totalCredits, availableMindcoveCredits: availableCredits };
+    },
+  ],
+]);

@@ -89,7 +89,7 @@ test('what the sender may not do, or what has not happened, reaches nobody', asy
     [ada, 'atelion_delete'],
     [ada, 'atelionproject_trashdelete'],
     [ada, 'atelionproject_copy'],
-    [ada, 'getaicredits'],
+    [ada, 'toString'],
   ] as const;
   for (const [user, cmd] of cases) expect(await (await connect(user)).send({ cmd, ...about }), cmd).toHaveProperty('refused');
   expect(await listener.hears()).toEqual([]);

@@ -34,6 +34,7 @@ import { selectionOperations } from './selection/selection.ts';
 import { textEditingOperations } from './text-editing/text-editing.ts';
 import { canvasOperations } from './view/canvas.ts';
 import { frameOperations } from './view/frames.ts';
+import { glowOperations } from './view/glows.ts';
 import { panelOperations } from './view/panels.ts';
 import { scrollingOperations } from './view/scrolling.ts';
 import { sidePanelOperations } from './view/side-panels.ts';
@@ -72,6 +73,7 @@ export class EditorController extends withOperations(
   zoomOperations,
   touchPinchOperations,
   frameOperations,
+  glowOperations,
   scrollingOperations,
   sightOperations,
   keyboardOperations,

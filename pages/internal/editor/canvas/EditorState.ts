@@ -14,6 +14,7 @@ import { Canvas } from './Canvas.ts';
 import type { PickKind } from './modes/picking.ts';
 import type { QZ_Selector } from './selection/QZ_Selector.ts';
 import type { TextEditor } from './text-editing/TextEditor.ts';
+import type { Glow } from './view/glows.ts';
 import type { TouchPinch } from './view/touch-pinch.ts';
 
 /** What the topics of the editor share. A value that only one topic reads stays in that topic's file. */
@@ -72,6 +73,8 @@ export class EditorState {
   };
   /** When each AI job on a component began, by its eid. */
   readonly genPending = new Map<string, number>();
+  readonly genGlows = new Map<string, Glow>();
+  genGlowFrame: number | null = null;
 
   // The project and its pages
   projectObj: QZ_Project | null = null;

@@ -1,7 +1,7 @@
 import type { ReplayAction } from '../../../../contract/rooms/changes.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
-import { openPage, services } from './services.ts';
+import { onPage, openPage, services } from './services.ts';
 import { shareStep } from './sharing/share-step.ts';
 import { followEdit, restackAfter } from './undo/follow-edit.ts';
 import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
@@ -15,9 +15,10 @@ let action: ReplayAction = null;
 export const QZ_ChangeManager = {
   /**
    * Lets `change` change each item, and whatever else it reaches. All of it is one undo step, and co-editors hear of it
-   * unless `share` is false. With `reselect`, undoing and redoing leaves the components selected.
+   * unless `share` is false. With `reselect`, undoing and redoing leaves the components selected. `page` is a loaded page that need not
+   * show: the step is undone there.
    */
-  edit<Item>(items: Iterable<Item>, change: (item: Item) => void, { share = true, reselect = false } = {}): void {
+  edit<Item>(items: Iterable<Item>, change: (item: Item) => void, { share = true, reselect = false, page = openPage() } = {}): void {
     const work = () => {
       for (const item of items) change(item);
     };
@@ -25,7 +26,9 @@ export const QZ_ChangeManager = {
       if (share) shareStep(entries);
       if (entries.length > 0) QZ_ChangeManager.addUndo(asOne(entries, reselect));
     };
-    gather(work, finish, [followEdit, restackAfter]);
+    const step = () => gather(work, finish, [followEdit, restackAfter]);
+    if (page) onPage(page, step);
+    else step();
   },
 
   /**

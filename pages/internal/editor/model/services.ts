@@ -43,6 +43,20 @@ export function services(): Services {
   return (globalThis.qz_main ?? {}) as Services;
 }
 
+/** The page that edits are made to and recorded on: the one that shows, unless `onPage` names another. */
 export function openPage(): QZ_Page | null {
-  return services().editorController?.page ?? null;
+  return named ?? services().editorController?.page ?? null;
+}
+
+let named: QZ_Page | null = null;
+
+/** Runs `work` as if that page were open. It has to be loaded. */
+export function onPage(page: QZ_Page, work: () => void): void {
+  const before = named;
+  named = page;
+  try {
+    work();
+  } finally {
+    named = before;
+  }
 }

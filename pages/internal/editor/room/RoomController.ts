@@ -1,4 +1,5 @@
 import { withOperations } from '../../common/with-operations.ts';
+import { askingOperations } from '../generating/asking.ts';
 import { announcingOperations } from './announcing.ts';
 import { bannerOperations } from './banners.ts';
 import { connectingOperations } from './connecting.ts';
@@ -26,4 +27,5 @@ export class RoomController extends withOperations(
   announcingOperations,
   lockOperations,
   bannerOperations,
+  askingOperations,
 ) {}

@@ -1,10 +1,12 @@
 import type { Socket } from 'socket.io-client';
+import type { AICreditsAnswer } from '../../../../contract/ai/requests.ts';
 import type { Role } from '../../../../contract/records/ProjectRecord.ts';
 import type { NumberedEdit, SavedPosition } from '../../../../contract/rooms/edits.ts';
 import type { ClientEvents, ServerEvents } from '../../../../contract/rooms/room.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import type { Join, Waiting } from '../generating/asking.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { OwnEdits } from './OwnEdits.ts';
@@ -55,8 +57,12 @@ export class RoomState {
   readonly events = new EventTarget();
   /** The user name of each live connection, by the connection's name. */
   onlineSessions = new Map<string, string>();
-  /** When each AI generation under way was asked for. */
-  readonly genPending = new Map<string, number>();
+  /** What the AI was asked and has not answered yet, by its `reqid`. */
+  readonly asked = new Map<string, Waiting>();
+  /** They add to every request, in this order. */
+  readonly joins: Join[] = [];
+  /** As the service last told it. */
+  aiCredits: AICreditsAnswer | null = null;
 
   /** The service numbers the edits and keeps them until they are saved. Any other only passes them on. */
   isNumbered = false;

@@ -98,7 +98,7 @@ export const connectingOperations = {
     console.info('Quazel RTC disconnected:', reason);
     void this.editor.closeEditCompMode();
     this.isInStep = false;
-    this.genPending.clear();
+    this.loseRequests();
     this.own.sendAgain();
     this.handleOutage();
     // The service ended it, and the socket would not come back by itself.

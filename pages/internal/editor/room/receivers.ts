@@ -1,4 +1,5 @@
 import type { RoomMessage } from '../../../../contract/rooms/room.ts';
+import { answerReceivers } from '../generating/asking.ts';
 import { editReceivers } from './edits.ts';
 import { lockReceivers } from './locks.ts';
 import type { RoomController } from './RoomController.ts';
@@ -7,6 +8,6 @@ import type { RoomController } from './RoomController.ts';
 export type Receiver = (room: RoomController, message: never, name: string) => void;
 
 /** What arrives from the room, by its `cmd`. A feature has its own `receivers`. */
-export const receivers: Record<string, Receiver | undefined> = { ...editReceivers, ...lockReceivers };
+export const receivers: Record<string, Receiver | undefined> = { ...editReceivers, ...lockReceivers, ...answerReceivers };
 
 export type Received<Fields> = RoomMessage & Fields;

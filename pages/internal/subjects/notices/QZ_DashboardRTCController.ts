@@ -1,7 +1,7 @@
 import type { Notice, NoticeSpace } from '../../../../contract/notices/channel.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_DashboardRTCItem } from '../../common/records/notices.ts';
 import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { accountFields } from '../account/account-fields.ts';
 import { NoticeChannel } from './NoticeChannel.ts';
 
 /** A notice as its sender describes it; fields that only its command has travel under their own names. */
@@ -55,15 +55,15 @@ export class QZ_DashboardRTCController extends NoticeChannel {
   }
 
   aiGetCredits(): void {
-    this.ask('getaicredits', account());
+    this.ask('getaicredits', accountFields());
   }
 
   aiGetMindcoveCredits(): void {
-    this.ask('getmindcoveaicredits', account());
+    this.ask('getmindcoveaicredits', accountFields());
   }
 
   halvoroCall(data: unknown, calltype: string): void {
-    this.ask('halvoro', { ...account(), calltype, data, source: 'dashboard' });
+    this.ask('halvoro', { ...accountFields(), calltype, data, source: 'dashboard' });
   }
 }
 
@@ -79,9 +79,4 @@ function spaceOf(space: Partial<QZ_Atelion>): NoticeSpace {
   const { coverArtImage, coverArtThumbImage, iconImage, builtinIcon, projects = [] } = space;
   const derived = { coverArtImage, coverArtThumbImage, iconImage, builtinIcon };
   return { ...space, ...derived, projects: projects.map(({ id }) => ({ id })) } as NoticeSpace;
-}
-
-function account(): object {
-  const userobj = QZ_UserSession.getUser();
-  return { clientid: userobj.company, accountType: userobj.accountType, userobj };
 }

@@ -205,7 +205,9 @@ test('a text fits its box; AI is asked for another', async () => {
   await page.getByRole('button', { name: 'OK' }).click();
   await ask('Rephrase');
   const common = { prompt: '', aitone: 'nostyle', textLength: 100, component: 't' };
-  expect(aiToolSync.mock.calls).toEqual([[{ ...common, genTextType: 'rephrase', existingText: 'One line' }, 'gentext']]);
+  expect(aiToolSync.mock.calls).toEqual([
+    [{ ...common, genTextType: 'rephrase', existingText: 'One line' }, 'gentext', expect.any(AbortSignal)],
+  ]);
 });
 
 test('a change touches its own component alone, and the next selection builds no panel', async () => {

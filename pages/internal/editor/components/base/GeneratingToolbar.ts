@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
+import { isPromptTooLong, requireAI, tellProblem } from '../../../common/utils/ai.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
@@ -8,19 +8,14 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QuickToolbar } from './QuickToolbar.ts';
 
-declare module '../../room/RoomController.ts' {
-  interface RoomController {
-    /** Asks for the content of a component. The answer goes to its `sendGenText`. */
-    generateAIComp?(data: object, compid: string, comptype: string): void;
-  }
-}
-
 /** A component whose content the AI can write, change, and turn into another kind. */
 export interface Generated extends QZ_Component {
   /** Nothing where the AI does not know the kind. `hint` asks for the prompt of a new one. */
   readonly generating:
     | { readonly noun: string; readonly hint?: string; readonly words?: string; readonly fields?: object; readonly onlyCreates?: boolean }
     | undefined;
+  /** What it holds, in the form in which an answer comes: the AI changes it, or makes something else of it. */
+  readonly generatedContent: unknown;
   getModifyPrompt(prompt: string): string;
   getConvertPrompt(prompt: string, toComp: string, toCompName: string): string;
 }
@@ -31,18 +26,31 @@ export function convertPrompt(prompt: string, toCompName: string, what: string, 
   return `Convert it to ${toCompName} ${own} from this existing ${what} data (extract the data from this json) : '${data}' `;
 }
 
-/** Stands in a toolbar in the place of its buttons. */
-export function promptRow(placeholder: string, send: () => void, cancel: () => void): unknown {
+/** The toolbar closes when the component that it is for has its answer. One that the user has turned to meanwhile stays. */
+export function closeToolbarOf(component: QZ_Component): void {
+  const editor = globalThis.qz_main?.editorController;
+  if (editor?.selectedItems.includes(component)) editor.closeQuickSettings();
+}
+
+/** Stands in a toolbar in the place of its buttons. `words` are there from the start. */
+export function promptRow(placeholder: string, send: () => void, cancel: () => void, words = ''): unknown {
   const press = ({ key }: KeyboardEvent) => (key === 'Enter' ? send() : key === 'Escape' && cancel());
-  return html`<span class="qz-field editor-prompt"><input aria-label="Prompt" placeholder=${placeholder} @keydown=${press} /></span>
+  return html`<span class="qz-field editor-prompt"
+      ><input aria-label="Prompt" placeholder=${placeholder} .value=${words} @keydown=${press}
+    /></span>
     ${toolButton('Send', 'sparkles', send)}${toolButton('Cancel', 'x', cancel)}`;
 }
 
 type Mode = { readonly type: 'createai' | 'modifyai' } | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
 
+/** What the AI is doing to components, each with what ends it. */
+const jobs = new WeakMap<QZ_Component, AbortController>();
+
 /** A quick toolbar that gives way to a prompt for the first selected component, and then waits for the answer. */
 export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
-  private mode: Mode | 'busy' | null = null;
+  private mode: Mode | null = null;
+  /** A prompt that had no answer. */
+  private unanswered = '';
 
   /** Asks what else the conversion into that kind should mind. */
   convertComp(tocomp: string, tocompname: string): void {
@@ -61,8 +69,10 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
 
   protected override get takeover(): unknown {
     const { mode } = this;
+    const [component] = this.components;
+    const job = component && jobs.get(component);
+    if (job) return [busyLine('Generating'), toolButton('Cancel', 'x', () => job.abort())];
     if (!mode) return super.takeover;
-    if (mode === 'busy') return busyLine('Generating');
     const { noun, hint: creating = `Prompt to generate new ${noun}` } = this.components[0]?.generating ?? {};
     const hint = mode.type === 'createai' ? creating : `Prompt to modify current ${noun}`;
     const placeholder = mode.type === 'convertai' ? `(Optional) give additional prompt to convert to ${mode.name}` : hint;
@@ -70,6 +80,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       placeholder,
       () => this.genTextExec(),
       () => this.ask(null),
+      this.unanswered,
     );
     return [mode.type === 'convertai' ? '' : this.promptOptions?.(), row];
   }
@@ -78,7 +89,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   protected promptOptions?(): unknown;
 
   override get content(): unknown[] {
-    const noun = qz_main.rtc?.generateAIComp && !qz_main.FILEMODE && this.components[0]?.generating?.noun;
+    const noun = this.components[0]?.generating?.noun;
     const open = ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, [
         { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
@@ -91,35 +102,49 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const { mode } = this;
     const [component] = this.components;
     const prompt = this.element.querySelector('input')?.value.trim() ?? '';
-    if (!mode || mode === 'busy' || !component?.generating) return;
+    if (!mode || !component?.generating || jobs.has(component)) return;
     if (!prompt && mode.type !== 'convertai') {
       void alert('Prompt cannot be empty.');
       return;
     }
     if (isPromptTooLong(prompt) || !requireAI()) return;
     const question = mode.type === 'convertai' ? undefined : this.warnBeforeReplacing?.(component);
-    if (question) void question.then((goesOn) => goesOn && this.mode === mode && this.request(component, mode, prompt));
-    else this.request(component, mode, prompt);
+    const goOn = (goesOn = true) => void (goesOn && this.mode === mode && this.request(component, mode, prompt));
+    if (question) void question.then(goOn);
+    else goOn();
   }
 
   /** Where the answer would cost the user something: whether they go on. */
   protected warnBeforeReplacing?(component: C): Promise<boolean> | undefined;
 
-  private request(component: C, mode: Mode, prompt: string): void {
-    const { eid, NAME, generating } = component;
-    if (mode.type === 'convertai') {
-      const request = { prompt: component.getConvertPrompt(prompt, mode.tocomp, mode.name), fromconvert: eid, tocomp: mode.name };
-      qz_main.rtc?.aiToolSync?.({ ...request, ...this.requestFields(prompt, true), convert: true }, 'genmindcove');
-    } else {
-      const modify = mode.type === 'modifyai';
-      const asked = modify ? component.getModifyPrompt(prompt) : (generating?.words ?? '') + prompt;
-      qz_main.rtc?.generateAIComp?.(
-        { prompt: asked, ...generating?.fields, ...(modify && { modify }), ...this.requestFields(prompt, false) },
-        eid,
-        NAME,
-      );
+  private async request(component: C, mode: Mode, prompt: string): Promise<void> {
+    const job = new AbortController();
+    jobs.set(component, job);
+    this.ask(null);
+    try {
+      await this.send(component, mode, prompt, job.signal);
+    } catch (error) {
+      tellProblem(error);
+      if (component === this.components[0] && !this.mode) Object.assign(this, { mode, unanswered: prompt });
+    } finally {
+      jobs.delete(component);
+      if (component === this.components[0]) this.renderNow();
     }
-    this.ask('busy');
+  }
+
+  private async send(component: C, mode: Mode, prompt: string, signal: AbortSignal): Promise<unknown> {
+    const { eid, NAME, generating, generatedContent: present } = component;
+    const { rtc } = qz_main;
+    if (mode.type === 'convertai') {
+      const target = { fromconvert: eid, tocomp: mode.name, tocomptype: mode.tocomp, convert: true };
+      const request = { prompt: component.getConvertPrompt(prompt, mode.tocomp, mode.name), userPrompt: prompt, present, ...target };
+      return rtc?.aiToolSync({ ...request, ...this.requestFields(prompt, true) }, 'genmindcove', signal);
+    }
+    const changes = mode.type === 'modifyai' && { modify: true, userPrompt: prompt, present };
+    const words = generating?.words && { userPrompt: prompt };
+    const asked = changes ? component.getModifyPrompt(prompt) : (generating?.words ?? '') + prompt;
+    const request = { prompt: asked, ...generating?.fields, ...words, ...changes, ...this.requestFields(prompt, false) };
+    return rtc?.generateAIComp(request, eid, NAME, signal);
   }
 
   /** What a request holds besides, for what the user has typed. */
@@ -127,8 +152,8 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     return isConversion ? {} : { replace: true };
   }
 
-  private ask(mode: Mode | 'busy' | null): void {
-    this.mode = mode;
+  private ask(mode: Mode | null): void {
+    Object.assign(this, { mode, unanswered: '' });
     this.renderNow();
     this.element.querySelector<HTMLElement>('.editor-prompt > input')?.focus();
   }

@@ -1,6 +1,6 @@
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { readJSON } from '../../model/sharing/merge.ts';
-import { convertPrompt } from '../base/GeneratingToolbar.ts';
+import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
 import { fill, font, frame, shadow, tones, withProperties } from '../base/kind.ts';
 import { Chart } from './Chart.ts';
 import { csvForm, numberIn, type TextForm } from './chart-text.ts';
@@ -106,6 +106,10 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
       : { noun: 'Chart', words: ` Generate ${this.aiName} Chart for:`, fields: { charts: true } };
   }
 
+  get generatedContent() {
+    return { title: this.title, data: this.text };
+  }
+
   getModifyPrompt(prompt: string): string {
     return `Modify this ${this.LABEL} with the title '${this.title}' as follows: '${prompt}'. Keep the form of its data: '${this.text}'`;
   }
@@ -116,7 +120,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
 
   /** Takes the answer of the AI. Undoing it leaves its colours. */
   sendGenText(gentext: { data: { generatedcharts: string } }): void {
-    qz_main.editorController?.closeQuickSettings();
+    closeToolbarOf(this);
     try {
       const { title, data, chartColors } = JSON.parse(gentext.data.generatedcharts);
       if (typeof data !== 'string') throw new TypeError('The answer has no data');

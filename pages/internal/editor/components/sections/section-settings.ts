@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit';
 import { icon } from '../../../common/icons.ts';
-import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
+import { isPromptTooLong, requireAI, tellProblem } from '../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
@@ -22,6 +22,13 @@ import {
 import { type AnyPart, SettingsPart } from '../base/SettingsPart.ts';
 import type { QZ_Section } from './QZ_Section.ts';
 import { THEMES } from './themes.ts';
+
+declare module '../../room/RoomController.ts' {
+  interface RoomController {
+    /** Whether the AI can be asked for what lies on a frame. */
+    readonly fillsFrames?: boolean;
+  }
+}
 
 /** What makes up the style of a section: the theme with the colours that it has painted. */
 const STYLEPROPS = [
@@ -152,7 +159,7 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
   }
 
   override controls() {
-    return [qz_main.rtc?.generateAIComp && !qz_main.FILEMODE && toolButton('AI', 'sparkles', () => this.ask('asking'))];
+    return [qz_main.rtc?.fillsFrames && toolButton('AI', 'sparkles', () => this.ask('asking'))];
   }
 
   protected override get takeover(): unknown {
@@ -172,7 +179,8 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
     if (!prompt || !section || isPromptTooLong(prompt) || !requireAI()) return;
     const palette = section.getThemePalette();
     const request = { prompt, ...(palette && { themeLabel: palette.label, themeAccent: palette.base }) };
-    qz_main.rtc?.generateAIComp?.(request, section.eid, 'QZ_Section');
+    const done = () => section === this.components[0] && this.ask(null);
+    qz_main.rtc?.generateAIComp(request, section.eid, 'QZ_Section').catch(tellProblem).finally(done);
     this.ask('busy');
   }
 

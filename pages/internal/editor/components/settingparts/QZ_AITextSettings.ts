@@ -1,16 +1,9 @@
 import { html } from 'lit';
-import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
+import { isPromptTooLong, requireAI, tellProblem } from '../../../common/utils/ai.ts';
 import { textArea } from '../../../common/widgets/controls.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
-
-declare module '../../room/RoomController.ts' {
-  interface RoomController {
-    /** Asks for generated content. The answer comes as a message of the room. */
-    aiToolSync?(data: object, type: 'gentext' | 'genmindcove'): void;
-  }
-}
 
 /** Has a text written, or the present one rewritten. */
 export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
@@ -18,13 +11,11 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
   override readonly icon = 'sparkles';
   override readonly needs = 'text';
   private prompt = '';
-
-  override get isNeeded() {
-    return super.isNeeded && qz_main.rtc?.aiToolSync !== undefined;
-  }
+  private job: AbortController | null = null;
 
   override controls() {
-    if (qz_main.rtc?.genPending.has('aitool:gentext')) return [busyLine('Writing the text')];
+    const { job } = this;
+    if (job) return [busyLine('Writing the text'), html`<button class="qz-btn" @click=${() => job.abort()}>Cancel</button>`];
     const prompt = { value: this.prompt, write: this.setPrompt, preview: this.setPrompt };
     const button = ([kind, label]: [string, string]) =>
       html`<button class="qz-btn" @click=${() => this.genTextExec(kind)}>${label}</button>`;
@@ -38,16 +29,23 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
     this.prompt = prompt;
   };
 
-  private genTextExec(kind: string): void {
+  private async genTextExec(kind: string): Promise<void> {
     const [component] = this.components;
     const prompt = this.prompt.trim();
     if (kind === 'gentext' && !prompt) void alert('Prompt cannot be empty.');
-    else if (component && !isPromptTooLong(prompt) && requireAI()) {
+    if ((kind === 'gentext' && !prompt) || !component || isPromptTooLong(prompt) || !requireAI()) return;
+    const rewrite = kind === 'gentext' ? {} : { genTextType: kind, existingText: component.text };
+    const request = { prompt, aitone: 'nostyle', textLength: 100, component: component.eid, ...rewrite };
+    this.job = new AbortController();
+    this.renderNow();
+    try {
+      await qz_main.rtc?.aiToolSync(request, 'gentext', this.job.signal);
       this.prompt = '';
-      const rewrite = kind === 'gentext' ? {} : { genTextType: kind, existingText: component.text };
-      qz_main.rtc?.aiToolSync?.({ prompt, aitone: 'nostyle', textLength: 100, component: component.eid, ...rewrite }, 'gentext');
-      this.renderNow();
+    } catch (error) {
+      tellProblem(error);
     }
+    this.job = null;
+    this.renderNow();
   }
 }
 

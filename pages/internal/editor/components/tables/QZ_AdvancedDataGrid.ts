@@ -2,7 +2,7 @@ import { htmlEncode } from '../../../common/utils/escaping.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { convertPrompt } from '../base/GeneratingToolbar.ts';
+import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
 import { font, QZ_Component, shadow, tones, withProperties } from '../base/kind.ts';
 import type { LineStyle } from '../base/properties.ts';
 import { blankCell, type Cell, type Cells, headerLook, readCells, writeCells } from './cells.ts';
@@ -172,17 +172,21 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
     return this.cells[Number(row)]?.[Number(column)]?.link;
   }
 
+  get generatedContent() {
+    return this.cells.map((row) => row.map(textOf));
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'table', JSON.stringify(this.layoutJSON));
   }
 
   getModifyPrompt(prompt: string): string {
-    return `Modify this table as follows: '${prompt}'. Its rows are: '${JSON.stringify(this.cells.map((row) => row.map(textOf)))}'`;
+    return `Modify this table as follows: '${prompt}'. Its rows are: '${JSON.stringify(this.generatedContent)}'`;
   }
 
   /** Takes the answer of the AI, a JSON list of rows of texts. Header and body keep their look. */
   sendGenText(gentext: { data: { generatedtable: string } }): void {
-    qz_main.editorController?.closeQuickSettings();
+    closeToolbarOf(this);
     try {
       const rows: unknown[][] = JSON.parse(gentext.data.generatedtable);
       const width = Math.max(...rows.map(({ length }) => length));

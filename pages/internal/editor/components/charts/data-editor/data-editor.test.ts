@@ -74,7 +74,10 @@ test('an answer of the AI is one step, whose undoing leaves the colours', async 
   await screen.getByRole('menuitem', { name: 'Generate new Chart' }).click();
   await userEvent.keyboard(' rain {Enter}');
   expect(generateAIComp.mock.calls).toEqual([
-    [{ prompt: ' Generate Area Chart for:rain', charts: true, replace: true }, chart.eid, 'QZ_AreaChart'],
+    [
+      { prompt: ' Generate Area Chart for:rain', userPrompt: 'rain', charts: true, replace: true },
+      ...[chart.eid, 'QZ_AreaChart', expect.any(AbortSignal)],
+    ],
   ]);
   const answer = { title: 'Rain', data: 'Legends,May\nOslo,3\nRome,1', chartColors: [{ legend: 'x', backgroundColor: '#112233' }] };
   chart.sendGenText({ data: { generatedcharts: JSON.stringify(answer) } });

@@ -14,6 +14,7 @@ import { keepingCorner } from '../../../model/fit.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { QZ_Component } from '../../../model/QZ_Component.ts';
 import { followers, renderSoon } from '../../../model/render-queue.ts';
+import { openPage } from '../../../model/services.ts';
 import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
 import { makeGround } from './ground.ts';
 import { Presence } from './Presence.ts';
@@ -130,7 +131,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   /** It is drawn in a picture, an export or beneath the page that is open: controls such as a search have no place there. */
   get isPicture(): boolean {
     const editor = globalThis.qz_main?.editorController;
-    return !editor || editor.RENDER || this.onPage !== editor.page;
+    return !editor || editor.RENDER || this.onPage !== openPage();
   }
 
   get isOnCanvas(): boolean {

@@ -4,7 +4,7 @@ import { type CoverType, neighbours, type PlannedItem } from '../../../../../../
 import { coverFiles, getCoverMediaUrl, getCoverThumbnailUrl, moveCoversToStore } from '../../../../common/powerups/covers.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
-import { convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { projectFolders } from '../base/project.ts';
@@ -94,6 +94,10 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
     parent.postMessage(JSON.stringify(request), location.origin);
   }
 
+  get generatedContent() {
+    return this.document;
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, this.generating.subject, this.json);
   }
@@ -105,7 +109,7 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
   /** Takes the AI's answer as its document. One that is none changes nothing. */
   sendGenText(gentext: { data?: { generatedtext?: unknown } }): void {
     const { subject, mainList } = this.generating;
-    this.editor.closeQuickSettings();
+    closeToolbarOf(this);
     let answer = gentext.data?.generatedtext;
     try {
       if (typeof answer === 'string') answer = JSON.parse(answer);

@@ -136,7 +136,7 @@ test('the toolbar sets theme and layout, and asks the AI with or without images'
   await tool('Include images');
   await page.getByPlaceholder('Prompt to generate new Timeline').fill('Rome');
   await tool('Send');
-  expect(generateAIComp.mock.lastCall).toEqual([{ prompt: 'Rome', enableImages: true }, 'k', 'QZ_Timeline_ID']);
+  expect(generateAIComp.mock.lastCall).toEqual([{ prompt: 'Rome', enableImages: true }, 'k', 'QZ_Timeline_ID', expect.any(AbortSignal)]);
   expect(timeline.settings).toEqual({ theme: 'transparent', layout: 'vertical' });
 });
 

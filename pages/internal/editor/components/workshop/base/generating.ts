@@ -1,5 +1,6 @@
 import { readObject } from '../../../../../../contract/rooms/tally.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import type { Widget } from './Widget.ts';
 
 export interface Reply {
@@ -20,7 +21,8 @@ export function takeAnswer(
   store: (list: unknown[]) => void,
 ): boolean {
   const { editor } = widget;
-  editor?.closeQuickSettings();
+  const isSelected = editor?.selectedItems.includes(widget);
+  closeToolbarOf(widget);
   const { title, [listName]: list } = readObject(reply.data?.[field]);
   if (!Array.isArray(list)) return false;
   const last = widget.onPage?.undo.at(-1);
@@ -29,6 +31,6 @@ export function takeAnswer(
     store(list);
   });
   if (!replace && widget.onPage?.undo.at(-1) !== last) QZ_ChangeManager.delLastUndo();
-  if (widget.onPage) editor?.selectItems([widget]);
+  if (isSelected) editor?.selectItems([widget]);
   return true;
 }

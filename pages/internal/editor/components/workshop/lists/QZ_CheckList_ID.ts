@@ -66,6 +66,10 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
     this.refresh();
   }
 
+  get generatedContent() {
+    return { title: this.text, data: this.tasks };
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'checklist', `${this.text} : ${this.checklistObjJson}`);
   }

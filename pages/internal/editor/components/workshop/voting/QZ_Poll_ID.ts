@@ -106,6 +106,10 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     return withStorePictures(encodedData, storeTemplateID);
   }
 
+  get generatedContent() {
+    return { title: this.text, options: this.options };
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'poll', this.described);
   }

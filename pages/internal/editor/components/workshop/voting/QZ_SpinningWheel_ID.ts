@@ -124,6 +124,10 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
     this.saveOptions(options, undefined, JSON.stringify({ options, colors: options.map((_, index) => palette[index % palette.length]) }));
   }
 
+  get generatedContent() {
+    return { title: this.text, options: this.options };
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'spinning wheel', this.described);
   }

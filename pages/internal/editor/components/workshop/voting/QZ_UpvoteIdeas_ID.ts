@@ -114,6 +114,10 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
     this.refresh();
   }
 
+  get generatedContent() {
+    return { title: this.text, ideas: this.ideas };
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     return convertPrompt(prompt, toCompName, 'idea listing', this.described);
   }

@@ -1,0 +1,14 @@
+import { z } from 'zod';
+
+// These shapes bind a language model. Its server turns them into a grammar, which knows neither `\d` nor the formats of dates; and
+// without a limit on every text and list a small model never ends.
+
+/** The name of something. */
+export const name = z.string().min(1).max(80);
+/** A sentence or two. */
+export const sentence = z.string().min(1).max(300);
+
+/** Like 2027-03-14. */
+export const day = z.string().regex(/^[0-9]{4}-(0[1-9]|1[0-2])-(0[1-9]|[12][0-9]|3[01])$/);
+/** Like 09:30. */
+export const time = z.string().regex(/^([01][0-9]|2[0-3]):[0-5][0-9]$/);

@@ -1,0 +1,44 @@
+import { z } from 'zod';
+import { longText, text } from '../shapes.ts';
+
+const data = z.looseObject({
+  /** Names the request: its answer and its cancel carry it too. */
+  reqid: text,
+  prompt: longText,
+  /** The user's own words, where the prompt has more. */
+  userPrompt: longText.optional(),
+  /** What the component holds that is to be changed, or made into another one. */
+  present: z.json().optional(),
+  /** What a skill or a brand kit asks for besides. */
+  instructions: longText.optional(),
+  /** What the request is about, from a connected app or a file: never a wish of the user. */
+  content: longText.optional(),
+  /** The user's choice among the models. */
+  modeltype: text.optional(),
+});
+
+export type RequestData = z.output<typeof data>;
+
+/** Asks for the content of a component, by its class. */
+export const componentRequest = z.object({ comptype: text, compid: text.optional(), data });
+
+/** Asks for anything else, by its name. */
+export const toolRequest = z.object({ aitype: text, data });
+
+/** The answer to a request, or why there is none. It goes only to the window that asked, under the `cmd` of the request. */
+export interface AIAnswer {
+  cmd: string;
+  reqid: string;
+  error?: string;
+  aitype?: string;
+  /** The class of the component that is to be made. */
+  comp?: string;
+  charts?: boolean;
+  data?: Record<string, unknown>;
+}
+
+/** Answers `getaicredits`. Where answers are not counted the total is 0, and there is always one left. */
+export interface AICreditsAnswer {
+  totalCredits: number;
+  availableCredits: number;
+}

@@ -1,0 +1,52 @@
+import type { EditorController } from '../canvas/EditorController.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { builders } from './builders.ts';
+
+/** What the AI has made, from whichever side it comes. A builder says which other fields it reads. */
+export interface Envelope {
+  /** Chooses the builder. */
+  readonly aitype: string;
+  /** The class of the component that is to be made. */
+  readonly comp?: string;
+  readonly data?: Readonly<Record<string, unknown>>;
+  readonly [field: string]: unknown;
+}
+
+/** So long an imported component has to find its size, in milliseconds. */
+const settlingTime = 500;
+
+/** Brings onto the page what the AI has made. `aiTools` answers the one of an editor. */
+export class AIToolsController {
+  private lastImported: QZ_Component | null = null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(readonly editor: EditorController) {}
+
+  /** Answers the new components once they are on the page, which need not show. All that a builder does is one undo step. */
+  async showResults(gdata: Envelope, page = this.editor.page): Promise<readonly QZ_Component[]> {
+    const build = Object.hasOwn(builders, gdata.aitype) ? builders[gdata.aitype] : undefined;
+    if (!build) throw new Error('This window cannot show what the AI has made.');
+    return page ? build(this, gdata, page) : [];
+  }
+
+  /** Brings the last of several components that come one after another into view. */
+  noteImportedComp(component: QZ_Component | null): void {
+    if (!component) return;
+    this.lastImported = component;
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => {
+      const { lastImported } = this;
+      this.lastImported = null;
+      if (lastImported?.onPage === this.editor.page && lastImported) this.editor.scrollToComponent(lastImported);
+    }, settlingTime);
+  }
+}
+
+export type Builder = (tools: AIToolsController, gdata: Envelope, page: QZ_Page) => Promise<readonly QZ_Component[]>;
+
+declare module '../canvas/EditorState.ts' {
+  interface EditorState {
+    aiToolsController?: AIToolsController;
+  }
+}

@@ -1,0 +1,31 @@
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { Builder } from './AIToolsController.ts';
+import { isFilled } from './fill-component.ts';
+
+/** Between what is on a page and what is put beside it. */
+const gap = 50;
+
+/** Makes one component of the class `comp`, and hands it the envelope. */
+export const addComponent: Builder = async (tools, gdata, page) => {
+  const { editor } = tools;
+  const [list, component] = await Promise.all([editor.use('componentList'), editor.newComponent(gdata.comp ?? '')]);
+  if (!component || !isFilled(component) || !editor.EDITOR) return [];
+  await editor.loadPage(page);
+  const others = page.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR);
+  const add = () => {
+    // Out of the way, until it has its content and so its size.
+    component.moveBy(-1e6, -1e6);
+    page.addComponent(component);
+    component.sendGenText(gdata, true);
+    const { width, height } = component;
+    const free = page === editor.page ? list?.getFinalOffsets(width, height) : undefined;
+    const x = free?.offsetXPos ?? Math.max(0, ...others.map((other) => other.x + other.width)) + gap;
+    const y = free?.offsetYPos ?? Math.min(...(others.length > 0 ? others : [{ y: gap }]).map((other) => other.y));
+    component.moveBy(x - component.x, y - component.y);
+  };
+  QZ_ChangeManager.edit([component], add, { page });
+  editor.addFont(component);
+  tools.noteImportedComp(component);
+  void editor.saveProject();
+  return [component];
+};

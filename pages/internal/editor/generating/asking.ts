@@ -1,0 +1,133 @@
+import type { AIAnswer, AICreditsAnswer, RequestData } from '../../../../contract/ai/requests.ts';
+import { alert } from '../../common/widgets/questions.ts';
+import { accountFields } from '../../subjects/account/account-fields.ts';
+import type { RoomController } from '../room/RoomController.ts';
+import { aiTools } from './ai-tools.ts';
+import { fillComponent } from './fill-component.ts';
+
+/** What a window says of its request; `reqid` is added. */
+export type Asked = Partial<Omit<RequestData, 'reqid'>> & { prompt: string; charts?: boolean };
+
+/** A request that the AI has not answered yet. */
+export interface Waiting {
+  /** The component that it is for, or what it asks. */
+  readonly key: string;
+  /** In milliseconds since the epoch. */
+  readonly sent: number;
+  end(answer: AIAnswer | Error): void;
+}
+
+/** Adds to a request what the user has joined to it, such as a skill, a brand kit or a connected app. */
+export type Join = (asked: Asked) => Asked | Promise<Asked>;
+
+/**
+ * What a window asks of the AI. Each request is one promise, which ends with the answer or with a sentence for the user: `tellProblem`
+ * shows it. Its signal cancels the work of the model too.
+ */
+export const askingOperations = {
+  /** The answer is in `aiCredits`. */
+  aiGetCredits(): void {
+    this.send('getaicredits', { ...accountFields(), app: this.app });
+  },
+
+  /** Has the content of a component written, or changed where `data` has what is `present`. It ends when the component has it. */
+  async generateAIComp(data: Asked, compid: string | undefined, comptype: string, signal?: AbortSignal): Promise<AIAnswer> {
+    this.checkCredits();
+    const { editor } = this;
+    const component = compid ? editor.getComponentById(compid) : null;
+    const asking = { comptype, compid, creator: accountFields().userobj.username, ...(data.charts && { charts: true }), data };
+    if (!component) return this.askAI('gencompdata', asking, compid ?? 'comp', signal);
+    const { page } = editor;
+    editor.setCompGenerating(component.eid, true);
+    try {
+      const answer = await this.askAI('gencompdata', asking, component.eid, signal);
+      await fillComponent(editor, component, page, answer);
+      return answer;
+    } finally {
+      editor.setCompGenerating(component.eid, false);
+    }
+  },
+
+  /** Asks for anything else by its `aitype`, and ends when what came is on the page. */
+  async aiToolSync(data: Asked, aitype: string, signal?: AbortSignal): Promise<AIAnswer> {
+    this.checkCredits();
+    const { page } = this.editor;
+    const answer = await this.askAI('aitool', { aitype, data }, `aitool:${aitype}`, signal);
+    const tools = await aiTools(this.editor);
+    await tools.showResults({ aitype, ...answer, data: { ...data, ...answer.data } }, page);
+    return answer;
+  },
+
+  /** Refuses at once where nothing could answer. */
+  async askAI(
+    cmd: string,
+    { data, ...fields }: { data: Asked; [field: string]: unknown },
+    key: string,
+    signal?: AbortSignal,
+  ): Promise<AIAnswer> {
+    let joined = data;
+    for (const join of this.joins) joined = await join(joined);
+    const { socket, sessionID } = this;
+    if (!socket?.connected) throw new Error('There is no connection to the service.');
+    signal?.throwIfAborted();
+    const reqid = `ai_${crypto.randomUUID()}`;
+    const cancel = () => {
+      this.send('cancelai', { reqid });
+      this.asked.get(reqid)?.end(signal?.reason);
+    };
+    signal?.addEventListener('abort', cancel, { once: true });
+    try {
+      return await new Promise<AIAnswer>((resolve, reject) => {
+        const end = (answer: AIAnswer | Error) => (answer instanceof Error ? reject(answer) : resolve(answer));
+        this.asked.set(reqid, { key, sent: Date.now(), end });
+        const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
+        const message = {
+          ...accountFields(),
+          app: this.app,
+          projectid,
+          projectclientid,
+          ...fields,
+          data: { ...joined, reqid },
+          sessionID,
+          cmd,
+        };
+        socket.emit('sendmsg', message, (reply) => 'refused' in reply && reject(new Error(reply.refused)));
+      });
+    } finally {
+      this.asked.delete(reqid);
+      signal?.removeEventListener('abort', cancel);
+    }
+  },
+
+  /** When each of the requests under way was sent, by what it is for. */
+  get genPending(): ReadonlyMap<string, number> {
+    return new Map(Array.from(this.asked.values(), ({ key, sent }) => [key, sent]));
+  },
+
+  /** No answer finds its way to this window any more. */
+  loseRequests(): void {
+    for (const { end } of this.asked.values()) end(new Error('The connection was lost before the AI had answered.'));
+  },
+
+  checkCredits(): void {
+    if (!this.aiCredits || this.aiCredits.availableCredits > 0) return;
+    const exhausted = 'You have exhausted your AI credits for the current period. Try again later';
+    void alert(exhausted);
+    throw new DOMException(exhausted, 'AbortError');
+  },
+
+  get app(): string {
+    return qz_main.IDEAMODE ? 'mindcove' : 'lattico';
+  },
+} satisfies ThisType<RoomController>;
+
+const takeAnswer = ({ asked }: RoomController, answer: AIAnswer) =>
+  asked.get(answer.reqid)?.end(answer.error ? new Error(answer.error) : answer);
+
+export const answerReceivers = {
+  gencompdata: takeAnswer,
+  aitool: takeAnswer,
+  getaicredits(room: RoomController, { totalCredits, availableCredits }: AICreditsAnswer) {
+    room.aiCredits = { totalCredits, availableCredits };
+  },
+};

@@ -1,0 +1,34 @@
+import type { AIAnswer } from '../../../../contract/ai/requests.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+
+/** A component that takes an answer of the AI. */
+export interface Filled extends QZ_Component {
+  sendGenText(answer: Pick<AIAnswer, 'data'>, replace: boolean): unknown;
+}
+
+export const isFilled = (component: QZ_Component | null | undefined): component is Filled =>
+  typeof Reflect.get(component ?? {}, 'sendGenText') === 'function';
+
+/**
+ * Gives the answer to the component that asked from this page, as one undo step. The user may have gone to another page meanwhile, where
+ * a co-editor's work lets the window forget this one. What was deleted needs no answer.
+ */
+export async function fillComponent(
+  editor: EditorController,
+  { cid }: QZ_Component,
+  page: QZ_Page | null,
+  answer: AIAnswer,
+): Promise<void> {
+  const isHolder = (each: QZ_Page | null): each is QZ_Page => each?.loaded === true && each.getComponentByCID(cid) !== null;
+  let holder = isHolder(page) ? page : QZ_PagePool.getPages().data.find(isHolder);
+  if (!holder && page && QZ_PagePool.getPage(page.eid) === page && !page.loaded) {
+    await editor.loadPage(page);
+    holder = page;
+  }
+  const component = holder?.getComponentByCID(cid);
+  if (holder && isFilled(component)) QZ_ChangeManager.edit([component], () => component.sendGenText(answer, true), { page: holder });
+}

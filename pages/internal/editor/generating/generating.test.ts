@@ -1,0 +1,119 @@
+import '../../../styles/index.css';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import type { DataChart } from '../components/charts/DataChart.ts';
+import type { QZ_CheckList_ID } from '../components/workshop/lists/QZ_CheckList_ID.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { RoomController } from '../room/RoomController.ts';
+import { openTestEditor } from '../testing/openTestEditor.ts';
+import { aiTools } from './ai-tools.ts';
+
+type Message = Record<string, unknown> & { cmd: string; data: Record<string, unknown> };
+
+const savedPage = (components: string) =>
+  `<component type="Page" w="800" h="600"><settings></settings><children>${components}</children></component>`;
+const chartXML = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="40" y="40" w="300" h="200"><settings/></component>`;
+
+async function open() {
+  QZ_UserSession.setUser({ username: 'ada@example.com', company: 'company' } as never);
+  const opened = await openTestEditor({ one: savedPage(chartXML), two: savedPage('') });
+  const { editor, pageOf } = opened;
+  const sent: Message[] = [];
+  const socket = { connected: true, emit: (_event: string, message: Message) => sent.push(structuredClone(message)) };
+  const room = Object.assign(new RoomController(editor), { socket: socket as never, sessionID: 'mine', isInStep: true, sessionCount: 2 });
+  qz_main.rtc = room;
+  room.followTree();
+  const chart = editor.getComponentById('chart') as DataChart;
+  /** The service's answer to the last request. */
+  const answer = (fields: object) => {
+    const asked = sent.findLast(({ data }) => data?.reqid);
+    room.handleMessage('', { cmd: asked?.cmd, sessionID: '', reqid: asked?.data.reqid, ...fields } as never);
+  };
+  return { ...opened, room, chart, sent, answer, first: pageOf('one'), second: pageOf('two') };
+}
+
+const rain = { generatedcharts: JSON.stringify({ title: 'Rain', data: 'Legends,May\nOslo,3' }) };
+
+beforeEach(() => document.body.replaceChildren());
+
+test('an answer reaches its component on the page that the user has left, where one undo takes it back', async () => {
+  const { editor, room, chart, sent, answer, first, second } = await open();
+  const before = chart.text;
+  const asking = room.generateAIComp({ prompt: 'rain', charts: true }, 'chart', 'QZ_VerticalBarChart');
+  await expect.poll(() => sent.length).toBe(1);
+  expect(sent[0]).toMatchObject({ cmd: 'gencompdata', app: 'lattico', comptype: 'QZ_VerticalBarChart', compid: 'chart', charts: true });
+  expect([[...room.genPending.keys()], editor.leaveWarning()]).toEqual([['chart'], editor.leaveWarnings.generation]);
+  await editor.viewPage(second);
+  answer({ data: rain });
+  await asking;
+  expect([chart.title, first.undo.length, second.undo.length, first.changed, editor.leaveWarning()]).toEqual(['Rain', 1, 0, true, '']);
+  expect(sent.slice(1).map(({ pageid }) => pageid)).toEqual(expect.arrayContaining(['one']));
+  expect(sent.slice(1).map(({ pageid }) => pageid)).not.toContain('two');
+  await editor.viewPage(first);
+  QZ_ChangeManager.execUndo();
+  expect(chart.text).toBe(before);
+});
+
+test('a page that was forgotten meanwhile is fetched for the answer', async () => {
+  const { editor, room, sent, answer, first, second } = await open();
+  const asking = room.generateAIComp({ prompt: 'rain' }, 'chart', 'QZ_VerticalBarChart');
+  await expect.poll(() => sent.length).toBe(1);
+  await editor.viewPage(second);
+  first.remove();
+  answer({ data: rain });
+  await asking;
+  expect(first.getComponentByCID('chart')).toMatchObject({ title: 'Rain' });
+});
+
+test.each([
+  { what: 'its error', end: ({ answer }: Opened) => answer({ error: 'No model' }), message: 'No model' },
+  {
+    what: 'a lost connection',
+    end: ({ room }: Opened) => room.handleDisconnect('transport close'),
+    message: 'The connection was lost before the AI had answered.',
+  },
+  { what: 'a cancel', end: ({ job }: Opened) => job.abort(new Error('enough')), message: 'enough' },
+])('a request ends with $what', async ({ end, message }) => {
+  const opened = await open();
+  const job = new AbortController();
+  const asking = opened.room.generateAIComp({ prompt: 'rain' }, 'chart', 'QZ_VerticalBarChart', job.signal);
+  await expect.poll(() => opened.sent.length).toBe(1);
+  end({ ...opened, job });
+  await expect(asking).rejects.toThrow(message);
+  expect([opened.room.genPending.size, opened.editor.genPending.size]).toEqual([0, 0]);
+  const cancels = opened.sent.filter(({ cmd }) => cmd === 'cancelai').map(({ reqid }) => reqid);
+  expect(cancels).toEqual(message === 'enough' ? [opened.sent[0]?.data.reqid] : []);
+});
+
+type Opened = Awaited<ReturnType<typeof open>> & { job: AbortController };
+
+test('without credits nothing is sent, and the caller does not wait', async () => {
+  const { room, sent } = await open();
+  room.handleMessage('', { cmd: 'getaicredits', sessionID: '', totalCredits: 5, availableCredits: 0 } as never);
+  await expect(room.aiToolSync({ prompt: 'x' }, 'gentext')).rejects.toMatchObject({ name: 'AbortError' });
+  await expect.element(screen.getByText('You have exhausted your AI credits for the current period. Try again later')).toBeVisible();
+  expect(sent).toEqual([]);
+});
+
+test('what an envelope makes lies in free space, filled, as one undo step', async () => {
+  const { editor, first } = await open();
+  const data = { generatedtodo: '{"title":"Trip","data":[{"item":"Pack","checked":false}]}' };
+  const tools = await aiTools(editor);
+  const [list] = (await tools.showResults({ aitype: 'gencomp', comp: 'QZ_CheckList_ID', data })) as QZ_CheckList_ID[];
+  expect(list).toMatchObject({ text: 'Trip', tasks: [{ item: 'Pack', checked: false }], onPage: first });
+  expect([first.undo.length, (list?.x ?? 0) >= 340]).toEqual([1, true]);
+  QZ_ChangeManager.execUndo();
+  expect(first.childComponents.size()).toBe(1);
+  await expect(tools.showResults({ aitype: 'constructor' })).rejects.toThrow('cannot show');
+});
+
+test('a generated text stands as it is written', async () => {
+  const { editor, first } = await open();
+  const note = await editor.createComponent('QZ_Note2', 500, 10);
+  const data = { component: note?.eid, generatedtext: ' 1 < 2 & "so"\n<b>on</b> ' };
+  await (await aiTools(editor)).showResults({ aitype: 'gentext', data });
+  expect(note).toMatchObject({ text: '1 &lt; 2 &amp; &quot;so&quot;<br>&lt;b&gt;on&lt;/b&gt;' });
+  expect(first.undo).toHaveLength(2);
+  onTestFinished(() => editor.clearSelection());
+});

@@ -1,0 +1,15 @@
+import { htmlEncode } from '../../common/utils/escaping.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { Builder } from './AIToolsController.ts';
+
+/** Writes a text into the component that `data` names by its eid. It comes as plain text, from a model. */
+export const writeText: Builder = async ({ editor }, { data = {} }, page) => {
+  await editor.loadPage(page);
+  const component = page.getComponentByID(String(data.component));
+  if (!component) return [];
+  const text = markupOf(String(data.generatedtext ?? ''));
+  QZ_ChangeManager.edit([component], () => Object.assign(component, { text }), { page });
+  return [component];
+};
+
+export const markupOf = (text: string): string => htmlEncode(text.trim()).replaceAll(/\r?\n/g, '<br>');

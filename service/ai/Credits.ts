@@ -1,0 +1,60 @@
+import type { AICreditsAnswer } from '../../contract/ai/requests.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Service } from '../Service.ts';
+import { type Tables, userColumn } from '../store/Database.ts';
+
+export const creditTables: Tables = {
+  credits: `CREATE TABLE aiCredits (username ${userColumn} PRIMARY KEY, month TEXT NOT NULL, used INTEGER NOT NULL) WITHOUT ROWID;`,
+};
+
+/** How many answers each user has had this month, where that is limited. */
+export class Credits {
+  readonly total = Math.max(0, Math.floor(Number(process.env.QZ_AI_CREDITS) || 0));
+  /** Of answers that are being written. */
+  private readonly reserved = new Map<string, number>();
+
+  constructor(private readonly service: Service) {}
+
+  of(username: string): AICreditsAnswer {
+    if (this.total === 0) return { totalCredits: 0, availableCredits: 1 };
+    const row = this.service.database.get<{ used: number }>(
+      'SELECT used FROM aiCredits WHERE username = ? AND month = ?',
+      username,
+      thisMonth(),
+    );
+    return { totalCredits: this.total, availableCredits: Math.max(0, this.total - (row?.used ?? 0)) };
+  }
+
+  /** Runs work that costs a credit if it ends well. */
+  async spend<Result>(username: string, work: () => Promise<Result>): Promise<Result> {
+    if (this.total === 0) return work();
+    const others = this.reserved.get(username) ?? 0;
+    if (this.of(username).availableCredits <= others) throw new Refusal(exhausted);
+    this.reserved.set(username, others + 1);
+    try {
+      const result = await work();
+      this.take(username);
+      return result;
+    } finally {
+      this.reserved.set(username, (this.reserved.get(username) ?? 1) - 1);
+    }
+  }
+
+  private take(username: string): void {
+    const { database, rooms, notices } = this.service;
+    database.run(
+      `INSERT INTO aiCredits (username, month, used) VALUES (?, ?, 1)
+        ON CONFLICT DO UPDATE SET used = iif(month = excluded.month, used + 1, 1), month = excluded.month`,
+      username,
+      thisMonth(),
+    );
+    const told = { cmd: 'getaicredits', ...this.of(username) };
+    for (const socket of rooms.joined) if (socket.data.caller.user.username === username) rooms.answer(socket, told);
+    notices.tell(username, () => ({ ...told, sessionID: '' }));
+  }
+}
+
+const exhausted = 'You have exhausted your AI credits for the current period. Try again later';
+
+/** Credits come anew with the month. */
+const thisMonth = () => new Date().toLocaleDateString('sv').slice(0, 7);

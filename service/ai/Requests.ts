@@ -1,0 +1,77 @@
+import type { AIAnswer } from '../../contract/ai/requests.ts';
+import { Refusal } from '../Refusal.ts';
+import type { RoomSocket } from '../rooms/Rooms.ts';
+import type { Service } from '../Service.ts';
+import { Credits } from './Credits.ts';
+import { Model } from './Model.ts';
+
+/** So many of a user's requests run at a time; the rest wait their turn. */
+const mostAtOnce = 3;
+
+/** What windows have asked of the AI. A request ends with its answer, its cancel, or its window's place in the project. */
+export class Requests {
+  readonly model = new Model();
+  readonly credits: Credits;
+  private readonly running = new Map<string, AbortController>();
+  private readonly turns = new Map<string, Turns>();
+
+  constructor(private readonly service: Service) {
+    this.credits = service.use(Credits);
+  }
+
+  /** Does the work and tells the window how it ended. */
+  async answer(
+    socket: RoomSocket,
+    { cmd, reqid }: Pick<AIAnswer, 'cmd' | 'reqid'>,
+    work: (signal: AbortSignal) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>,
+  ): Promise<void> {
+    const { username } = socket.data.caller.user;
+    const [key, controller] = [`${socket.id} ${reqid}`, new AbortController()];
+    const { signal } = controller;
+    const abort = () => controller.abort();
+    this.running.set(key, controller);
+    socket.once('disconnect', abort);
+    const answer = await this.turnsOf(username)
+      .run(() => {
+        signal.throwIfAborted();
+        return this.credits.spend(username, () => work(signal));
+      })
+      .catch((error: Error) => ({ error: signal.aborted ? 'cancelled' : this.explain(error) }));
+    socket.off('disconnect', abort);
+    this.running.delete(key);
+    this.service.rooms.answer(socket, { cmd, reqid, ...answer });
+  }
+
+  cancel(socket: RoomSocket, reqid: string): void {
+    this.running.get(`${socket.id} ${reqid}`)?.abort();
+  }
+
+  private explain(error: Error): string {
+    if (error instanceof Refusal) return error.message;
+    this.service.report(`The AI failed: ${error.stack}`);
+    return 'The service could not do this.';
+  }
+
+  private turnsOf(username: string): Turns {
+    const turns = this.turns.get(username) ?? new Turns();
+    this.turns.set(username, turns);
+    return turns;
+  }
+}
+
+class Turns {
+  private running = 0;
+  private readonly waiting: (() => void)[] = [];
+
+  async run<Result>(work: () => Promise<Result>): Promise<Result> {
+    if (this.running === mostAtOnce) await new Promise<void>((start) => this.waiting.push(start));
+    else this.running++;
+    try {
+      return await work();
+    } finally {
+      const next = this.waiting.shift();
+      if (next) next();
+      else this.running--;
+    }
+  }
+}

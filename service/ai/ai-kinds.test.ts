@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { changes } from '../../contract/ai/changes.ts';
+import { instructionsOf, kinds, writeKind } from './kinds.ts';
+import { Model } from './Model.ts';
+
+/** For each kind what a user may ask, and a wish for what came. */
+const wishes: Record<string, readonly [string, string?][]> = {
+  chart: [
+    ['Rainfall in Norwich for each month of last year', 'only the first half of the year'],
+    ['Income and costs of a bakery in four quarters', 'add a series with the profit'],
+    ['Which browsers do people use?'],
+  ],
+  points: [['Weight and speed of animals', 'without the slowest'], ['Cities by rent and population'], ['Cars: price and range']],
+  table: [
+    ['Compare three kinds of bread', 'add a column with the price'],
+    ['A packing list for a week at the sea with who brings what'],
+    ['The longest rivers'],
+  ],
+  checklist: [
+    ['Opening a small café', 'the first one is done'],
+    ['Release of our app', 'put a review at the end'],
+    ['Interview with a candidate'],
+  ],
+  wheel: [['Who makes the coffee?', 'without the last one'], ['Prizes for our raffle'], ['A game for tonight']],
+  poll: [['Which logo colour', 'add purple'], ['Where should the next team trip go?'], ['How was the workshop?']],
+  ideas: [['Ways to save energy at home', 'translate to German'], ['Names for a bakery'], ['What could our app do next?']],
+  kanban: [
+    ['Redesign of the website of a bakery', 'the first card is done'],
+    ['Preparing a conference in June', 'add a card for the catering'],
+    ['Learning to play the piano'],
+  ],
+  gantt: [['Renovation of a kitchen', 'everything one week later'], ['Launch of a newsletter'], ['Writing a thesis in three months']],
+  calendar: [
+    ['Training for a run, three times next week', 'move the first one to the evening'],
+    ['A weekend in Paris'],
+    ['Weekly review on Fridays until the end of the month'],
+  ],
+  timeline: [
+    ['History of the bicycle', 'remove the first event'],
+    ['The life of a butterfly'],
+    ['Our company since 2015: founded, first office, 50 people'],
+  ],
+  swimlane: [['Hiring a new developer'], ['An order in a restaurant'], ['A bug report until its fix']],
+  text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
+};
+
+test('the examples of each kind are answers that it would take', async () => {
+  for (const [name, { answers }] of [...kinds, ['changes', { answers: changes }] as const]) {
+    const { instructions, examples } = await instructionsOf(name);
+    expect([name, instructions.length > 40, examples.length > 0]).toEqual([name, true, true]);
+    for (const { answer } of examples) expect(answers.parse(answer)).toEqual(answer);
+  }
+  expect(Object.keys(wishes).sort()).toEqual([...kinds.keys()].sort());
+});
+
+const isAsked = process.env.QZ_AI?.startsWith('http');
+
+test.skipIf(!isAsked)('a real model is asked for each kind: read what it says', { timeout: 7_200_000 }, async () => {
+  const model = new Model();
+  const only = process.env.KINDS?.split(',');
+  for (const [name, asked] of Object.entries(wishes)) {
+    if (only && !only.includes(name)) continue;
+    const kind = kinds.get(name);
+    for (const [words, wish] of asked) {
+      const request = { asked: kind?.asked[0] ?? '', data: {}, signal: AbortSignal.timeout(600_000) };
+      const answer = await tell(words, () => writeKind(model, name, { ...request, words }));
+      const [text = ''] = Object.values(Object(answer)) as string[];
+      const present = answer && kind?.changes && wish && JSON.parse(text);
+      if (present) await tell(`  ${wish}`, () => writeKind(model, name, { ...request, words: wish, present }));
+    }
+  }
+});
+
+async function tell(words: string, ask: () => Promise<object>): Promise<object | undefined> {
+  const started = performance.now();
+  const answer = await ask().catch((error: Error) => error.message);
+  const seconds = ((performance.now() - started) / 1000).toFixed(1);
+  const shown =
+    typeof answer === 'string'
+      ? answer
+      : Object.values(answer)
+          .join('\n')
+          .replaceAll(/"(id|color|fontColor)":"[^"]*",?/g, '');
+  console.info(`${words} (${seconds} s)\n${shown}\n`);
+  return typeof answer === 'string' ? undefined : answer;
+}

@@ -1,0 +1,39 @@
+import { z } from 'zod';
+import { componentRequest, toolRequest } from '../../../contract/ai/requests.ts';
+import { text } from '../../../contract/shapes.ts';
+import { Credits, creditTables } from '../../ai/Credits.ts';
+import { Requests } from '../../ai/Requests.ts';
+import { command, type Manager } from '../../base/manager.ts';
+import { tools, writeComponent } from './writing.ts';
+
+/** What windows ask of the AI in the room of a project. */
+export default {
+  tables: creditTables,
+  commands: {
+    getaicredits: command('Reviewer', z.object({}), (rooms, socket) => {
+      const { username } = socket.data.caller.user;
+      rooms.answer(socket, { cmd: 'getaicredits', ...rooms.service.use(Credits).of(username) });
+      return undefined;
+    }),
+
+    gencompdata: command('Editor', componentRequest, ({ service }, socket, { cmd, comptype, data }) => {
+      const requests = service.use(Requests);
+      void requests.answer(socket, { cmd, reqid: data.reqid }, async (signal) => ({
+        data: await writeComponent(requests.model, comptype, data, signal),
+      }));
+      return undefined;
+    }),
+
+    aitool: command('Editor', toolRequest, ({ service }, socket, { cmd, aitype, data }) => {
+      const requests = service.use(Requests);
+      void requests.answer(socket, { cmd, reqid: data.reqid }, (signal) => tools(aitype)(requests.model, data, signal));
+      return undefined;
+    }),
+
+    cancelai: command(
+      'Reviewer',
+      z.object({ reqid: text }),
+      ({ service }, socket, { reqid }) => void service.use(Requests).cancel(socket, reqid),
+    ),
+  },
+} satisfies Manager;
