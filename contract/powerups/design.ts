@@ -1,6 +1,6 @@
 /** The document of a design, and of a video: what it holds, how it is read, and what can be done to it. Nothing here needs a window. */
 export { clipLayout, imageRect, type Rect } from './design/boxes.ts';
-export { changes } from './design/changes.ts';
+export { type Crop, changes } from './design/changes.ts';
 export { cleanFill, type Fill, fillColor, fillColors, hex6, isColor, mixHex, PATTERNS } from './design/colors.ts';
 export { cleanDoc, cleanPage, type DesignDocument, type DesignPage, designForm, MAX_PAGES, pageOf, saveForm } from './design/document.ts';
 export {
@@ -14,6 +14,7 @@ export {
   TYPES,
 } from './design/elements.ts';
 export { castId, cleanId, guid, safeId } from './design/ids.ts';
+export { groupId, membersOf, type Placement } from './design/layers.ts';
 export { LINE_STYLES, lineBand, lineReach, routeConnector, routeConnectors } from './design/lines.ts';
 export { PRESETS, preset, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
 export { encodeQr } from './design/qr.ts';

@@ -2,23 +2,44 @@ import { isRecord } from '../../plain-data.ts';
 import { type DesignDocument, type DesignPage, dissolveSingles, pageOf } from './document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { readNumber } from './fields.ts';
+import { layerChanges, membersOf } from './layers.ts';
 import { routeConnector } from './lines.ts';
 import { encodeQr } from './qr.ts';
 
+/** What says which part of a picture shows; a field that is left out stays. */
+export type Crop = { readonly [Name in 'nw' | 'nh' | 'zoom' | 'ox' | 'oy']?: number | undefined };
+
 /** What can be done to the page of a design that shows. */
 export const changes = {
+  ...layerChanges,
+
   /** Sets a field of these elements; nothing removes it. A locked element takes no other than `lock`. */
   prop(document: DesignDocument, { ids, key, value }: { ids: readonly string[]; key: string; value: unknown }): void {
     const page = pageOf(document);
     if (page) page.els = page.els.map((element) => (ids.includes(element.id) ? withProp(element, key, value) : element));
   },
 
-  /** The connectors that these elements held become plain lines, where they last were. */
+  /** What is written in a text; without a word it goes. */
+  write(document: DesignDocument, { id, text }: { id: string; text: string }): void {
+    if (text.trim()) changes.prop(document, { ids: [id], key: 'text', value: text });
+    else changes.delete(document, { ids: [id] });
+  },
+
+  /** Which part of a picture its box shows. The size of the picture itself comes along, as only a window knows it. */
+  crop(document: DesignDocument, { id, ...part }: { id: string } & Crop): void {
+    const page = pageOf(document);
+    const crop = (element: DesignElement) =>
+      element.id === id && element.type === 'image' && !element.lock ? cleanEl({ ...element, ...part }) : undefined;
+    if (page) page.els = page.els.map((element) => crop(element) ?? element);
+  },
+
+  /** What is locked stays. The connectors that the others held become plain lines, where they last were. */
   delete(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
     const page = pageOf(document);
-    if (!page) return;
-    for (const line of page.els) if (line.type === 'line' && holds(line, ids)) setFree(line, page);
-    page.els = page.els.filter(({ id }) => !ids.includes(id));
+    const gone = membersOf(page?.els ?? [], ids).flatMap(({ id, lock }) => (lock ? [] : id));
+    if (!page || gone.length === 0) return;
+    for (const line of page.els) if (line.type === 'line' && holds(line, gone)) setFree(line, page);
+    page.els = page.els.filter(({ id }) => !gone.includes(id));
     dissolveSingles(page.els);
   },
 };

@@ -73,6 +73,8 @@ export function runGesture(
   addEventListener('blur', ({ target }) => target === window && finish('cancel'), options);
   addEventListener('keydown', pressKey, options);
   addEventListener('keyup', pressKey, options);
+  // What it belongs to has gone.
+  lifetime.addEventListener('abort', () => finish('cancel'), { signal: over.signal });
 }
 
 export const isGestureUnderWay = (): boolean => release !== null;

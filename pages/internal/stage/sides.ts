@@ -1,3 +1,6 @@
+import type { Point } from '../common/utils/geometry.ts';
+import { type TurnedBox, turned } from './boxes.ts';
+
 /** The handles of a frame by their compass points, clockwise from the top. */
 export const sides = ['NN', 'NE', 'EE', 'SE', 'SS', 'SW', 'WW', 'NW'] as const;
 export type Side = (typeof sides)[number];
@@ -15,4 +18,21 @@ const cursors = ['ns-resize', 'nesw-resize', 'ew-resize', 'nwse-resize'];
 export function cursorOf(side: Side, angle: number): string {
   const turned = sides.indexOf(side) + Math.round(angle / 45);
   return cursors[((turned % 4) + 4) % 4] as string;
+}
+
+/** The box after one of its sides or corners was pulled by so much; what lies opposite keeps its place on the page. */
+export function stretch(box: TurnedBox, side: Side, pull: Point, keepsProportions: boolean): TurnedBox {
+  const { across, down } = directionOf(side);
+  const own = turned(pull, -box.angle);
+  let width = Math.max(1, box.width + across * own.x);
+  let height = Math.max(1, box.height + down * own.y);
+  if (box.angle !== 0) [width, height] = [Math.round(width), Math.round(height)];
+  if (keepsProportions) {
+    const growth = Math.max(across === 0 ? 0 : width / box.width, down === 0 ? 0 : height / box.height);
+    [width, height] = [Math.round(box.width * growth), Math.round(box.height * growth)];
+  }
+  const shift = turned({ x: ((width - box.width) * across) / 2, y: ((height - box.height) * down) / 2 }, box.angle);
+  const x = box.x + shift.x + (box.width - width) / 2;
+  const y = box.y + shift.y + (box.height - height) / 2;
+  return { x, y, width, height, angle: box.angle };
 }

@@ -46,6 +46,9 @@ export function getCanvasBottomBar(): HTMLElement | undefined {
   return bars.sort((one, other) => one.getBoundingClientRect().top - other.getBoundingClientRect().top)[0];
 }
 
+/** What has taken the pill's place. */
+export const getDockedBar = (): HTMLElement | undefined => dockedBar;
+
 /** The look of the pill, for a bar that takes its place; `border` is the width of its edge. */
 export function getCanvasBottomChrome(): { border: number; chrome: Record<string, string> } | undefined {
   const pill = getCanvasBottomPill() ?? pills()[0];

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../common/icons.ts';
+import { ctrl } from '../../common/utils/platform.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { ctrl } from '../canvas/input/context-menu.ts';
 
 /** Shows the scale of the page, and changes it. */
 export function zoomMenu(editor: EditorController, whole = 'Whole page'): unknown {

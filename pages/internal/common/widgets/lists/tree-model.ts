@@ -23,7 +23,8 @@ export abstract class TreeModel<Item extends TreeItem> {
   protected active: Item | undefined;
   private ownItems: Item[] = [];
   private ownFilter: ((item: Item) => boolean) | undefined;
-  private readonly closedIds = new Set<string>();
+  /** Whose children do not show, also while it is not among the items. */
+  closedIds = new Set<string>();
   private selectedIds = new Set<string>();
 
   private allRows: Map<string, TreeRow<Item>> | undefined;

@@ -15,6 +15,8 @@ export interface TreeLook<Item> {
   isCurrent?: (item: Item) => boolean;
   /** Only one item can be selected. */
   single?: boolean;
+  /** How many letters can be typed for a name. */
+  nameLength?: number;
 }
 
 /** Where dragged items would go: before one of the parent's items, or to its end. */
@@ -63,6 +65,10 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
 
   protected drawLater(): void {
     this.frame ||= requestAnimationFrame(() => this.draw());
+  }
+
+  get isRenaming(): boolean {
+    return this.renamed !== undefined;
   }
 
   focus(): void {
@@ -129,7 +135,7 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
     >
       <div class="qz-row">
         <i class="qz-tree-toggle">${hasChildren ? icon('chevron-down') : nothing}</i>${item.icon ? icon(item.icon) : nothing}
-        ${item.id === this.renamed ? html`<input aria-label="Name" value=${item.label} />` : html`<span class="qz-clip">${item.label}</span>`}
+        ${item.id === this.renamed ? html`<input aria-label="Name" value=${item.label} maxlength=${look.nameLength ?? nothing} spellcheck="false" />` : html`<span class="qz-clip">${item.label}</span>`}
         ${look.tools?.(item)}
       </div>
       ${height > lineHeight ? look.below?.(item) : nothing}

@@ -12,12 +12,18 @@ export interface TreeOptions<Item extends TreeItem> extends TreeLook<Item> {
   /** Given, items are renamed in place, by F2 or a double click. */
   onRename?: (item: Item, name: string) => void;
   canRename?: (item: Item) => boolean;
+  /** A cleared name is one too: `onRename` gets the empty text. */
+  canBeUnnamed?: boolean;
   /** Given, items move by dragging, and by Alt with an arrow key. They are in their new place when it is called. */
   onMove?: (items: Item[], parent: Item | undefined) => void;
   /** Asked when a drag starts. */
   canDrag?: (items: Item[]) => boolean;
   /** Asked for each place that the items could go to; at the root there is no parent. */
   canMove?: (items: Item[], parent: Item | undefined) => boolean;
+  /** What is dropped on an item comes first in it, and not last. */
+  takesFirst?: boolean;
+  /** The arrow keys select the next item, and not only go there. */
+  selectsByArrows?: boolean;
 }
 
 /** Items in items, of which only the rows in view exist: thousands cost as little as twenty. */
@@ -25,7 +31,8 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
   private dragged: Item[] = [];
   /** Where a selection by Shift begins. */
   private rangeStart: Item | undefined;
-  private endRename: ((name: string) => void) | undefined;
+  /** Without a name it stays as it was. */
+  private endRename: ((name?: string) => void) | undefined;
 
   constructor(private readonly options: TreeOptions<Item>) {
     super(options);
@@ -42,6 +49,12 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     element.ondragleave = () => this.showDrop(undefined);
     element.ondragend = () => this.endDrag();
     element.ondrop = () => this.drop && this.move(this.dragged, this.drop.parent, this.drop.before);
+  }
+
+  override redraw(): void {
+    super.redraw();
+    // Somebody else may have taken the item away.
+    if (this.renamed !== undefined && !this.find(this.renamed)) this.endRename?.();
   }
 
   /** Starts the renaming in place. */
@@ -62,7 +75,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
       // Not at once: the field may be leaving because the tree is being drawn.
       this.redraw();
       const renamed = this.find(id)?.item;
-      if (name === '' || !renamed || name === renamed.label) return;
+      if (name === undefined || !renamed || name === renamed.label || (name === '' && !this.options.canBeUnnamed)) return;
       renamed.label = name;
       this.options.onRename?.(renamed, name);
     };
@@ -79,14 +92,23 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     const item = this.itemAt(event);
     if (!item || (event.target as Element).closest('button, input')) return;
     this.activate(item);
-    if (isOnControl(event) && item.children?.length) this.setOpen(item, !this.isOpen(item));
+    if (isOnControl(event) && item.children?.length) this.toggle(item, event.altKey);
     else this.choose(item, event);
+  }
+
+  /** With Alt also all that lies in it. */
+  private toggle(item: Item, isDeep: boolean): void {
+    const isOpen = !this.isOpen(item);
+    const inside = isDeep ? this.flat().filter((row) => row.item !== item && this.isWithin(row.item, [item])) : [];
+    for (const each of [item, ...inside.map((row) => row.item)]) if (each.children?.length) this.setOpen(each, isOpen);
   }
 
   private choose(item: Item, { shiftKey, ctrlKey, metaKey }: Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>): void {
     const items = this.rows.map((row) => row.item);
-    const ends = [item, this.rangeStart ?? item].map((end) => items.indexOf(end)).sort((a, b) => a - b);
-    const isRange = shiftKey && !this.options.single;
+    // The items may have come anew since.
+    const start = items.find(({ id }) => id === this.rangeStart?.id);
+    const ends = [item, start ?? item].map((end) => items.indexOf(end)).sort((a, b) => a - b);
+    const isRange = shiftKey && start !== undefined && !this.options.single;
     const isToggle = (ctrlKey || metaKey) && !this.options.single;
     if (!isRange) this.rangeStart = item;
     let chosen = [item];
@@ -102,7 +124,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     const go = (index: number) => {
       const next = rows[clamp(index, 0, rows.length - 1)]?.item;
       this.activate(next);
-      if (event.shiftKey && next) this.choose(next, event);
+      if (next && (event.shiftKey || this.options.selectsByArrows)) this.choose(next, event);
     };
     const startsWithKey = (row: { item: Item }) => row.item.label.toLowerCase().startsWith(event.key.toLowerCase());
     const page = Math.floor(this.element.clientHeight / this.rowHeight);
@@ -135,7 +157,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
   private useNameKey(event: KeyboardEvent): void {
     event.stopPropagation();
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
-    const name = event.key === 'Enter' ? (event.target as HTMLInputElement).value.trim() : '';
+    const name = event.key === 'Enter' ? (event.target as HTMLInputElement).value.trim() : undefined;
     const { endRename } = this;
     this.endRename = undefined;
     this.focus();
@@ -212,7 +234,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     const share = (event.clientY - top) / height;
     const edge = this.canMove(this.dragged, over) ? 0.25 : 0.5;
     if (share < edge) return allowed({ parent, before: over, over, side: 'before' });
-    if (share < 1 - edge) return { parent: over, before: undefined, over, side: 'into' };
+    if (share < 1 - edge) return { parent: over, before: this.options.takesFirst ? over.children?.[0] : undefined, over, side: 'into' };
     const isOpenParent = over.children?.length && this.isOpen(over);
     if (isOpenParent) return allowed({ parent: over, before: over.children?.[0], over, side: 'after' });
     return allowed({ parent, before: siblings[siblings.indexOf(over) + 1], over, side: 'after' });

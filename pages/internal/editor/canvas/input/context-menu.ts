@@ -1,5 +1,5 @@
 import { isTextField, targetOf } from '../../../common/utils/focus.ts';
-import { IsMacPlatform } from '../../../common/utils/platform.ts';
+import { ctrl } from '../../../common/utils/platform.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -93,6 +93,3 @@ const unlockAll = ({ editManager, page }: EditorController): MenuItem => ({
   label: 'Un-Lock all',
   run: () => page && editManager.setLock([...page.childComponents, ...page.groupManager.groups], false),
 });
-
-/** How a menu names a key with Ctrl. */
-export const ctrl = (keys: string) => `${IsMacPlatform() ? '⌘' : 'Ctrl'}+${keys}`;

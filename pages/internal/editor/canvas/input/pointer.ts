@@ -2,11 +2,11 @@ import { targetOf } from '../../../common/utils/focus.ts';
 import type { Box, Point } from '../../../common/utils/geometry.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
+import type { Side } from '../../../stage/sides.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { Mark } from '../selection/Mark.ts';
-import type { Side } from '../selection/sides.ts';
 
 /** What the pointer does on the canvas. There is one listener for each event, however many components there are. */
 export const pointerOperations = {

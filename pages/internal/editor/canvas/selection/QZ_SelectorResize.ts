@@ -3,12 +3,13 @@ import './selection.css';
 import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { areOverlapping, getCorner } from '../../../common/utils/geometry.ts';
+import { cursorOf, type Side, sides } from '../../../stage/sides.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { QZ_Selector } from './QZ_Selector.ts';
-import { cursorOf, isRotatable, type Side, shownSides, sides } from './sides.ts';
+import { isRotatable, shownSides } from './sides.ts';
 
 /** Draws the outlines of the selection and carries its handles. Whoever changes what is selected, they follow. */
 export class QZ_SelectorResize implements Follower {

@@ -1,4 +1,4 @@
-import { html, render } from 'lit';
+import { groupNotifier } from '../../../stage/group-notifier.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
@@ -42,7 +42,7 @@ export const groupEditingOperations = {
     this.closeGroupEditing();
     this.currentGroupEdit = gid;
     this.selectItems(selected);
-    this.canvas.floats.append(groupNotifier(this));
+    this.canvas.floats.append(groupNotifier(() => this.closeGroupEditing()));
     this.redraw();
     return true;
   },
@@ -89,12 +89,3 @@ export const groupEditingOperations = {
     return !this.allGroupSelectorsDisabled && !(item.symbolid && this.page && withoutInstances.has(this.page));
   },
 } satisfies ThisType<EditorController>;
-
-function groupNotifier(editor: EditorController): HTMLElement {
-  const notifier = Object.assign(document.createElement('div'), { className: 'qz-float editor-group-notifier' });
-  render(
-    html`<button class="qz-btn is-plain" title="Esc key to Close" @click=${() => editor.closeGroupEditing()}>Close group</button>`,
-    notifier,
-  );
-  return notifier;
-}

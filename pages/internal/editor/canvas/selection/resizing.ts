@@ -1,7 +1,7 @@
-import { getCorner, type Point } from '../../../common/utils/geometry.ts';
+import { directionTo, straighten, type TurnedBox } from '../../../stage/boxes.ts';
 import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { Part } from '../../../stage/Snapping.ts';
-import type { TurnedBox } from '../../model/box-around.ts';
+import { cursorOf, directionOf, type Side, stretch } from '../../../stage/sides.ts';
 import { fitterOf } from '../../model/fit.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { isLocked } from '../../model/PropertyStore.ts';
@@ -9,7 +9,6 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import { reach } from './guiding.ts';
 import type { QZ_Selector } from './QZ_Selector.ts';
-import { cursorOf, directionOf, type Side } from './sides.ts';
 
 /** Changing the selection by its handles. */
 export const resizingOperations = {
@@ -117,32 +116,3 @@ export const resizingOperations = {
     return this.selectorResize.selector?.box ?? { x: 0, y: 0, width: 0, height: 0, angle: 0 };
   },
 } satisfies ThisType<EditorController>;
-
-/** The box after one of its sides or corners was pulled by so much; what lies opposite keeps its place on the page. */
-export function stretch(box: TurnedBox, side: Side, pull: Point, keepsProportions: boolean): TurnedBox {
-  const { across, down } = directionOf(side);
-  const radians = (box.angle * Math.PI) / 180;
-  const own = box.angle === 0 ? pull : getCorner(0, 0, pull.x, pull.y, -radians);
-  let width = Math.max(1, box.width + across * own.x);
-  let height = Math.max(1, box.height + down * own.y);
-  if (box.angle !== 0) [width, height] = [Math.round(width), Math.round(height)];
-  if (keepsProportions) {
-    const growth = Math.max(across === 0 ? 0 : width / box.width, down === 0 ? 0 : height / box.height);
-    [width, height] = [Math.round(box.width * growth), Math.round(box.height * growth)];
-  }
-  const shift = getCorner(0, 0, ((width - box.width) * across) / 2, ((height - box.height) * down) / 2, radians);
-  const x = box.x + shift.x + (box.width - width) / 2;
-  const y = box.y + shift.y + (box.height - height) / 2;
-  return { x, y, width, height, angle: box.angle };
-}
-
-/** Clockwise in degrees, 0 straight above the middle. */
-const directionTo = ({ x, y }: Point, middle: Point) => (Math.atan2(x - middle.x, middle.y - y) * 180) / Math.PI;
-
-/** The point as far away, on the nearest of eight directions. */
-function straighten(from: Point, to: Point): Point {
-  const step = Math.PI / 4;
-  const direction = Math.round(Math.atan2(to.y - from.y, to.x - from.x) / step) * step;
-  const distance = Math.hypot(to.x - from.x, to.y - from.y);
-  return { x: Math.round(from.x + distance * Math.cos(direction)), y: Math.round(from.y + distance * Math.sin(direction)) };
-}

@@ -1,5 +1,5 @@
-import type { Box } from '../../../common/utils/geometry.ts';
 import { boxBetween } from '../../../common/utils/geometry.ts';
+import { checkSelection } from '../../../stage/boxes.ts';
 import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -33,9 +33,3 @@ export const rubberBandOperations = {
     };
   },
 } satisfies ThisType<EditorController>;
-
-/** Whether the band catches a box: one that touches its edge stays out. */
-export function checkSelection(box: Readonly<Box>, band: Readonly<Box>): boolean {
-  const isWithin = (start: number, length: number, from: number, size: number) => start > from && start + length < from + size;
-  return isWithin(box.x, box.width, band.x, band.width) && isWithin(box.y, box.height, band.y, band.height);
-}

@@ -2,8 +2,6 @@ import { directionOf, type Side, sides } from '../../../stage/sides.ts';
 import { keepsItsSize } from '../../model/fit.ts';
 import type { QZ_Selector } from './QZ_Selector.ts';
 
-export { cursorOf, directionOf, type Side, sides } from '../../../stage/sides.ts';
-
 /** The handles that the outline has room for on the screen, and that its component allows. */
 export function shownSides(selector: QZ_Selector, scale: number, box = selector.box): Side[] {
   if (keepsItsSize(selector.items)) return [];

@@ -1,6 +1,6 @@
 import { nothing } from 'lit';
+import { ctrl } from '../../../common/utils/platform.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { ctrl } from '../../canvas/input/context-menu.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import { countComments } from '../count-comments.ts';
 import type { Feature } from '../Feature.ts';

@@ -1,7 +1,7 @@
 import { nothing } from 'lit';
+import { ctrl } from '../../../common/utils/platform.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { ctrl } from '../../canvas/input/context-menu.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 

@@ -1,6 +1,7 @@
 import './focus.css';
 import { html, nothing } from 'lit';
 import { projectShareURL } from '../../../common/utils/addresses.ts';
+import { getDockedBar } from '../../../common/utils/canvas-layout.ts';
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
@@ -66,7 +67,7 @@ export class FocusController {
 
   /** The quick toolbar of a kind that is worked on in focus mode stands there. */
   getFocusModeBottomBand(): number {
-    const toolbar = this.editor.focusComp?.startFocusMode && this.editor.lastQuickSetting?.element;
+    const toolbar = this.editor.focusComp?.startFocusMode && (getDockedBar() ?? this.editor.lastQuickSetting?.element);
     return (toolbar?.offsetHeight ?? 0) + FOCUS_BOTTOM_GUTTER;
   }
 

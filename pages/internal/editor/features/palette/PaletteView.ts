@@ -1,6 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import { ctrl } from '../../../common/utils/platform.ts';
 import { leaveControl } from '../../../common/widgets/canvas-focus.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
@@ -9,7 +10,6 @@ import { openMenu } from '../../../common/widgets/menu.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import { runGesture } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { ctrl } from '../../canvas/input/context-menu.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { handDrawn, seedOf } from '../../components/base/hand-drawn.ts';
 import { fidelitySwitch } from '../../window/fidelity-switch.ts';

@@ -1,5 +1,5 @@
+import { ctrl } from '../../../common/utils/platform.ts';
 import type { EditorController } from '../../../editor/canvas/EditorController.ts';
-import { ctrl } from '../../../editor/canvas/input/context-menu.ts';
 import type { Feature } from '../../../editor/features/Feature.ts';
 import { pencil } from '../../../editor/features/pencil/feature.ts';
 import { pillButton } from '../../window/tool-pill.ts';

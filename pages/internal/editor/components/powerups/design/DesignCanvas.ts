@@ -1,6 +1,9 @@
-import { type DesignPage, FONT_NAME } from '../../../../../../contract/powerups/design.ts';
+import { type DesignElement, type DesignPage, FONT_NAME } from '../../../../../../contract/powerups/design.ts';
+import { newDrawing } from './drawing/drawing.ts';
+import { elSvg } from './drawing/element.ts';
 import { loadIcons } from './drawing/icons.ts';
-import { morphInto } from './drawing/morph.ts';
+import { join } from './drawing/markup.ts';
+import { morph, morphInto } from './drawing/morph.ts';
 import { pageInner } from './drawing/page.ts';
 import { familyOf, fontSpecs, whenFonts } from './drawing/text/fonts.ts';
 import { loadWorld } from './drawing/world.ts';
@@ -30,15 +33,34 @@ export class DesignCanvas {
   }
 
   /** `wait` gets a promise for all that has to arrive before the picture is whole. The page is to be drawn again then. */
-  draw(page: DesignPage | undefined, wait: (until: Promise<unknown>) => void): void {
+  draw(page: DesignPage | undefined, wait: (until: Promise<unknown>) => void, skip?: ReadonlySet<string>): void {
     const { svg, prefix } = this;
-    const markup = page ? pageInner(page, { prefix }) : '';
+    const markup = page ? pageInner(page, { prefix, ...(skip && { skip }) }) : '';
     if (markup !== this.drawn) {
       this.drawn = markup;
       if (page) svg.setAttribute('viewBox', `0 0 ${page.w} ${page.h}`);
       morphInto(svg, markup);
     }
     if (page) this.fetch(page, wait);
+  }
+
+  /** Only these elements of the drawn page have changed. */
+  drawSome(elements: readonly DesignElement[]): void {
+    const { svg, prefix } = this;
+    const drawing = newDrawing(`${prefix}-`);
+    const fresh = elements.map((element) => elSvg(element, drawing));
+    const holder = document.createElementNS('http://www.w3.org/2000/svg', 'g');
+    holder.innerHTML = join([...drawing.defs, ...fresh]);
+    for (const node of [...holder.children]) {
+      const old = node.id ? svg.querySelector(`#${CSS.escape(node.id)}`) : this.elementOf(node.getAttribute('data-id') ?? '');
+      if (old && !morph(old, node)) old.replaceWith(node);
+      else if (!old && node.id) svg.querySelector('defs')?.append(node);
+    }
+    this.drawn = '';
+  }
+
+  elementOf(id: string): SVGElement | null {
+    return this.svg.querySelector(`[data-id="${CSS.escape(id)}"]`);
   }
 
   /** Whether one of its texts may look different now. */

@@ -1,5 +1,7 @@
 import './design.css';
-import { changes, cleanDoc, type DesignDocument, designForm, pageOf } from '../../../../../../contract/powerups/design.ts';
+import { html } from 'lit';
+import { changes, cleanDoc, type DesignDocument, type DesignPage, designForm, pageOf } from '../../../../../../contract/powerups/design.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
@@ -13,16 +15,39 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   readonly mergedTexts = ['designData'] as const;
   readonly changes = changes;
   protected override readonly form = designForm;
-  private readonly canvas = new DesignCanvas();
+  readonly canvas = new DesignCanvas();
   private shown: AbortController | undefined;
+  /** While the user works inside. */
+  stage: Stage<DesignDocument> | undefined;
 
   protected read(value: unknown): DesignDocument {
     return cleanDoc(value);
   }
 
   protected content(document: DesignDocument): unknown {
-    this.canvas.draw(pageOf(document), (until) => this.wait(until));
-    return this.canvas.svg;
+    if (this.stage) this.stage.show(document);
+    else this.drawPage(pageOf(document));
+    return html`${this.canvas.svg}${this.stage?.tools}`;
+  }
+
+  drawPage(page: DesignPage | undefined, skip?: ReadonlySet<string>): void {
+    this.canvas.draw(page, (until) => this.wait(until), skip);
+  }
+
+  override startInteract(): void {
+    if (!this.isReadonly) void this.openStage();
+  }
+
+  override stopInteract(): void {
+    this.stage?.end();
+    this.stage = undefined;
+  }
+
+  private async openStage(): Promise<void> {
+    const { openDesign } = await import('./open-design.ts');
+    if (this.stage || !this.presence.isInUse) return;
+    this.stage = openDesign(this);
+    this.redraw();
   }
 
   override getLayerLabel(): string {

@@ -1,0 +1,189 @@
+import { clamp } from '../../clamp.ts';
+import { type DesignDocument, type DesignPage, dissolveSingles, pageOf } from './document.ts';
+import { cleanEl, type DesignElement } from './elements.ts';
+import { rounded } from './fields.ts';
+import { guid } from './ids.ts';
+import { lineBand } from './lines.ts';
+import { scaleElement } from './resizing.ts';
+
+/** A group, where an element could stand: no element has such an id. */
+export const groupId = (g: string): string => `group:${g}`;
+const groupOf = (id: string | undefined) => (id?.startsWith('group:') ? id.slice(6) : undefined);
+
+/** The elements of these ids, in the order of the page; a group stands for its members. */
+export function membersOf(els: readonly DesignElement[], ids: readonly string[]): DesignElement[] {
+  const chosen = new Set(ids);
+  return els.filter(({ id, g }) => chosen.has(id) || (g !== undefined && chosen.has(groupId(g))));
+}
+
+/** Where an element comes to lie. */
+export interface Placement {
+  readonly id: string;
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+  readonly angle: number;
+  /** It has grown evenly by this factor; 1 for what was only moved, or stretched one way. */
+  readonly scale: number;
+}
+
+/** What is done to the elements of the page as layers: where they lie, and what lies over what. A locked one stays where it is. */
+export const layerChanges = {
+  /** What has grown evenly takes its letters, lines, corners and shadow along. */
+  reshape(document: DesignDocument, { things }: { things: readonly Placement[] }): void {
+    const places = new Map(things.map((place) => [place.id, place]));
+    for (const element of pageOf(document)?.els ?? []) {
+      const place = places.get(element.id);
+      if (place && !element.lock) putAt(element, place);
+    }
+  },
+
+  /** Without a name it has the one of its kind again. */
+  rename(document: DesignDocument, { id, name }: { id: string; name: string }): void {
+    for (const element of membersOf(pageOf(document)?.els ?? [], [id])) {
+      element.name = name.trim().slice(0, 60).trimEnd();
+      if (!element.name) delete element.name;
+    }
+  },
+
+  flag(document: DesignDocument, { ids, flag, on }: { ids: readonly string[]; flag: 'hidden' | 'locked'; on: boolean }): void {
+    const field = flag === 'locked' ? 'lock' : 'hidden';
+    for (const element of membersOf(pageOf(document)?.els ?? [], ids)) {
+      if (on) element[field] = true;
+      else delete element[field];
+    }
+  },
+
+  /** Into the group `parent`, or out of all: in front of `ref` with `after`, else behind it; without one, in front of all there. */
+  move(
+    document: DesignDocument,
+    { ids, parent, ref, after = false }: { ids: readonly string[]; parent?: string; ref?: string; after?: boolean },
+  ): void {
+    const page = pageOf(document);
+    if (!page) return;
+    const moving = new Set(membersOf(page.els, ids).filter(({ lock }) => !lock));
+    const beside = ref === undefined ? [] : membersOf(page.els, [ref]);
+    if (moving.size === 0 || beside.some((element) => moving.has(element))) return;
+    const group = groupOf(parent);
+    for (const element of moving) {
+      if (group !== undefined) element.g = group;
+      else if (element.g && !ids.includes(groupId(element.g))) delete element.g;
+    }
+    const inGroup = parent === undefined ? [] : membersOf(page.els, [parent]).filter((element) => !moving.has(element));
+    if (beside.length > 0) putBeside(page, moving, beside, after);
+    else putBeside(page, moving, inGroup, true);
+    dissolveSingles(page.els);
+  },
+
+  /** Among the elements of their group, or of the page. One step passes one neighbour. */
+  order(document: DesignDocument, { ids, how }: { ids: readonly string[]; how: 'front' | 'back' | 'forward' | 'backward' }): void {
+    const page = pageOf(document);
+    const moving = new Set(membersOf(page?.els ?? [], ids).filter(({ lock }) => !lock));
+    const [first] = moving;
+    if (!page || !first) return;
+    const isInside = first.g !== undefined && !ids.includes(groupId(first.g)) && [...moving].every(({ g }) => g === first.g);
+    const others = page.els.filter((element) => !moving.has(element) && (!isInside || element.g === first.g));
+    const placeOf = (element: DesignElement) => page.els.indexOf(element);
+    const [lowest, topmost] = [placeOf(first), placeOf([...moving].at(-1) as DesignElement)];
+    const next = {
+      front: others.at(-1),
+      back: others[0],
+      forward: others.find((element) => placeOf(element) > topmost) ?? others.at(-1),
+      backward: others.findLast((element) => placeOf(element) < lowest) ?? others[0],
+    }[how];
+    if (!next) return;
+    const row = isInside || next.g === undefined ? [next] : others.filter(({ g }) => g === next.g);
+    putBeside(page, moving, row, how === 'front' || how === 'forward');
+  },
+
+  /** They come to lie together, where the topmost one is. */
+  group(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
+    const page = pageOf(document);
+    const members = membersOf(page?.els ?? [], ids).filter(({ lock }) => !lock);
+    if (!page || members.length < 2) return;
+    const g = guid();
+    for (const element of members) element.g = g;
+    const at = page.els.indexOf(members.at(-1) as DesignElement) - members.length + 1;
+    page.els = page.els.filter((element) => !members.includes(element)).toSpliced(at, 0, ...members);
+    dissolveSingles(page.els);
+  },
+
+  ungroup(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
+    const { els = [] } = pageOf(document) ?? {};
+    for (const element of membersOf(els, ids)) delete element.g;
+    dissolveSingles(els);
+  },
+
+  /**
+   * Adds copies with ids of their own and answers these. They lie beside what they were made of, or with their middle `at` a place;
+   * in the open group they join it, and else groups stay groups of their own.
+   */
+  paste(
+    document: DesignDocument,
+    { copies, group, at }: { copies: unknown; group?: string; at?: { readonly x: number; readonly y: number } },
+  ): readonly string[] {
+    const page = pageOf(document);
+    if (!page || !Array.isArray(copies)) return [];
+    const seen = new Set(document.pages.flatMap(({ els }) => els.map(({ id }) => id)));
+    const added = copies.flatMap((copy) => cleanEl({ ...Object(copy), id: undefined }, seen) ?? []);
+    const beside = Math.round(Math.min(page.w, page.h) * 0.02) || 10;
+    const way = at ? wayTo(added, at) : { x: beside, y: beside };
+    const groups = new Map<string, string>();
+    const openGroup = groupOf(group);
+    for (const element of added) {
+      element.x = rounded(element.x + way.x);
+      element.y = rounded(element.y + way.y);
+      if (openGroup !== undefined) element.g = openGroup;
+      else if (element.g) element.g = groups.get(element.g) ?? groups.set(element.g, guid()).get(element.g);
+    }
+    const members = group === undefined ? [] : membersOf(page.els, [group]);
+    page.els.splice(members.length > 0 ? page.els.indexOf(members.at(-1) as DesignElement) + 1 : page.els.length, 0, ...added);
+    dissolveSingles(page.els);
+    return added.map(({ id }) => id);
+  },
+};
+
+/** In front of all these elements, or behind them; without any, on top. */
+function putBeside(page: DesignPage, moving: ReadonlySet<DesignElement>, beside: readonly DesignElement[], after: boolean): void {
+  const rest = page.els.filter((element) => !moving.has(element));
+  const next = after ? beside.at(-1) : beside[0];
+  const at = next ? rest.indexOf(next) + (after ? 1 : 0) : rest.length;
+  page.els = rest.toSpliced(at, 0, ...moving);
+}
+
+function putAt(element: DesignElement, { x, y, width, height, angle, scale }: Placement): void {
+  if (scale !== 1) scaleElement(element, scale);
+  element.w = rounded(Math.max(1, width));
+  element.h = element.type === 'line' ? lineBand(element) : rounded(Math.max(1, height));
+  element.x = rounded(x + (width - element.w) / 2);
+  element.y = rounded(y + (height - element.h) / 2);
+  if ('radius' in element && element.radius) element.radius = clamp(element.radius, 0, Math.min(element.w, element.h) / 2);
+  const rot = rounded(((angle % 360) + 360) % 360, 1) % 360;
+  if (rot) element.rot = rot;
+  else delete element.rot;
+}
+
+/** From the middle of the elements to a place. */
+function wayTo(els: readonly DesignElement[], at: { readonly x: number; readonly y: number }): { x: number; y: number } {
+  const boxes = els.map(({ x, y, w, h, rot = 0 }) => {
+    const turn = (rot * Math.PI) / 180;
+    const [cos, sin] = [Math.abs(Math.cos(turn)), Math.abs(Math.sin(turn))];
+    return { x: x + w / 2, y: y + h / 2, across: (w * cos + h * sin) / 2, down: (h * cos + w * sin) / 2 };
+  });
+  const middle = (starts: number[], ends: number[]) => (Math.min(...starts) + Math.max(...ends)) / 2;
+  return {
+    x:
+      at.x -
+      middle(
+        boxes.map(({ x, across }) => x - across),
+        boxes.map(({ x, across }) => x + across),
+      ),
+    y:
+      at.y -
+      middle(
+        boxes.map(({ y, down }) => y - down),
+        boxes.map(({ y, down }) => y + down),
+      ),
+  };
+}

@@ -1,0 +1,190 @@
+import {
+  changes,
+  type DesignDocument,
+  type DesignElement,
+  type DesignPage,
+  groupId,
+  pageOf,
+  routeConnector,
+  scaleElement,
+} from '../../../../../../contract/powerups/design.ts';
+import type { IconName } from '../../../../common/icons.ts';
+import type { Box, Point } from '../../../../common/utils/geometry.ts';
+import { boxAround, isWithin, uprightBox } from '../../../../stage/boxes.ts';
+import type { Mode, Placement, Scene, Thing } from '../../../../stage/Scene.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import type { Side } from '../../../../stage/sides.ts';
+import { Cropping } from './Cropping.ts';
+import { arranged } from './drawing/page.ts';
+import { fitTextHeights, layoutText, textHeight } from './drawing/text/layout.ts';
+import { lettering } from './lettering.ts';
+
+/** What draws a page without the element that is being written, and single elements of it. */
+export interface PageDrawing {
+  draw(page: DesignPage | undefined, skip: ReadonlySet<string>): void;
+  drawSome(elements: readonly DesignElement[]): void;
+  elementOf(id: string): SVGElement | null;
+}
+
+/** A double click shows their properties, as there is nothing else to do inside them. */
+const hasSettings: ReadonlySet<string> = new Set(['chart', 'icon', 'table', 'qr', 'map']);
+
+const textSides: readonly Side[] = ['NW', 'NE', 'SE', 'SW', 'WW', 'EE'];
+
+/** The page of a design as a stage sees it: elements, and the groups that they form. */
+export class DesignScene implements Scene<DesignDocument> {
+  readonly edits = changes;
+  readonly clipTag = 'quazel-design:';
+  written: string | undefined;
+  private page: DesignPage | undefined;
+  private index: { readonly things: Map<string, Thing>; readonly top: readonly Thing[] } | undefined;
+
+  constructor(private readonly drawing: PageDrawing) {}
+
+  get ground(): Box {
+    return { x: 0, y: 0, width: this.page?.w ?? 1, height: this.page?.h ?? 1 };
+  }
+
+  show(document: DesignDocument, ids?: readonly string[]): void {
+    const page = pageOf(document);
+    this.index = undefined;
+    if (page && this.page && ids) {
+      // Connectors follow what they are attached to.
+      this.drawing.drawSome(this.arrange(page, new Set([...ids, ...this.attachedTo(ids)])));
+    } else {
+      this.page = page && arranged(page);
+      this.drawing.draw(page, new Set(this.written === undefined ? [] : [this.written]));
+    }
+  }
+
+  /** Brings these elements to their place on the page, and answers those that show. */
+  private arrange(page: DesignPage, ids: ReadonlySet<string>): DesignElement[] {
+    const before = new Map(this.elements.map((element) => [element.id, element]));
+    const els = page.els.map((element) => (ids.has(element.id) ? structuredClone(element) : (before.get(element.id) ?? element)));
+    const changed = els.filter(({ id }) => ids.has(id));
+    this.page = { ...page, els };
+    fitTextHeights({ els: changed });
+    for (const element of changed) if (element.type === 'line') routeConnector(element, this.page);
+    return changed.filter(({ id, hidden }) => !hidden && id !== this.written);
+  }
+
+  find(id: string): Thing | undefined {
+    return this.things.get(id);
+  }
+
+  childrenOf(id?: string): readonly Thing[] {
+    if (id === undefined) return this.listed.top;
+    return this.elements.filter(({ g }) => g !== undefined && groupId(g) === id).flatMap((element) => this.find(element.id) ?? []);
+  }
+
+  pick(point: Point, tolerance: number): readonly Thing[] {
+    const plateOf = (element: DesignElement) => (element.type === 'text' ? (element.bg?.pad ?? 0) : 0);
+    const hit = this.elements.findLast((element) => !element.hidden && isWithin(boxOf(element), point, tolerance + plateOf(element)));
+    return hit ? [hit.g && groupId(hit.g), hit.id].flatMap((id) => (id && this.find(id)) || []) : [];
+  }
+
+  elementOf(id: string): SVGElement | null {
+    return this.drawing.elementOf(id);
+  }
+
+  /** Connectors go where their ends do. */
+  attachedTo(ids: readonly string[]): readonly string[] {
+    const moving = new Set(ids);
+    const isAttached = (end?: string) => end !== undefined && moving.has(end);
+    return this.elements.flatMap((element) =>
+      element.type === 'line' && (isAttached(element.from) || isAttached(element.to)) ? element.id : [],
+    );
+  }
+
+  recordOf(document: DesignDocument, id: string): object | undefined {
+    return pageOf(document)?.els.find((element) => element.id === id);
+  }
+
+  /** The height of a text follows its words; its middle stays where it was going. */
+  settle(placement: Placement): Placement {
+    const element = this.elementAt(placement.id);
+    const isMoved = placement.width === element?.w && placement.height === element.h;
+    if (element?.type !== 'text' || element.curve || isMoved) return placement;
+    const text = structuredClone(element);
+    scaleElement(text, placement.scale);
+    const height = textHeight({ ...text, w: placement.width });
+    return { ...placement, y: placement.y + (placement.height - height) / 2, height };
+  }
+
+  wordsOf(id: string): { text: string; style: string } | undefined {
+    const element = this.elementAt(id);
+    return element?.type === 'text' ? { text: element.text, style: lettering(element, layoutText(element).indent) } : undefined;
+  }
+
+  open(id: string, stage: Stage<DesignDocument>): Mode | undefined {
+    const element = this.elementAt(id);
+    if (element?.type !== 'image') {
+      if (element && hasSettings.has(element.type)) stage.showProperties();
+      return undefined;
+    }
+    return element.src && element.fit !== 'contain' ? new Cropping(stage, id, () => this.elementAt(id)) : undefined;
+  }
+
+  elementAt(id: string): DesignElement | undefined {
+    return this.elements.find((element) => element.id === id);
+  }
+
+  private get elements(): readonly DesignElement[] {
+    return this.page?.els ?? [];
+  }
+
+  private get things(): ReadonlyMap<string, Thing> {
+    return this.listed.things;
+  }
+
+  private get listed() {
+    this.index ??= listThings(this.elements);
+    return this.index;
+  }
+}
+
+/** A group lies where its topmost member does. */
+function listThings(elements: readonly DesignElement[]) {
+  const things = new Map<string, Thing>();
+  const members = new Map<string, Thing[]>();
+  for (const element of elements) {
+    const thing = thingOf(element);
+    things.set(element.id, thing);
+    if (element.g) members.set(element.g, [...(members.get(element.g) ?? []), thing]);
+  }
+  const top = elements.flatMap(({ id, g }) => {
+    if (!g) return things.get(id) ?? [];
+    const inside = members.get(g) ?? [];
+    if (inside.at(-1)?.id !== id) return [];
+    const group: Thing = {
+      ...{ id: groupId(g), label: 'Group', icon: 'folder', isGroup: true, ...boxAround(inside.map(uprightBox)), angle: 0 },
+      ...{ isHidden: inside.every(({ isHidden }) => isHidden), isLocked: inside.every(({ isLocked }) => isLocked) },
+    };
+    things.set(group.id, group);
+    return group;
+  });
+  return { things, top };
+}
+
+const boxOf = ({ x, y, w, h, rot = 0 }: DesignElement) => ({ x, y, width: w, height: h, angle: rot });
+
+function thingOf(element: DesignElement): Thing {
+  const { id, type, g, name, hidden = false, lock = false } = element;
+  const isConnector = type === 'line' && (element.from !== undefined || element.to !== undefined);
+  return {
+    ...{ id, label: labels[type], kind: type, icon: icons[type], ...boxOf(element), isHidden: hidden, isLocked: lock },
+    ...(name && { name }),
+    ...(g && { parent: groupId(g) }),
+    ...(type === 'line' && { isLine: true, sides: ['WW', 'EE'], isBound: isConnector }),
+    ...(type === 'text' && { words: element.text, isScaled: true, sides: element.curve ? textSides.slice(0, 4) : textSides }),
+  };
+}
+
+const labels: Readonly<Record<DesignElement['type'], string>> = {
+  ...{ text: 'Text', shape: 'Shape', image: 'Picture', line: 'Line', icon: 'Icon' },
+  ...{ chart: 'Chart', table: 'Table', qr: 'QR code', map: 'Map', clip: 'Recording' },
+};
+const icons: Readonly<Record<DesignElement['type'], IconName>> = {
+  ...{ text: 'letter-t', shape: 'shape', image: 'photo', line: 'line', icon: 'star' },
+  ...{ chart: 'chart-bar', table: 'table', qr: 'grid-dots', map: 'world', clip: 'video' },
+};

@@ -1,0 +1,16 @@
+import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import { openStage } from '../stage/open-stage.ts';
+import { DesignScene } from './DesignScene.ts';
+import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+
+/** Lets the user work inside a design. */
+export function openDesign(design: QZ_Design_ID): Stage<DesignDocument> {
+  const { canvas } = design;
+  const scene = new DesignScene({
+    draw: (page, skip) => design.drawPage(page, skip),
+    drawSome: (elements) => canvas.drawSome(elements),
+    elementOf: (id) => canvas.elementOf(id),
+  });
+  return openStage(design as never, scene, { label: 'Design tools' });
+}

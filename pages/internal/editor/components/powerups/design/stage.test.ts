@@ -1,0 +1,270 @@
+import '../../../../../styles/index.css';
+import { array, assert, asyncProperty, constantFrom, integer, record } from 'fast-check';
+import { expect, test } from 'vitest';
+import { nextFrame } from '../../../testing/canvas-at-hand.ts';
+import { stageAtHand } from '../../../testing/stage-at-hand.ts';
+
+const box = (id: string, x: number, y: number, more: object = {}) => ({ id, type: 'shape', x, y, w: 40, h: 30, ...more });
+
+/** Thirty boxes in rows: `b1` is locked, `b2` hidden, `b3` and `b4` form a group. */
+const thirty = Array.from({ length: 30 }, (_, index) =>
+  box(`b${index}`, 10 + (index % 6) * 60, 10 + Math.floor(index / 6) * 50, {
+    ...(index === 1 && { lock: true }),
+    ...(index === 2 && { hidden: true }),
+    ...((index === 3 || index === 4) && { g: 'g' }),
+  }),
+);
+
+type Place = readonly [x: number, y: number];
+
+/** Presses what lies there in the window, moves on in steps, and lets go. */
+async function pull(from: Place, to: Place, keys: PointerEventInit = {}, end: 'pointerup' | 'Escape' = 'pointerup') {
+  const at = ([x, y]: Place) => ({ clientX: x, clientY: y, bubbles: true, cancelable: true, ...keys });
+  // With Shift a press would add to the selection.
+  document.elementFromPoint(...from)?.dispatchEvent(new PointerEvent('pointerdown', { ...at(from), shiftKey: false }));
+  for (const share of from === to ? [] : [0.3, 0.7, 1]) {
+    const step: Place = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
+    dispatchEvent(new PointerEvent('pointermove', at(step)));
+    await nextFrame();
+  }
+  if (end === 'Escape') dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  else dispatchEvent(new PointerEvent('pointerup', at(to)));
+  await nextFrame();
+}
+
+const middleOf = (element: Element | null | undefined): Place => {
+  const { x, y, width, height } = (element as Element).getBoundingClientRect();
+  return [x + width / 2, y + height / 2];
+};
+const thingAt = (id: string) => middleOf(document.querySelector(`[data-id="${id}"]`));
+const handle = (side: string) => middleOf(document.querySelector(side === 'turn' ? '[data-turns]' : `[data-side="${side}"]`));
+const plus = ([x, y]: Place, dx: number, dy: number): Place => [x + dx, y + dy];
+
+test('whatever is grabbed stays under the pointer, and as many undos as gestures restore the text', async () => {
+  const gesture = record({
+    thing: integer({ min: 0, max: 7 }),
+    what: constantFrom('move', 'EE', 'SE', 'NN', 'turn'),
+    x: integer({ min: -60, max: 60 }),
+    y: integer({ min: -60, max: 60 }),
+  });
+  const scene = record({
+    scale: constantFrom(0.25, 0.5, 1, 3),
+    angle: constantFrom(0, 30, 90, 200),
+    boxes: array(record({ x: integer({ min: 0, max: 340 }), y: integer({ min: 0, max: 250 }), rot: constantFrom(0, 15, 90) }), {
+      minLength: 8,
+      maxLength: 8,
+    }),
+    gestures: array(gesture, { minLength: 1, maxLength: 5 }),
+  });
+  await assert(
+    asyncProperty(scene, async ({ scale, angle, boxes, gestures }) => {
+      const els = boxes.map(({ x, y, rot }, index) => box(`b${index}`, x, y, { rot }));
+      const { stage, state, undo } = stageAtHand(els, { scale, angle });
+      const start = state.text;
+      for (const { thing, what, x, y } of gestures) {
+        stage.selection.select([`b${thing}`]);
+        await nextFrame();
+        const grip = what === 'move' ? `[data-id="b${thing}"]` : what === 'turn' ? '[data-turns]' : `[data-side="${what}"]`;
+        const grabbed = document.querySelector(grip);
+        if (!grabbed || Math.hypot(x, y) < 10) continue;
+        const from = middleOf(grabbed);
+        const to = plus(from, x, y);
+        if (!document.elementFromPoint(...from) || !document.elementFromPoint(...to)) continue;
+        // Another handle may lie over it, and a corner goes no further than to its opposite.
+        const isReached =
+          what === 'move'
+            ? document.elementFromPoint(...from)?.closest('.stage-tools') === null
+            : grabbed === document.elementFromPoint(...from);
+        const isOutwards = Math.cos(Math.atan2(y, x) - Math.atan2(30, 40) - ((angle + (boxes[thing]?.rot ?? 0)) * Math.PI) / 180) > 0.9;
+        await pull(from, to, { altKey: true });
+        // Of things that lie over each other, the press takes the topmost.
+        const held = what === 'move' ? `[data-id="${stage.selection.ids[0]}"]` : grip;
+        if (isReached && (what === 'move' || (what === 'SE' && isOutwards)))
+          expect(
+            document.elementsFromPoint(...to).some((element) => element.closest(held)),
+            `${what} b${thing} by ${x}, ${y}`,
+          ).toBe(true);
+      }
+      while (state.undo.length > 0) undo();
+      expect(state.text).toBe(start);
+    }),
+    { numRuns: 60 },
+  );
+});
+
+test('Escape puts back what is held, and one direction is kept with Shift', async () => {
+  const { element, state } = stageAtHand(thirty);
+  const from = thingAt('b0');
+  await pull(from, plus(from, 7, 5), {}, 'Escape');
+  expect([element('b0')?.x, state.undo.length]).toEqual([10, 0]);
+  await pull(from, plus(from, 4, 30), { shiftKey: true, altKey: true });
+  expect(element('b0')).toMatchObject({ x: 10, y: 40 });
+});
+
+test.each([
+  ['a near line attracts', 0, { x: 100, y: 51 }],
+  ['with Alt it does not', 1, { x: 101.3, y: 51 }],
+])('%s', async (_name, isFree, place) => {
+  const { element, state } = stageAtHand([box('a', 40, 50), box('b', 100, 200)]);
+  await pull(thingAt('a'), plus(thingAt('a'), 61.3, 1), { altKey: isFree === 1 });
+  expect(element('a')).toMatchObject(place);
+  expect(state.undo.length).toBe(1);
+});
+
+test('of two lines at the same distance, that of the thing behind attracts', async () => {
+  const { element } = stageAtHand([box('a', 40, 50), box('right', 104, 200, { w: 200 }), box('left', 96, 250, { w: 216 })]);
+  const from = thingAt('a');
+  await pull(from, plus(from, 60, 0));
+  expect(element('a')?.x).toBe(104);
+});
+
+test.each([
+  ['shape', { w: 200, h: 100 }, 'NN NE EE SE SS SW WW NW turn'],
+  ['shape', { w: 200, h: 30 }, 'NE SE SW NW turn'],
+  ['text', { w: 200, h: 30, text: 'a' }, 'NE SE SW NW WW EE turn'],
+  ['text', { w: 200, h: 100, text: 'a', curve: 30 }, 'NE SE SW NW turn'],
+  ['line', { w: 200, h: 12 }, 'WW EE turn'],
+  ['shape', { w: 200, h: 100, lock: true }, ''],
+])('a %s of %o has the handles that suit it', async (type, more, sides) => {
+  const { stage } = stageAtHand([{ id: 'a', type, x: 100, y: 100, ...more }]);
+  stage.selection.select(['a']);
+  await nextFrame();
+  const shown = [...document.querySelectorAll<SVGElement>('.stage-handle')].map(({ dataset }) => dataset.side ?? 'turn');
+  expect(shown.toSorted()).toEqual(sides.split(' ').filter(Boolean).toSorted());
+});
+
+test('the handle that turns stands where it shows', async () => {
+  const { stage } = stageAtHand([box('a', 100, -55, { w: 100, h: 100 })]);
+  stage.selection.select(['a']);
+  await nextFrame();
+  expect(handle('turn')[1]).toBeGreaterThan(thingAt('a')[1]);
+});
+
+test('a thing is caught at each eighth of a turn, wherever its handle stands, and keeps no angle of 0', async () => {
+  const { stage, element } = stageAtHand([box('a', 180, 100, { w: 60, h: 60 })]);
+  const turnTo = async (degrees: number, keys = {}) => {
+    stage.selection.select(['a']);
+    await nextFrame();
+    const [[x, y], from] = [thingAt('a'), handle('turn')];
+    const way = Math.hypot(from[0] - x, from[1] - y);
+    const radians = ((degrees - 90) * Math.PI) / 180;
+    await pull(from, [x + way * Math.cos(radians), y + way * Math.sin(radians)], keys);
+    return element('a')?.rot;
+  };
+  expect([await turnTo(47), await turnTo(70), await turnTo(100, { shiftKey: true }), await turnTo(2)]).toEqual([45, 70, 105, undefined]);
+});
+
+test('several things grow evenly at a corner with all that they have, and at a side only in one direction', async () => {
+  const shape = { sw: 4, stroke: '#000000', radius: 8, w: 60, h: 60 };
+  const els = [
+    box('a', 0, 0, shape),
+    box('turned', 140, 0, { ...shape, rot: 90, h: 20 }),
+    { id: 'l', type: 'line', x: 70, y: 30, w: 60, h: 12, rot: 90, sw: 2 },
+  ];
+  const { stage, element } = stageAtHand(els);
+  const size = (id: string) => [element(id)?.w, element(id)?.h].map((length) => Math.round(length ?? 0));
+  stage.selection.select(['a', 'turned', 'l']);
+  await nextFrame();
+  const width = stage.selection.box?.width ?? 0;
+  await pull(handle('EE'), plus(handle('EE'), width, 0));
+  expect([size('a'), size('turned'), element('l')?.w, element('a')]).toEqual([
+    [120, 60],
+    [60, 40],
+    60,
+    expect.objectContaining({ sw: 4, radius: 8 }),
+  ]);
+  stage.selection.select(['a', 'turned', 'l']);
+  await nextFrame();
+  const { width: wide = 0, height = 0 } = stage.selection.box ?? {};
+  await pull(handle('SE'), plus(handle('SE'), wide * 0.5, height * 0.5));
+  expect(element('a')?.w).toBeCloseTo(180, -1);
+  expect(element('a')).toMatchObject({ sw: expect.closeTo(6, 0), radius: expect.closeTo(12, 0) });
+});
+
+test('aligning and spreading keep groups whole, and leave alone what is locked', () => {
+  const { stage, element, state } = stageAtHand([
+    ...[box('a', 0, 0), box('m', 90, 30, { g: 'g' }), box('n', 130, 40, { g: 'g' }), box('c', 300, 90), box('fixed', 5, 5, { lock: true })],
+  ]);
+  const { commands, selection } = stage;
+  const places = () => ['a', 'm', 'n', 'c', 'fixed'].map((id) => element(id)?.x);
+  selection.select(['a', 'c', 'fixed']);
+  commands.distribute('x');
+  expect(state.undo.length).toBe(0);
+  selection.select(['a', 'group:g', 'c', 'fixed']);
+  commands.distribute('x');
+  expect(places()).toEqual([0, 130, 170, 300, 5]);
+  commands.align('left');
+  expect(places()).toEqual([0, 0, 40, 0, 5]);
+  selection.select(['group:g']);
+  commands.align('right');
+  expect(places()).toEqual([0, 320, 360, 0, 5]);
+  selection.select(['a']);
+  commands.ungroup();
+  expect(state.undo.length).toBe(3);
+});
+
+test('a double click goes into a group, one member is moved, and a press beside it closes the group', async () => {
+  const { stage, element } = stageAtHand(thirty);
+  const at = thingAt('b3');
+  await pull(at, at);
+  expect(stage.selection.ids).toEqual(['group:g']);
+  document.elementFromPoint(...at)?.dispatchEvent(new MouseEvent('dblclick', { clientX: at[0], clientY: at[1], bubbles: true }));
+  expect([stage.selection.ids, stage.selection.openGroup]).toEqual([['b3'], 'group:g']);
+  await pull(at, plus(at, 0, 20), { altKey: true });
+  expect([element('b3')?.y, element('b4')?.y]).toEqual([30, 10]);
+  await pull(thingAt('b20'), thingAt('b20'));
+  expect([stage.selection.ids, stage.selection.openGroup]).toEqual([['b20'], undefined]);
+});
+
+test('a marquee takes what lies wholly within it, but nothing that is locked or hidden', async () => {
+  const { stage } = stageAtHand(thirty);
+  await pull([82, 62], [80 + 238, 60 + 46]);
+  expect(stage.selection.ids).toEqual(['b0', 'group:g'].slice(0, 1));
+  await pull([82, 62], [80 + 300, 60 + 46]);
+  expect(stage.selection.ids).toEqual(['b0', 'group:g']);
+});
+
+test('what a co-editor changes while one drags stays, and what they delete is no step', async () => {
+  const { element, store, state } = stageAtHand(thirty);
+  const at = thingAt('b0');
+  const send = (type: string, [x, y]: Place) =>
+    (type === 'pointerdown' ? document.elementFromPoint(x, y) : window)?.dispatchEvent(
+      new PointerEvent(type, { clientX: x, clientY: y, bubbles: true, altKey: true }),
+    );
+  const dragWhile = async (change: () => void) => {
+    send('pointerdown', at);
+    send('pointermove', plus(at, 0, 20));
+    change();
+    send('pointermove', plus(at, 0, 40));
+    send('pointerup', plus(at, 0, 40));
+    await nextFrame();
+  };
+  await dragWhile(() =>
+    store((document) => {
+      Object.assign(document.pages[0]?.els[0] as object, { fill: '#ff0000', x: 15 });
+    }),
+  );
+  expect(element('b0')).toMatchObject({ fill: '#ff0000', x: 15, y: 50 });
+  store((document) => {
+    Object.assign(document.pages[0]?.els[0] as object, { x: 10, y: 10 });
+  });
+  const steps = state.undo.length;
+  await dragWhile(() => store((document) => document.pages[0]?.els.shift()));
+  expect([state.undo.length, element('b0')]).toEqual([steps, undefined]);
+});
+
+test('arrow keys move the selection in one step until they are released', () => {
+  const { stage, element, state, holder } = stageAtHand(thirty);
+  stage.selection.select(['b0']);
+  const press = (type: string, key: string, more = {}) => holder.dispatchEvent(new KeyboardEvent(type, { key, bubbles: true, ...more }));
+  press('keydown', 'ArrowRight');
+  press('keydown', 'ArrowDown', { shiftKey: true });
+  expect(state.undo.length).toBe(0);
+  press('keyup', 'ArrowDown');
+  expect([element('b0')?.x, element('b0')?.y, state.undo.length]).toEqual([11, 20, 1]);
+  press('keydown', 'd', { ctrlKey: true });
+  expect(stage.selection.parts).toMatchObject([{ x: 17, y: 26 }]);
+  press('keydown', 'Escape');
+  press('keydown', 'Escape');
+  expect([stage.selection.ids, state.left]).toEqual([[], true]);
+});

@@ -1,0 +1,43 @@
+import { html, render } from 'lit';
+import { closePopovers } from '../../../../common/widgets/popover.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+
+/** Floats above what is selected in a drawing. The browser keeps it there while the board scrolls. */
+export class SelectionBar {
+  private readonly element = document.createElement('div');
+  private readonly anchor = Object.assign(document.createElement('i'), { className: 'stage-anchor' });
+
+  constructor(
+    private readonly stage: Stage,
+    private readonly editor: EditorController,
+  ) {
+    Object.assign(this.element, { className: 'qz-float stage-bar', role: 'toolbar', ariaLabel: 'Selection' });
+    this.element.dataset.stage = '';
+  }
+
+  /** It is gone while something is held or written, as it would lie over the work. */
+  draw(tools: () => unknown): void {
+    const { stage, editor, element, anchor } = this;
+    const { held, writing, band } = stage;
+    const box = stage.selection.box && stage.view.boxInWindow(stage.selection.box);
+    if (!box || held || writing.id !== undefined || band) {
+      this.remove();
+      return;
+    }
+    const area = editor.canvas.area.getBoundingClientRect();
+    const place = { left: box.x - area.x, top: box.y - area.y, width: box.width, height: box.height };
+    for (const [name, length] of Object.entries(place)) anchor.style.setProperty(name, `${length}px`);
+    render(html`${tools()}`, element);
+    if (element.isConnected) return;
+    editor.canvas.outlines.append(anchor);
+    editor.canvas.floats.append(element);
+  }
+
+  remove(): void {
+    if (!this.element.isConnected) return;
+    closePopovers(this.element);
+    this.element.remove();
+    this.anchor.remove();
+  }
+}

@@ -1,0 +1,65 @@
+import { html, render } from 'lit';
+import type { Box, Point } from '../../../../common/utils/geometry.ts';
+import { toolButton } from '../../../../common/widgets/controls.ts';
+import { clampSpot, margin } from './placing.ts';
+
+/** In pixels; what is longer scrolls. */
+const mostHeight = 480;
+
+export interface PanelOptions {
+  readonly label: string;
+  /** Where it stands unless the user has dragged it away. */
+  readonly place: (panel: Readonly<Box>) => Point;
+  readonly band: () => Box;
+  readonly close: () => void;
+}
+
+/** A panel beside a component that is worked on. It is dragged by its head, and stays there while the board scrolls. */
+export class StagePanel {
+  readonly element = document.createElement('section');
+  private movedTo: Point | undefined;
+
+  constructor(private readonly options: PanelOptions) {
+    Object.assign(this.element, { className: 'qz-float stage-panel', ariaLabel: options.label });
+    this.element.dataset.stage = '';
+  }
+
+  get box(): Box {
+    const { x, y, width, height } = this.element.getBoundingClientRect();
+    return { x, y, width, height };
+  }
+
+  draw(content: unknown, tools: unknown = ''): void {
+    const { label, close } = this.options;
+    render(
+      html`<header class="stage-panel-head" @pointerdown=${(event: PointerEvent) => this.drag(event)}>
+          <h2 class="qz-grow qz-clip">${label}</h2>${tools}${toolButton('Close', 'x', close)}
+        </header>
+        ${content}`,
+      this.element,
+    );
+  }
+
+  /** After something has moved, here or around it. */
+  follow(): void {
+    const { element, movedTo, options } = this;
+    const band = options.band();
+    element.style.maxHeight = `${Math.min(mostHeight, band.height - 2 * margin)}px`;
+    const { x, y } = movedTo ? clampSpot(movedTo, this.box, band) : options.place(this.box);
+    Object.assign(element.style, { left: `${x}px`, top: `${y}px` });
+  }
+
+  private drag(press: PointerEvent): void {
+    if (press.button !== 0 || (press.target as Element).closest('button')) return;
+    press.preventDefault();
+    const start = this.box;
+    const over = new AbortController();
+    const { signal } = over;
+    const move = ({ clientX, clientY }: PointerEvent) => {
+      this.movedTo = { x: start.x + clientX - press.clientX, y: start.y + clientY - press.clientY };
+      this.follow();
+    };
+    addEventListener('pointermove', move, { signal });
+    for (const type of ['pointerup', 'pointercancel']) addEventListener(type, () => over.abort(), { signal });
+  }
+}

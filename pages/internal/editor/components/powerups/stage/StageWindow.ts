@@ -1,0 +1,223 @@
+import './stage-window.css';
+import { html, nothing } from 'lit';
+import { icon } from '../../../../common/icons.ts';
+import type { Box } from '../../../../common/utils/geometry.ts';
+import { toolButton } from '../../../../common/widgets/controls.ts';
+import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
+import { groupNotifier } from '../../../../stage/group-notifier.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { type Follower, followers } from '../../../model/render-queue.ts';
+import { DockedBar } from './DockedBar.ts';
+import { LayersPanel } from './LayersPanel.ts';
+import { alignItems, stageItems } from './menus.ts';
+import { placeSection } from './place-section.ts';
+import { popupBand, spotForLayers, spotForProperties } from './placing.ts';
+import { SelectionBar } from './SelectionBar.ts';
+import { StagePanel } from './StagePanel.ts';
+
+/** What a kind of drawing puts into the parts around its stage. All of it is drawn anew whenever the stage is. */
+export interface Filling {
+  /** Names the toolbar: "Design tools". */
+  readonly label: string;
+  /** Its tools, in the place of the pill. */
+  tools?(): unknown;
+  /** Buttons of its own for what is selected. */
+  selectionTools?(): unknown;
+  /** Sections of the properties after place and size, for what is selected; with nothing selected, for the whole drawing. */
+  properties?(): unknown;
+  menuItems?(): MenuItem[];
+}
+
+type PanelName = 'layers' | 'properties';
+
+/** The parts of the window around a stage: its toolbar, the bar over the selection, the panels and the menus. */
+export class StageWindow {
+  private readonly toolbar: DockedBar;
+  private readonly selectionBar: SelectionBar;
+  private readonly layers: LayersPanel;
+  private readonly groupNote: HTMLElement;
+  private readonly panels = new Map<PanelName, StagePanel>();
+  /** Where the component and the canvas lay when the panels were last placed. */
+  private place = '';
+  private frame = 0;
+  /** Focus mode begins without panels, and so does what follows it. */
+  private isFocused = false;
+  private readonly follower: Follower;
+
+  constructor(
+    private readonly stage: Stage,
+    private readonly editor: EditorController,
+    private readonly filling: Filling,
+  ) {
+    this.isFocused = editor.focusMode;
+    this.follower = {
+      /** With another zoom the handles have another size, and the component's own tools may offer something else. */
+      get followed() {
+        return [editor.view, editor.lastQuickSetting].filter((drawn) => drawn != null);
+      },
+      renderNow: () => stage.redraw(),
+    };
+    this.toolbar = new DockedBar(filling.label, editor.canvas.floats);
+    this.selectionBar = new SelectionBar(stage, editor);
+    this.groupNote = groupNotifier(() => stage.selection.close());
+    this.groupNote.dataset.stage = '';
+    this.layers = new LayersPanel(stage, () => this.open('properties'));
+    const options = { signal: stage.lifetime };
+    stage.events.addEventListener('drawn', () => this.draw(), options);
+    stage.events.addEventListener('properties', () => this.open('properties'), options);
+    stage.element.addEventListener('contextmenu', (event) => this.showMenu(event), options);
+    document.addEventListener('pointerdown', (event) => this.closeFromOutside(event), { ...options, capture: true });
+    stage.lifetime.addEventListener('abort', () => this.end());
+    followers.add(this.follower);
+    this.draw();
+  }
+
+  toggle(name: PanelName): void {
+    if (this.panels.has(name)) this.close(name);
+    else this.open(name);
+  }
+
+  open(name: PanelName): void {
+    if (this.panels.has(name)) return;
+    const { editor } = this;
+    const place = {
+      layers: (panel: Readonly<Box>) => spotForLayers(this.component, panel, this.band),
+      properties: (panel: Readonly<Box>) => spotForProperties(this.component, panel, this.band, this.kept),
+    }[name];
+    const label = { layers: 'Layers', properties: 'Properties' }[name];
+    const panel = new StagePanel({ label, place, band: () => this.band, close: () => this.close(name) });
+    panel.element.classList.add(`is-${name}`);
+    this.panels.set(name, panel);
+    editor.canvas.floats.append(panel.element);
+    this.place = '';
+    this.draw();
+    this.follow();
+  }
+
+  close(name: PanelName): void {
+    const panel = this.panels.get(name);
+    if (!panel) return;
+    const hadFocus = panel.element.contains(document.activeElement);
+    this.panels.delete(name);
+    panel.element.remove();
+    this.stage.hover(undefined);
+    this.place = '';
+    if (hadFocus) this.stage.focus();
+    this.stage.redraw();
+  }
+
+  private end(): void {
+    followers.delete(this.follower);
+    cancelAnimationFrame(this.frame);
+    for (const { element } of this.panels.values()) element.remove();
+    this.panels.clear();
+    this.selectionBar.remove();
+    this.groupNote.remove();
+    this.toolbar.leave();
+  }
+
+  private draw(): void {
+    const { stage, filling, layers, panels, editor } = this;
+    if (editor.focusMode !== this.isFocused) for (const name of [...panels.keys()]) this.close(name);
+    this.isFocused = editor.focusMode;
+    const toggle = (name: PanelName, label: string, sign: 'stack-2' | 'adjustments-horizontal') =>
+      html`<button class="qz-tool" aria-label=${label} aria-pressed=${panels.has(name)} @click=${() => this.toggle(name)}>${icon(sign)}</button>`;
+    const own = editor.lastQuickSetting?.content ?? [];
+    this.toolbar.draw([
+      filling.tools?.() ?? nothing,
+      toggle('layers', 'Layers', 'stack-2'),
+      toggle('properties', 'Properties', 'adjustments-horizontal'),
+      own.some((part) => part !== '' && part !== nothing) ? [html`<i class="qz-split"></i>`, own] : nothing,
+    ]);
+    if (stage.selection.openGroup === undefined) this.groupNote.remove();
+    else if (!this.groupNote.isConnected) editor.canvas.floats.append(this.groupNote);
+    this.selectionBar.draw(() => stage.mode?.tools() ?? this.selectionTools());
+    if (panels.has('layers')) {
+      layers.follow();
+      panels.get('layers')?.draw(layers.content(), layers.tools());
+    }
+    panels.get('properties')?.draw(html`<div class="qz-scroll">${placeSection(stage)}${filling.properties?.()}</div>`);
+    this.placePanels();
+  }
+
+  private selectionTools(): unknown {
+    const { stage, filling } = this;
+    const { commands, selection, scene } = stage;
+    const [only, other] = selection.things;
+    const menu = (label: string, sign: 'layout-align-left' | 'stack-forward', items: () => MenuItem[]) =>
+      html`<button class="qz-tool" aria-label=${label} aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items())}>
+        ${icon(sign)}
+      </button>`;
+    if (commands.haveFlag('locked')) return toolButton('Unlock', 'lock-open', () => commands.toggleFlag('locked'));
+    const group = only?.isGroup && !other ? only : undefined;
+    return [
+      filling.selectionTools?.() ?? nothing,
+      menu('Align', 'layout-align-left', () => alignItems(stage)),
+      other && scene.edits.group ? toolButton('Group', 'box', () => commands.group()) : nothing,
+      group ? toolButton('Edit group', 'folder-open', () => selection.open(group.id)) : nothing,
+      group ? toolButton('Ungroup', 'fold', () => commands.ungroup()) : nothing,
+      menu('Order', 'stack-forward', () => [
+        { label: 'Bring Forward', run: () => commands.order('forward') },
+        { label: 'Send Backward', run: () => commands.order('backward') },
+        { label: 'Bring to Front', run: () => commands.order('front') },
+        { label: 'Send to Back', run: () => commands.order('back') },
+      ]),
+      toolButton('Duplicate', 'copy', () => commands.duplicate()),
+      toolButton('Delete', 'trash', () => commands.delete()),
+      toolButton('Properties', 'adjustments-horizontal', () => this.toggle('properties')),
+    ];
+  }
+
+  /** In a text the browser's own menu opens. */
+  private showMenu(event: MouseEvent): void {
+    const { stage } = this;
+    event.stopPropagation();
+    if (stage.writing.has(event.target)) return;
+    stage.pressForMenu(event);
+    openMenu(event, stageItems(stage, this.filling.menuItems?.() ?? []));
+  }
+
+  /** Another selection shows itself in the properties, and what opens out of them belongs to them. */
+  private closeFromOutside({ target }: Event): void {
+    const isOwn = target instanceof Element && (this.stage.element.contains(target) || target.closest('[data-stage], [popover], dialog'));
+    if (!isOwn) this.close('properties');
+  }
+
+  /** Panels are placed again when something has moved, by whatever: the zoom, the scrolling, a side that has opened. */
+  private follow(): void {
+    if (this.panels.size === 0) return;
+    this.frame = requestAnimationFrame(() => {
+      const place = JSON.stringify([this.component, this.band]);
+      if (place !== this.place) this.placePanels();
+      this.place = place;
+      this.follow();
+    });
+  }
+
+  /** The layers first: the properties keep out of their way. */
+  private placePanels(): void {
+    for (const name of ['layers', 'properties'] as const) this.panels.get(name)?.follow();
+  }
+
+  private get component(): Box {
+    return boxOf(this.stage.element);
+  }
+
+  private get band(): Box {
+    return popupBand(boxOf(this.editor.canvas.holder));
+  }
+
+  /** What the properties leave in sight: what they are about, and the layers. */
+  private get kept(): Box[] {
+    const { selection, view, scene } = this.stage;
+    const shown = view.boxInWindow(selection.box ?? { ...scene.ground, angle: 0 });
+    const layers = this.panels.get('layers');
+    return [shown, ...(layers ? [layers.box] : [])];
+  }
+}
+
+function boxOf(element: Element): Box {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return { x, y, width, height };
+}

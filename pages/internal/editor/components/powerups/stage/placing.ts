@@ -1,0 +1,51 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
+import { getCanvasBottomLimit, getCanvasRightLimit, getLeftStackRight, getTopBarInset } from '../../../../common/utils/canvas-layout.ts';
+import type { Box, Point } from '../../../../common/utils/geometry.ts';
+import { areOverlapping } from '../../../../common/utils/geometry.ts';
+
+/** Kept free at the edges of the canvas, in pixels. */
+export const margin = 8;
+/** Between a panel and what it belongs to. */
+const gap = 12;
+
+/** What of the window panels may cover: between the bars and the sides. */
+export function popupBand(canvas: Readonly<Box>): Box {
+  const x = Math.max(getLeftStackRight(), canvas.x);
+  const y = Math.max(getTopBarInset(), canvas.y);
+  const right = Math.min(getCanvasRightLimit(), canvas.x + canvas.width);
+  const bottom = Math.min(getCanvasBottomLimit(), canvas.y + canvas.height);
+  return { x, y, width: right - x, height: bottom - y };
+}
+
+/** The nearest place at which all of it lies in the band; where it is too large, its beginning does. */
+export function clampSpot({ x, y }: Point, { width, height }: Readonly<Box>, band: Readonly<Box>): Point {
+  const within = (at: number, length: number, from: number, room: number) =>
+    Math.round(clamp(at, from + margin, from + room - length - margin));
+  return { x: within(x, width, band.x, band.width), y: within(y, height, band.y, band.height) };
+}
+
+/** To the left of the component, else to its right, else over it near its left edge. */
+export function spotForLayers(component: Readonly<Box>, panel: Readonly<Box>, band: Readonly<Box>): Point {
+  const [left, right] = [component.x - gap - panel.width, component.x + component.width + gap];
+  const fitsLeft = left >= band.x + margin;
+  const fitsRight = right + panel.width <= band.x + band.width - margin;
+  const x = fitsLeft ? left : fitsRight ? right : component.x + margin;
+  return clampSpot({ x, y: component.y }, panel, band);
+}
+
+/** Beside the component, or over it, where it covers none of what shall stay in sight. */
+export function spotForProperties(component: Readonly<Box>, panel: Readonly<Box>, band: Readonly<Box>, kept: readonly Box[]): Point {
+  const [left, right] = [component.x, component.x + component.width];
+  const [bandEnd, bandFoot] = [band.x + band.width, band.y + band.height];
+  const across = [
+    right + gap,
+    left - gap - panel.width,
+    bandEnd,
+    band.x,
+    ...kept.flatMap((box) => [box.x + box.width + gap, box.x - gap - panel.width]),
+  ];
+  const down = [component.y, ...kept.flatMap((box) => [box.y + box.height + gap, box.y - gap - panel.height]), bandFoot, band.y];
+  const places = down.flatMap((y) => across.map((x) => clampSpot({ x, y }, panel, band)));
+  const isFree = (place: Point) => !kept.some((box) => areOverlapping({ ...panel, ...place }, box));
+  return places.find(isFree) ?? (places[0] as Point);
+}

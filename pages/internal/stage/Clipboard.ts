@@ -1,0 +1,86 @@
+import type { Point } from '../common/utils/geometry.ts';
+import type { Stage } from './Stage.ts';
+
+/** The last copy of each kind of drawing, also where the system has refused to take it. */
+const copied = new Map<string, string>();
+
+/** Copies, cuts and pastes things, also into another drawing of the same kind. */
+export class Clipboard<Document> {
+  constructor(private readonly stage: Stage<Document>) {
+    // While no text is marked, these events go to the body, whatever has the focus.
+    const hear = (event: ClipboardEvent) => {
+      if (document.activeElement !== stage.element) return;
+      const isUsed = event.type === 'paste' ? this.paste(event.clipboardData) : this.copy(event);
+      if (!isUsed) return;
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    for (const type of ['copy', 'cut', 'paste'] as const) addEventListener(type, hear, { signal: stage.lifetime, capture: true });
+  }
+
+  /** The selected records, as the drawing stores them. */
+  get copies(): readonly object[] | undefined {
+    const { scene, work, selection } = this.stage;
+    const records = selection.parts.flatMap(({ id }) => scene.recordOf(work.document, id) ?? []);
+    return records.length > 0 ? records : undefined;
+  }
+
+  /** Puts copies beside what they were made of, or with their middle at this place, and selects them. */
+  insert(copies: unknown, at?: Point): void {
+    const { stage } = this;
+    const { selection } = stage;
+    const group = selection.openGroup;
+    const ids = stage.change('paste', { copies, ...(group && { group }), ...(at && { at }) });
+    if (ids) selection.select(ids);
+  }
+
+  get hasCopies(): boolean {
+    return copied.has(this.stage.scene.clipTag);
+  }
+
+  /** For a menu, which has no event of the clipboard. The window keeps the copy where the system refuses it. */
+  copyNow(): void {
+    const text = this.keep();
+    if (text) void navigator.clipboard.writeText(text).catch(() => {});
+  }
+
+  pasteLast(at?: Point): void {
+    const { clipTag } = this.stage.scene;
+    const copies = readCopies((copied.get(clipTag) ?? '').slice(clipTag.length));
+    if (copies !== undefined) this.insert(copies, at);
+  }
+
+  private keep(): string | undefined {
+    const { clipTag } = this.stage.scene;
+    const { copies } = this;
+    if (!copies) return undefined;
+    const text = clipTag + JSON.stringify(copies);
+    copied.set(clipTag, text);
+    return text;
+  }
+
+  private copy({ type, clipboardData }: ClipboardEvent): boolean {
+    const text = this.keep();
+    if (!text) return false;
+    clipboardData?.setData('text/plain', text);
+    if (type === 'cut') this.stage.commands.delete();
+    return true;
+  }
+
+  private paste(data: DataTransfer | null): boolean {
+    const { clipTag, pasteOther } = this.stage.scene;
+    const text = data?.getData('text/plain') || (data?.files.length ? '' : copied.get(clipTag)) || '';
+    if (!text.startsWith(clipTag)) return pasteOther?.call(this.stage.scene, data) ?? true;
+    const copies = readCopies(text.slice(clipTag.length));
+    if (copies !== undefined) this.insert(copies);
+    return true;
+  }
+}
+
+function readCopies(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,112 @@
+import type { SVGTemplateResult } from 'lit';
+import type { IconName } from '../common/icons.ts';
+import type { Box, Point } from '../common/utils/geometry.ts';
+import type { TurnedBox } from './boxes.ts';
+import type { Gesture } from './run-gesture.ts';
+import type { Stage } from './Stage.ts';
+import type { Side } from './sides.ts';
+
+/** Something on a stage that can be selected. */
+export interface Thing extends TurnedBox {
+  readonly id: string;
+  /** What it is called while the user has given it no name: "Rectangle". */
+  readonly label: string;
+  readonly name?: string;
+  /** What is written in it. */
+  readonly words?: string;
+  /** Further words by which it is found. */
+  readonly kind?: string;
+  readonly icon?: IconName;
+  /** What holds it; missing at the top level. */
+  readonly parent?: string;
+  readonly isHidden?: boolean;
+  readonly isLocked?: boolean;
+  /** It is nothing but its members: its box is the one around them, and what changes are they. */
+  readonly isGroup?: boolean;
+  /** Others can be put into it. */
+  readonly holds?: boolean;
+  /** The handles that suit it; all eight when left out. */
+  readonly sides?: readonly Side[];
+  /** Its corners keep its proportions, as those of a text do. */
+  readonly isScaled?: boolean;
+  readonly isLine?: boolean;
+  /** Its place follows from other things, as that of a connector does. */
+  readonly isBound?: boolean;
+}
+
+export const nameOf = ({ name, label }: Thing): string => name ?? label;
+
+/** What is edited on a stage. Each kind of drawing answers this for its own document. */
+export interface Scene<Document> {
+  /** What of its plane the drawing shows: it fills the component. */
+  readonly ground: Box;
+  /** The thing whose text is being written is not drawn meanwhile. */
+  written: string | undefined;
+  /** Draws a document. With `ids` only these things have changed since the last drawing. All that follows is answered by what is drawn. */
+  show(document: Document, ids?: readonly string[]): void;
+  find(id: string): Thing | undefined;
+  /** Back to front; without a thing, those of the top level. */
+  childrenOf(id?: string): readonly Thing[];
+  /** What lies under a point, from the outermost to the innermost thing. */
+  pick(point: Point, tolerance: number): readonly Thing[];
+  /** While it is moved, this alone is shifted. */
+  elementOf(id: string): SVGElement | HTMLElement | null | undefined;
+  /** What is drawn anew when these things move, such as connectors. */
+  attachedTo?(ids: readonly string[]): readonly string[];
+  /** A gesture that this place has of its own, such as drawing a room: asked before those of the stage. */
+  press?(event: PointerEvent, at: Point, stage: Stage<Document>): (() => Gesture) | undefined;
+  /** What is written in a thing, and how it stands in its box as CSS; nothing for what has no words. */
+  wordsOf?(id: string): { readonly text: string; readonly style: string } | undefined;
+  /** What a double click and Enter do to a thing without words. It may begin a `Mode`. */
+  open?(id: string, stage: Stage<Document>): Mode | undefined;
+  /** Takes what was copied elsewhere. Answers whether it has a use for it. */
+  pasteOther?(data: DataTransfer | null): boolean;
+  /** What does more than its box says, such as a text whose height follows its width. */
+  settle?(placement: Placement): Placement;
+  readonly edits: Edits<Document>;
+  /** The stored record of a thing, which the steps of a gesture put back. */
+  recordOf(document: Document, id: string): object | undefined;
+  /** Stands before copies in the clipboard, so that only drawings of this kind take them. */
+  readonly clipTag: string;
+}
+
+/** A way of working on one thing, such as cropping a picture. It lasts until another selection, or Escape. */
+export interface Mode {
+  /** Asked before the gestures of the stage. */
+  press(event: PointerEvent, at: Point): (() => Gesture) | undefined;
+  /** Lies over the drawing. */
+  marks(): SVGTemplateResult;
+  /** Stand over the selection. */
+  tools(): unknown;
+}
+
+/** Where a thing comes to lie. */
+export interface Placement extends TurnedBox {
+  readonly id: string;
+  /** It has grown evenly by this factor; 1 for what was only moved, or stretched one way. */
+  readonly scale: number;
+}
+
+/** In front of all others, one step towards them, and so on. */
+export type Order = 'front' | 'back' | 'forward' | 'backward';
+export type Flag = 'hidden' | 'locked';
+
+/**
+ * What a stage does to a document: a part of the `changes` that the kind has. Each function changes the document that it is given.
+ * An id may be that of a group, which stands for its members, and what is locked stays as it is.
+ */
+export interface Edits<Document> {
+  reshape(document: Document, fields: { things: readonly Placement[] }): void;
+  delete(document: Document, fields: { ids: readonly string[] }): void;
+  /** Other words. What lives by them goes with the last one. */
+  write?(document: Document, fields: { id: string; text: string }): void;
+  order(document: Document, fields: { ids: readonly string[]; how: Order }): void;
+  rename(document: Document, fields: { id: string; name: string }): void;
+  flag(document: Document, fields: { ids: readonly string[]; flag: Flag; on: boolean }): void;
+  /** Into a parent, or with none to the top level: in front of `ref` with `after`, else behind it; without one, in front of all there. */
+  move(document: Document, fields: { ids: readonly string[]; parent?: string; ref?: string; after?: boolean }): void;
+  /** Adds copies on top, or on top of the open group, and answers their ids. They lie beside their originals, or with their middle `at` a place. */
+  paste(document: Document, fields: { copies: unknown; group?: string; at?: Readonly<Point> }): readonly string[];
+  group?(document: Document, fields: { ids: readonly string[] }): void;
+  ungroup?(document: Document, fields: { ids: readonly string[] }): void;
+}

@@ -1,0 +1,178 @@
+import { render } from 'lit';
+import type { AnswerOf, FieldsOf } from '../../../contract/powerups/document.ts';
+import type { Box, Point } from '../common/utils/geometry.ts';
+import { Chip } from './Chip.ts';
+import { Clipboard } from './Clipboard.ts';
+import { Commands } from './Commands.ts';
+import { GuideLines } from './GuideLines.ts';
+import { Held } from './Held.ts';
+import { followKeys } from './keys.ts';
+import { overlay } from './overlay.ts';
+import { followPointer } from './pointer.ts';
+import type { ScreenPoint } from './run-gesture.ts';
+import type { Edits, Mode, Scene } from './Scene.ts';
+import { Selection } from './Selection.ts';
+import { View } from './View.ts';
+import type { Work } from './Work.ts';
+import { Writing } from './Writing.ts';
+
+/** One drawing while somebody works on it. What the window shows around it hears "drawn" from its `events`. */
+export class Stage<Document = unknown> {
+  readonly events = new EventTarget();
+  /** Lies over the drawing, in its units. */
+  readonly tools: SVGSVGElement = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+  readonly selection: Selection;
+  readonly view: View;
+  readonly writing: Writing<Document>;
+  readonly clipboard: Clipboard<Document>;
+  readonly commands: Commands<Document>;
+  readonly guides = new GuideLines();
+  /** What a gesture holds; nothing has moved before there is one. */
+  held: Held<Document> | undefined;
+  /** How far all that is held was moved, while nothing else happens to it. */
+  way: Point | undefined;
+  /** The marquee. */
+  band: Readonly<Box> | undefined;
+  /** Outlined, though not selected: its row in the layers is under the pointer. */
+  hovered: string | undefined;
+  /** How the selected thing is worked on now, if not as any other. */
+  mode: Mode | undefined;
+  private readonly over = new AbortController();
+  private frame = 0;
+  private readonly chip = new Chip();
+
+  constructor(
+    /** Takes the pointer and the keys; it holds the drawing and `tools`. */
+    readonly element: HTMLElement,
+    readonly scene: Scene<Document>,
+    readonly work: Work<Document>,
+  ) {
+    this.tools.classList.add('stage-tools');
+    this.selection = new Selection(scene, () => this.followSelection());
+    this.view = new View(this.tools, () => work.room);
+    this.writing = new Writing(this);
+    this.clipboard = new Clipboard(this);
+    this.commands = new Commands(this);
+    followPointer(this);
+    followKeys(this);
+    this.show(work.document);
+  }
+
+  get lifetime(): AbortSignal {
+    return this.over.signal;
+  }
+
+  /** The user leaves: what was typed stays, what was held goes back. */
+  end(): void {
+    this.writing.end();
+    this.over.abort();
+    cancelAnimationFrame(this.frame);
+    render('', this.tools);
+    this.events.dispatchEvent(new Event('ended'));
+  }
+
+  /** One undo step; the drawing shows it at once. */
+  change<Table extends object = Edits<Document>, Name extends keyof Table & string = keyof Table & string>(
+    name: Name,
+    ...fields: FieldsOf<Table[Name]>
+  ): AnswerOf<Table[Name]> | undefined {
+    const answer = this.work.change<Table, Name>(name, ...fields);
+    this.show(this.work.document);
+    return answer;
+  }
+
+  /** Draws a document that was changed, by whomever. What is selected, held or written stays so. */
+  show(document: Document): void {
+    this.scene.show(document);
+    const { x, y, width, height } = this.scene.ground;
+    this.tools.setAttribute('viewBox', `${x} ${y} ${width} ${height}`);
+    this.selection.follow();
+    this.held?.follow();
+    this.writing.follow();
+    this.redraw();
+  }
+
+  /** What a double click and Enter do to a thing. */
+  open(id: string): void {
+    const thing = this.scene.find(id);
+    this.selection.select([id]);
+    if (!thing || thing.isLocked || thing.isGroup || this.writing.start(id)) return;
+    this.mode = this.scene.open?.(id, this);
+    this.redraw();
+  }
+
+  /** In the window's panel. */
+  showProperties(): void {
+    this.events.dispatchEvent(new Event('properties'));
+  }
+
+  /** Back to what any thing can do; false when there was nothing else. */
+  endMode(): boolean {
+    const hadMode = this.mode !== undefined;
+    this.mode = undefined;
+    if (hadMode) this.redraw();
+    return hadMode;
+  }
+
+  /** Shows the selection and its handles anew with the next frame, also when the zoom is another. */
+  redraw(): void {
+    this.frame ||= requestAnimationFrame(() => this.drawNow());
+  }
+
+  drawNow(): void {
+    cancelAnimationFrame(this.frame);
+    this.frame = 0;
+    this.draw();
+  }
+
+  /** Beside the pointer, until the things are let go. */
+  say(text: string, at: ScreenPoint): void {
+    this.chip.show(text, at);
+  }
+
+  /** A right click is about what lies under the pointer. */
+  pressForMenu(event: MouseEvent): void {
+    const { selection, scene, view } = this;
+    this.writing.end();
+    const at = view.toDrawing(event);
+    const target = selection.targetOf(scene.pick(at, view.px(3)));
+    if (!target || !selection.ids.includes(target.id)) selection.select(target ? [target.id] : []);
+  }
+
+  focus(): void {
+    this.element.focus({ preventScroll: true });
+  }
+
+  hover(id: string | undefined): void {
+    if (id === this.hovered) return;
+    this.hovered = id;
+    this.redraw();
+  }
+
+  /** Takes hold of things for a gesture. */
+  hold(ids: readonly string[]): Held<Document> {
+    this.held = new Held(this.scene, this.work, ids);
+    return this.held;
+  }
+
+  letGo(isKept: boolean): void {
+    const { held } = this;
+    Object.assign(this, { held: undefined, way: undefined });
+    this.guides.clear();
+    this.chip.hide();
+    held?.end(isKept);
+    this.redraw();
+  }
+
+  private followSelection(): void {
+    this.mode = undefined;
+    this.redraw();
+  }
+
+  private draw(): void {
+    const { matches, isComplete } = this.guides.shown;
+    render(overlay(this, matches), this.tools);
+    if (!isComplete) this.redraw();
+    this.events.dispatchEvent(new Event('drawn'));
+  }
+}

@@ -1,0 +1,46 @@
+import type { Box, Point } from '../common/utils/geometry.ts';
+import { boxAround, corners, type TurnedBox } from './boxes.ts';
+import type { ScreenPoint } from './run-gesture.ts';
+
+/** Between the window and a drawing: the browser knows the zoom, the angle and the scrolling of all that lies between them. */
+export class View {
+  constructor(
+    /** It lies over the drawing, and has its units. */
+    private readonly svg: SVGSVGElement,
+    /** What of the window shows the canvas, in screen pixels. */
+    readonly room: () => Readonly<Box>,
+  ) {}
+
+  toDrawing({ clientX, clientY }: ScreenPoint): Point {
+    const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(this.matrix.inverse());
+    return { x, y };
+  }
+
+  toWindow({ x, y }: Point): Point {
+    const place = new DOMPoint(x, y).matrixTransform(this.matrix);
+    return { x: place.x, y: place.y };
+  }
+
+  /** The upright box around a turned one, in screen pixels. */
+  boxInWindow(box: TurnedBox): Box {
+    return boxAround(corners(box).map((corner) => ({ ...this.toWindow(corner), width: 0, height: 0 })));
+  }
+
+  /** So many screen pixels in units of the drawing. */
+  px(length: number): number {
+    const { a, b } = this.matrix;
+    return length / (Math.hypot(a, b) || 1);
+  }
+
+  /** Whether a place in the drawing shows, with so many screen pixels around it. */
+  isSeen(place: Point, margin: number): boolean {
+    const { x, y } = this.toWindow(place);
+    const room = this.room();
+    const isBetween = (at: number, start: number, length: number) => at >= start + margin && at <= start + length - margin;
+    return isBetween(x, room.x, room.width) && isBetween(y, room.y, room.height);
+  }
+
+  private get matrix(): DOMMatrix {
+    return this.svg.getScreenCTM() ?? new DOMMatrix();
+  }
+}

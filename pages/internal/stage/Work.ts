@@ -1,0 +1,20 @@
+import type { AnswerOf, FieldsOf } from '../../../contract/powerups/document.ts';
+import type { Box } from '../common/utils/geometry.ts';
+import type { Edits } from './Scene.ts';
+
+/** What a stage asks of the component that it stands in. */
+export interface Work<Document> {
+  /** As it is stored now. It is not to be changed. */
+  readonly document: Document;
+  /** A copy to change. */
+  draft(): Document;
+  /** Does one of the changes to what is stored then, as one undo step. Nothing happens where the user may change nothing. */
+  change<Table extends object = Edits<Document>, Name extends keyof Table & string = keyof Table & string>(
+    name: Name,
+    ...fields: FieldsOf<Table[Name]>
+  ): AnswerOf<Table[Name]> | undefined;
+  /** What of the window shows the canvas, in screen pixels. */
+  readonly room: Readonly<Box>;
+  /** The user steps out of the component. */
+  leave(): void;
+}

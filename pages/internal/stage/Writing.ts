@@ -1,0 +1,76 @@
+import { restShortcuts, wakeShortcuts } from '../common/widgets/canvas-focus.ts';
+import type { Stage } from './Stage.ts';
+
+/** Writes the words of one thing where they stand. What is typed outlasts every change from outside, unless the thing has gone. */
+export class Writing<Document> {
+  id: string | undefined;
+  /** Lies over the drawing, in its units. */
+  readonly field = Object.assign(document.createElement('div'), { className: 'stage-words', contentEditable: 'plaintext-only' });
+  private before = '';
+
+  constructor(private readonly stage: Stage<Document>) {
+    const { field } = this;
+    Object.assign(field, { role: 'textbox', ariaMultiLine: 'true', ariaLabel: 'Text' });
+    const options = { signal: stage.lifetime };
+    field.addEventListener('keydown', (event) => this.press(event), options);
+    field.addEventListener('focusout', (event) => this.leave(event), options);
+  }
+
+  has(target: EventTarget | null): boolean {
+    return this.id !== undefined && target instanceof Node && this.field.contains(target);
+  }
+
+  /** False for a thing that has no words. */
+  start(id: string): boolean {
+    const { stage, field } = this;
+    if (this.id === id) return true;
+    const words = stage.scene.wordsOf?.(id);
+    if (!words) return false;
+    this.end();
+    this.id = stage.scene.written = id;
+    this.before = field.textContent = words.text;
+    field.style.cssText = words.style;
+    stage.scene.show(stage.work.document, [id]);
+    stage.drawNow();
+    restShortcuts();
+    field.focus({ preventScroll: true });
+    getSelection()?.selectAllChildren(field);
+    return true;
+  }
+
+  /** Keeps what was typed, as one undo step. */
+  end(): void {
+    const { id, stage, field } = this;
+    if (id === undefined) return;
+    this.id = stage.scene.written = undefined;
+    wakeShortcuts();
+    // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
+    const text = field.innerText.replace(/\n$/, '');
+    if (text !== this.before && stage.scene.find(id)) stage.change('write', { id, text });
+    stage.scene.show(stage.work.document);
+    stage.redraw();
+  }
+
+  /** The thing may look another way now, or have gone. */
+  follow(): void {
+    if (this.id === undefined) return;
+    const words = this.stage.scene.wordsOf?.(this.id);
+    if (words) this.field.style.cssText = words.style;
+    else this.end();
+  }
+
+  private press(event: KeyboardEvent): void {
+    // An input method has its own use for this key.
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.end();
+    this.stage.focus();
+  }
+
+  /** The controls around the stage belong to the text. */
+  private leave({ relatedTarget }: FocusEvent): void {
+    const isControl = relatedTarget instanceof Element && relatedTarget.closest('[data-stage], [popover]');
+    if (!isControl && document.hasFocus()) this.end();
+  }
+}

@@ -1,0 +1,42 @@
+import type { Point } from '../common/utils/geometry.ts';
+import { placeIn, type TurnedBox } from './boxes.ts';
+import type { Thing } from './Scene.ts';
+import { directionOf, type Side, sides } from './sides.ts';
+import type { View } from './View.ts';
+
+const corners = sides.filter((side) => side[0] !== side[1]);
+
+export interface Handle extends Point {
+  /** Missing for the one that turns the thing. */
+  readonly side?: Side;
+}
+
+/** In screen pixels. */
+export const handleSize = 8;
+/** Below this the handles of the sides would lie on those of the corners. */
+const roomForSides = 40;
+
+/** The handles of the selection: those that it has room for, and for a single thing one that turns it. */
+export function handlesFor(box: TurnedBox, view: View, thing?: Thing): Handle[] {
+  const px = view.px(1);
+  const isSmall = Math.min(box.width, box.height) < roomForSides * px;
+  const shown = thing?.sides ?? (isSmall ? corners : sides);
+  const placed = shown.map((side) => {
+    const { across, down } = directionOf(side);
+    return { side, ...placeIn(box, { x: (across * box.width) / 2, y: (down * box.height) / 2 }) };
+  });
+  return thing ? [...placed, turningPlace(thing, view, px)] : placed;
+}
+
+/** Above the thing, or beside it where that does not show. */
+function turningPlace(thing: Thing, view: View, px: number): Point {
+  const gap = (thing.isLine ? 18 : 26) * px;
+  const [across, down] = [thing.width / 2 + gap, thing.height / 2 + gap];
+  const places = [
+    { x: 0, y: -down },
+    { x: 0, y: down },
+    { x: across, y: 0 },
+    { x: -across, y: 0 },
+  ].map((fromMiddle) => placeIn(thing, fromMiddle));
+  return places.find((place) => view.isSeen(place, handleSize)) ?? (places[0] as Point);
+}

@@ -1,0 +1,73 @@
+import { keyName } from '../common/utils/key-name.ts';
+import { announce } from '../common/widgets/announce.ts';
+import { nameOf } from './Scene.ts';
+import type { Stage } from './Stage.ts';
+
+type Keys = Readonly<Record<string, (stage: Stage<unknown>) => unknown>>;
+
+/** The keys of a stage: those that the canvas has for its components. The others go on to the window. */
+const keys: Keys = {
+  Escape: (stage) => leave(stage),
+  Enter: (stage) => open(stage),
+  Delete: ({ commands }) => commands.delete(),
+  Backspace: ({ commands }) => commands.delete(),
+  ArrowLeft: ({ commands }) => commands.nudge(-1, 0),
+  ArrowRight: ({ commands }) => commands.nudge(1, 0),
+  ArrowUp: ({ commands }) => commands.nudge(0, -1),
+  ArrowDown: ({ commands }) => commands.nudge(0, 1),
+  'Shift+ArrowLeft': ({ commands }) => commands.nudge(-10, 0),
+  'Shift+ArrowRight': ({ commands }) => commands.nudge(10, 0),
+  'Shift+ArrowUp': ({ commands }) => commands.nudge(0, -10),
+  'Shift+ArrowDown': ({ commands }) => commands.nudge(0, 10),
+  'Alt+ArrowRight': (stage) => next(stage, 1),
+  'Alt+ArrowLeft': (stage) => next(stage, -1),
+  'Ctrl+a': ({ commands }) => commands.selectAll(),
+  'Ctrl+d': ({ commands }) => commands.duplicate(),
+  'Ctrl+g': ({ commands }) => commands.group(),
+  'Ctrl+Shift+g': ({ commands }) => commands.ungroup(),
+  'Ctrl+Shift+h': ({ commands }) => commands.toggleFlag('hidden'),
+  'Ctrl+Shift+l': ({ commands }) => commands.toggleFlag('locked'),
+  'Ctrl+l': ({ commands }) => commands.setFlag('locked', true),
+  'Ctrl+ArrowUp': ({ commands }) => commands.order('forward'),
+  'Ctrl+ArrowDown': ({ commands }) => commands.order('backward'),
+  'Ctrl+Shift+ArrowUp': ({ commands }) => commands.order('front'),
+  'Ctrl+Shift+ArrowDown': ({ commands }) => commands.order('back'),
+};
+
+export function followKeys<Document>(stage: Stage<Document>): void {
+  const options = { signal: stage.lifetime };
+  const press = (event: KeyboardEvent) => {
+    if (event.target !== stage.element) return;
+    const use = keys[keyName(event)];
+    if (!use) return;
+    event.preventDefault();
+    event.stopPropagation();
+    use(stage as Stage<unknown>);
+  };
+  // Before the component, which takes Escape for the way out.
+  stage.element.addEventListener('keydown', press, { ...options, capture: true });
+  for (const type of ['keyup', 'blur']) stage.element.addEventListener(type, () => stage.commands.endNudge(), options);
+}
+
+/** One step out: of the mode, of the group that is open, then of the selection, then of the drawing. */
+function leave(stage: Stage<unknown>): void {
+  const { selection, work } = stage;
+  if (stage.endMode()) return;
+  if (selection.openGroup !== undefined) selection.close();
+  else if (selection.ids.length > 0) selection.select([]);
+  else work.leave();
+}
+
+function open(stage: Stage<unknown>): void {
+  const { selection, scene } = stage;
+  const [thing] = selection.things;
+  const [member] = thing?.isGroup ? scene.childrenOf(thing.id) : [];
+  if (member) selection.select([member.id]);
+  else if (thing) stage.open(thing.id);
+  else next(stage, 1);
+}
+
+function next({ commands, selection }: Stage<unknown>, step: 1 | -1): void {
+  commands.selectNext(step);
+  announce(selection.things.map((thing) => `${nameOf(thing)}${thing.isLocked ? ', locked' : ''}`).join(', '));
+}

@@ -1,0 +1,51 @@
+import { boxAround, uprightBox } from './boxes.ts';
+import type { Gesture, ScreenPoint } from './run-gesture.ts';
+import type { Thing } from './Scene.ts';
+import { allParts, Snapping } from './Snapping.ts';
+import type { Stage } from './Stage.ts';
+
+/** How near something must come, in screen pixels, to be attracted. */
+export const reach = 5;
+/** What has been attracted comes to lie on tenths of a unit. */
+export const grain = 0.1;
+
+/** Shift keeps to the direction in which the pointer is farther away, and with Alt nothing attracts. */
+export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint): Gesture {
+  const { view, guides } = stage;
+  const things = stage.selection.movable;
+  const ids = things.map(({ id }) => id);
+  const box = boxAround(things.map(uprightBox));
+  const start = view.toDrawing(from);
+  const held = stage.hold(ids);
+  let snapping: Snapping | undefined;
+  return {
+    cursor: 'move',
+    move(event) {
+      const { x, y } = view.toDrawing(event);
+      const isAlong = !event.shiftKey || Math.abs(x - start.x) > Math.abs(y - start.y);
+      const isDown = !event.shiftKey || !isAlong;
+      const free = { x: isAlong ? x - start.x : 0, y: isDown ? y - start.y : 0 };
+      guides.clear();
+      snapping ??= snappingBeside(stage, ids);
+      const moved = { ...box, x: box.x + free.x, y: box.y + free.y };
+      const parts = { x: isAlong ? allParts : [], y: isDown ? allParts : [] };
+      const pull = event.altKey ? { x: null, y: null } : guides.snap(snapping, moved, parts);
+      const isSnapped = pull.x !== null || pull.y !== null;
+      const way = { x: free.x + (pull.x ?? 0), y: free.y + (pull.y ?? 0) };
+      held.shift(way, isSnapped ? grain : 0);
+      stage.way = way;
+      stage.say(`${Math.round(box.x + way.x)}, ${Math.round(box.y + way.y)}`, event);
+      stage.redraw();
+    },
+    end: () => stage.letGo(true),
+    cancel: () => stage.letGo(false),
+  };
+}
+
+/** The lines of the ground and of all that shows and is not among these things. */
+export function snappingBeside<Document>({ scene, view, selection }: Stage<Document>, ids: readonly string[]): Snapping {
+  const held = new Set(ids);
+  const all = selection.partsOf(scene.childrenOf().map(({ id }) => id));
+  const others = all.filter((thing: Thing) => !thing.isHidden && !held.has(thing.id));
+  return new Snapping([scene.ground, ...others.map(uprightBox)], view.px(reach), []);
+}

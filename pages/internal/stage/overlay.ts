@@ -1,0 +1,67 @@
+import './stage.css';
+import { html, nothing, type SVGTemplateResult, svg } from 'lit';
+import { middleOf, type TurnedBox } from './boxes.ts';
+import type { Matches } from './GuideLines.ts';
+import { handleSize, handlesFor } from './handles.ts';
+
+import type { Stage } from './Stage.ts';
+import { cursorOf } from './sides.ts';
+
+/** What lies over the drawing: outlines, handles, guides, the marquee, and the text that is being written. */
+export function overlay<Document>(stage: Stage<Document>, [across, down]: Matches): SVGTemplateResult {
+  const { selection, scene, hovered, band, writing, way } = stage;
+  const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
+  const [pointed, written] = [hovered, writing.id].map((id) => (id === undefined ? undefined : scene.find(id)));
+  return svg`
+    ${group ? outline(group, 'is-open') : nothing}${pointed ? outline(pointed, 'is-hovered') : nothing}
+    ${stage.mode?.marks() ?? nothing}
+    <g style=${way ? `translate: ${way.x}px ${way.y}px` : nothing}>${selected(stage)}</g>
+    ${band ? outline({ ...band, angle: 0 }, 'is-band') : nothing}
+    ${across.guides.map(({ at, from, to }) => guide(at, from, at, to))}${down.guides.map(({ at, from, to }) => guide(from, at, to, at))}
+    ${
+      written
+        ? svg`<foreignObject class="stage-writing" x=${written.x} y=${written.y} width=${written.width} height=${written.height}
+            transform=${turnOf(written)}>${html`${writing.field}`}</foreignObject>`
+        : nothing
+    }`;
+}
+
+/** While things are moved, their outlines stay as they were and go along. */
+const before = new WeakMap<Stage<never>, unknown>();
+
+function selected<Document>(stage: Stage<Document>): unknown {
+  const { selection, way, held, writing, view } = stage;
+  const key = stage as unknown as Stage<never>;
+  if (way) return before.get(key);
+  const { things, box } = selection;
+  const [only, other] = things;
+  const single = only && !other && !only.isGroup ? only : undefined;
+  const isFixed = held !== undefined || writing.id !== undefined || selection.movable.length === 0;
+  const handles = box && !isFixed ? handlesFor(box, view, single) : [];
+  const px = view.px(1);
+  const size = handleSize * px;
+  const drawn = [
+    things.map((thing) => outline(thing, thing.isLocked ? 'is-locked' : '')),
+    other && box ? outline(box) : nothing,
+    handles.map(({ side, x, y }) =>
+      side
+        ? svg`<rect class="stage-handle" data-side=${side} x=${x - size / 2} y=${y - size / 2} width=${size} height=${size} rx=${2 * px}
+            transform=${`rotate(${box?.angle ?? 0} ${x} ${y})`} style="cursor: ${cursorOf(side, box?.angle ?? 0)}" />`
+        : svg`<circle class="stage-handle" data-turns cx=${x} cy=${y} r=${size / 1.6} />`,
+    ),
+  ];
+  before.set(key, drawn);
+  return drawn;
+}
+
+function outline(thing: TurnedBox, look = ''): SVGTemplateResult {
+  const { x, y, width, height } = thing;
+  return svg`<rect class="stage-outline ${look}" x=${x} y=${y} width=${width} height=${height} transform=${turnOf(thing)} />`;
+}
+
+const guide = (x1: number, y1: number, x2: number, y2: number) => svg`<line class="stage-guide" x1=${x1} y1=${y1} x2=${x2} y2=${y2} />`;
+
+function turnOf(box: TurnedBox): string | typeof nothing {
+  const { x, y } = middleOf(box);
+  return box.angle ? `rotate(${box.angle} ${x} ${y})` : nothing;
+}

@@ -1,0 +1,74 @@
+import { isWithin } from './boxes.ts';
+import { startMarking } from './marking.ts';
+import { startMoving } from './moving.ts';
+import { startResizing } from './resizing.ts';
+import { type Gesture, runGesture } from './run-gesture.ts';
+import type { Stage } from './Stage.ts';
+import type { Side } from './sides.ts';
+import { startTurning } from './turning.ts';
+
+/** How near to a thing a press may miss it, in screen pixels. */
+const slack = 3;
+
+export function followPointer<Document>(stage: Stage<Document>): void {
+  const { element, lifetime: signal } = stage;
+  element.addEventListener('pointerdown', (event) => press(stage, event), { signal });
+  element.addEventListener('dblclick', (event) => open(stage, event), { signal });
+  element.addEventListener('pointerleave', () => stage.hover(undefined), { signal });
+}
+
+function press<Document>(stage: Stage<Document>, event: PointerEvent): void {
+  // The middle button moves the view, and the right one opens a menu.
+  if (event.button !== 0 || stage.writing.has(event.target)) return;
+  event.stopPropagation();
+  stage.writing.end();
+  stage.focus();
+  const { start, click } = actionOf(stage, event);
+  runGesture(event, stage.lifetime, start, click);
+}
+
+interface Action {
+  /** What was pressed stays under the pointer, so it begins at the press and not where the pointer was first seen to move. */
+  start(): Gesture;
+  click?(): void;
+}
+
+/** A press selects; what follows depends on what it holds. */
+function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action {
+  const { selection, scene, view, writing } = stage;
+  const { side, turns } = (event.target as HTMLElement).dataset;
+  if (side) return { start: () => startResizing(stage, event, side as Side) };
+  if (turns !== undefined) return { start: () => startTurning(stage, event) };
+  const at = view.toDrawing(event);
+  const own = stage.mode?.press(event, at) ?? scene.press?.(event, at, stage);
+  if (own) return { start: own };
+
+  const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
+  if (group && !isWithin(group, at, view.px(slack))) selection.openGroup = undefined;
+  const target = selection.targetOf(scene.pick(at, view.px(slack)));
+  const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
+  const isHeld = !isAdding && selection.isHeldAt(at, target);
+  const isTaken = target !== undefined && !target.isLocked && !isAdding && !isHeld;
+  const wasAlone = selection.ids.length === 1 && selection.ids[0] === target?.id;
+  if (isTaken) selection.select([target.id]);
+  return {
+    start: () => ((isHeld || isTaken) && selection.movable.length > 0 ? startMoving(stage, event) : startMarking(stage, event, isAdding)),
+    click() {
+      if (target && isAdding) selection.toggle(target.id);
+      else if (target && wasAlone && selection.openGroup === undefined && !target.isLocked) writing.start(target.id);
+      else if (!isAdding) selection.select(target ? [target.id] : []);
+    },
+  };
+}
+
+/** Goes into a group, to the member under the pointer, and then into that. */
+function open<Document>(stage: Stage<Document>, event: MouseEvent): void {
+  const { selection, scene, view, writing, mode } = stage;
+  event.stopPropagation();
+  if (mode || writing.has(event.target)) return;
+  const path = scene.pick(view.toDrawing(event), view.px(slack));
+  const target = selection.targetOf(path);
+  if (!target) return;
+  const member = target.isGroup ? path[path.indexOf(target) + 1] : target;
+  if (member) stage.open(member.id);
+}

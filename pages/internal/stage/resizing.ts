@@ -1,0 +1,79 @@
+import type { Point } from '../common/utils/geometry.ts';
+import { lineBetween, placeIn, straighten, type TurnedBox } from './boxes.ts';
+import { snappingBeside } from './moving.ts';
+import type { Gesture, ScreenPoint } from './run-gesture.ts';
+import type { Part, Snapping } from './Snapping.ts';
+import type { Stage } from './Stage.ts';
+import { cursorOf, directionOf, type Side, stretch } from './sides.ts';
+
+/** Nothing shrinks below this share of its size at once. */
+const smallestShare = 0.02;
+
+/** The opposite side stays where it is. Several things, and what keeps its proportions, grow evenly at a corner. */
+export function startResizing<Document>(stage: Stage<Document>, from: ScreenPoint, side: Side): Gesture {
+  const { view, selection, guides } = stage;
+  const parts = selection.parts.filter(({ isLocked }) => !isLocked);
+  const [only, other] = selection.things;
+  const single = only && !other && !only.isGroup ? only : undefined;
+  const { x, y, width, height, angle } = selection.box ?? { x: 0, y: 0, width: 0, height: 0, angle: 0 };
+  const box = { x, y, width, height, angle };
+  const start = view.toDrawing(from);
+  const held = stage.hold(parts.map(({ id }) => id));
+  const { across, down } = directionOf(side);
+  const isCorner = across !== 0 && down !== 0;
+  const partOf = (direction: number): Part[] => (direction === 0 ? [] : [direction > 0 ? 1 : 0]);
+  const moving = { x: partOf(across), y: partOf(down) };
+  let snapping: Snapping | undefined;
+
+  const stretchOne = (pull: Point, event: PointerEvent) => {
+    const keepsProportions = event.shiftKey || (isCorner && single?.isScaled === true);
+    const whole = { x: Math.round(pull.x), y: Math.round(pull.y) };
+    // A turned side has no line to come to, and one that follows another cannot choose.
+    if (angle === 0 && !keepsProportions && !event.altKey) {
+      snapping ??= snappingBeside(stage, held.ids);
+      const snap = guides.snap(snapping, stretch(box, side, pull, false), moving);
+      if (snap.x !== null) whole.x = pull.x + snap.x;
+      if (snap.y !== null) whole.y = pull.y + snap.y;
+    }
+    return stretch(box, side, whole, keepsProportions);
+  };
+  return {
+    cursor: cursorOf(side, angle),
+    move(event) {
+      const at = view.toDrawing(event);
+      const pull = { x: at.x - start.x, y: at.y - start.y };
+      guides.clear();
+      const to = single?.isLine
+        ? pullEnd(box, across, pull, event.shiftKey)
+        : single
+          ? stretchOne(pull, event)
+          : stretchAll(box, side, pull);
+      held.carry(box, to);
+      stage.say(`${Math.round(to.width)} × ${Math.round(to.height)}`, event);
+      stage.redraw();
+    },
+    end: () => stage.letGo(true),
+    cancel: () => stage.letGo(false),
+  };
+}
+
+/** A line after one of its ends was moved. Shift keeps it to steps of 45 degrees. */
+export function pullEnd(box: TurnedBox, side: number, pull: Point, isStraight: boolean): TurnedBox {
+  const [held, fixed] = [side, -side].map((end) => placeIn(box, { x: (end * box.width) / 2, y: 0 })) as [Point, Point];
+  const moved = { x: Math.round(held.x + pull.x), y: Math.round(held.y + pull.y) };
+  const next = isStraight ? straighten(fixed, moved) : moved;
+  return side > 0 ? lineBetween(fixed, next, box.height) : lineBetween(next, fixed, box.height);
+}
+
+/** The upright box around several things after the pointer has pulled a side. Beyond the opposite one it grows again, and nothing is mirrored. */
+export function stretchAll(box: TurnedBox, side: Side, pull: Point): TurnedBox {
+  const { across, down } = directionOf(side);
+  const share = (direction: number, length: number, way: number) =>
+    direction === 0 ? 0 : Math.max(Math.abs((length || 1) + direction * way) / (length || 1), smallestShare);
+  const [wide, high] = [share(across, box.width, pull.x), share(down, box.height, pull.y)];
+  const even = Math.max(wide, high);
+  const [width, height] = [box.width * (across ? even : 1), box.height * (down ? even : 1)];
+  const x = across < 0 ? box.x + box.width - width : box.x;
+  const y = down < 0 ? box.y + box.height - height : box.y;
+  return { x, y, width, height, angle: 0 };
+}
