@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { connectTestClient } from './connectTestClient.ts';
 import { startService } from './server.ts';
 
@@ -9,20 +10,30 @@ import { startService } from './server.ts';
 export async function startTestService() {
   const data = await mkdtemp(join(tmpdir(), 'quazel-service-'));
   const report = (sentence: string) => sentence.startsWith('Mail') || console.error(sentence);
-  const { url, service, close } = await startService({ data, port: 0, report });
+  let running = await startService({ data, port: 0, report });
+  const { url } = running;
   return {
     ...connectTestClient(url),
     url,
     data,
     /** For what no call can do or show. */
-    inside: service,
+    get inside() {
+      return running.service;
+    },
+    /** Ends the service and starts it again, with the same data and address. */
+    async restart() {
+      await running.close();
+      // The connections that clients have kept notice their end.
+      await setTimeout(20);
+      running = await startService({ data, port: Number(new URL(url).port), report });
+    },
     /** The text of the newest mail in the outbox. */
     lastMail(): string {
       const outbox = join(data, 'outbox');
       return readFileSync(join(outbox, readdirSync(outbox).sort().at(-1) ?? ''), 'utf8');
     },
     async close() {
-      await close();
+      await running.close();
       await rm(data, { recursive: true });
     },
   };

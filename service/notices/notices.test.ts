@@ -1,6 +1,3 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
 import { io } from 'socket.io-client';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_AccountManager } from '../../contract/managers/QZ_AccountManager.ts';
@@ -10,8 +7,8 @@ import type { QZ_LogManager } from '../../contract/managers/QZ_LogManager.ts';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import { type Notice, noticePath } from '../../contract/notices/channel.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { startService } from '../server.ts';
 import { startTestService } from '../startTestService.ts';
+import { projectFolder } from '../store/Files.ts';
 
 /** Ada owns "Research" with the project "Plan", which has a file. Grace reviews there; Eve has nothing to do with it. */
 async function start() {
@@ -45,7 +42,7 @@ async function start() {
   };
   const listing = (user: UserRecord) => service.manager<QZ_AccountManager>('QZ_AccountManager').getDashboardListing(user);
   const hasFile = ({ company }: UserRecord, id = 'p') =>
-    existsSync(join(service.data, `files/app/lattico/company/${company}/projects/${id}/images/file`));
+    service.inside.files.find(`${projectFolder({ company, id })}/images/file`) !== undefined;
   return { service, ada, grace, eve, spaces, members, projects, logs, connect, listing, hasFile };
 }
 
@@ -151,10 +148,11 @@ test('the trash hides, restores, and deletes with the files, by itself after 30 
     [29, true],
     [31, false],
   ] as const) {
-    const database = new Sqlite(join(service.data, 'service.db'));
-    database.prepare('UPDATE spaces SET deletedon = ?').run(Date.now() - days * 86_400_000);
-    database.close();
-    await (await startService({ data: service.data, port: 0, report: console.error })).close();
+    const { database } = service.inside;
+    const today = Math.floor(Date.now() / 86_400_000);
+    for (let ago = 0; ago < days; ago++) database.run('INSERT OR IGNORE INTO serviceDays (day) VALUES (?)', today - ago);
+    database.run('UPDATE spaces SET deletedon = ?', Date.now() - days * 86_400_000);
+    await service.restart();
     expect([hasFile(ada), (await spaces.getAtelionTrashList(ada)).length > 0]).toEqual([isKept, isKept]);
   }
 });

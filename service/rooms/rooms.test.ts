@@ -3,8 +3,6 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '../../contract/rooms/room.ts';
-import { connectTestClient } from '../connectTestClient.ts';
-import { startService } from '../server.ts';
 import { startTestService } from '../startTestService.ts';
 
 const service = await startTestService();
@@ -99,12 +97,8 @@ test('an edit that is sent again is taken once; what was missed is told, and a s
   const texts = ({ edits }: MissedEdits) => edits?.map((edit) => Reflect.get(Reflect.get(edit, 'changeobj'), 'propValue'));
   expect(texts((await two.socket.emitWithAck('missededits', 0, two.writer)) as MissedEdits)).toEqual(['once', 'twice']);
 
-  const second = await startService({ data: service.data, port: 0, report: () => {} });
-  onTestFinished(() => second.close());
-  const { unsaved } =
-    (await connectTestClient(second.url)
-      .manager<QZ_ProjectManager>('QZ_ProjectManager')
-      .getPageData(ada, 'saved', '', 'page', false, null)) ?? {};
+  await service.restart();
+  const { unsaved } = (await projects.getPageData(ada, 'saved', '', 'page', false, null)) ?? {};
   expect(texts(unsaved as MissedEdits)).toEqual(['once', 'twice']);
 });
 
