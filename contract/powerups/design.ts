@@ -2,7 +2,17 @@
 export { clipLayout, imageRect, type Rect } from './design/boxes.ts';
 export { type Crop, changes } from './design/changes.ts';
 export { cleanFill, type Fill, fillColor, fillColors, hex6, isColor, mixHex, PATTERNS } from './design/colors.ts';
-export { cleanDoc, cleanPage, type DesignDocument, type DesignPage, designForm, MAX_PAGES, pageOf, saveForm } from './design/document.ts';
+export {
+  cleanDoc,
+  cleanPage,
+  type DesignDocument,
+  type DesignPage,
+  designForm,
+  hasIds,
+  MAX_PAGES,
+  pageOf,
+  saveForm,
+} from './design/document.ts';
 export {
   cleanEl,
   type DesignElement,

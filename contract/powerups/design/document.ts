@@ -76,6 +76,14 @@ export function cleanDoc(value: unknown, { isSinglePage = false } = {}): DesignD
   };
 }
 
+/** Whether all pages of a stored design and their elements are known by ids of their own; the reader gives them some. */
+export function hasIds(value: unknown): boolean {
+  if (!isRecord(value) || !Array.isArray(value.pages)) return false;
+  const things = value.pages.flatMap((page) => (isRecord(page) && Array.isArray(page.els) ? [page, ...page.els] : page));
+  const ids = things.map((thing) => (isRecord(thing) ? thing.id : undefined));
+  return ids.every(safeId) && new Set(ids).size === ids.length;
+}
+
 /** `freshId` makes the id of the page, or with an index that of an element, where there is no good one. */
 export function cleanPage(value: unknown, seen: Set<string> = new Set(), freshId: (...index: number[]) => string = guid): DesignPage {
   const given = isRecord(value) ? value : {};

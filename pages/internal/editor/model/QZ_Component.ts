@@ -105,6 +105,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly mergedTexts?: readonly string[];
   /** Keys within these whose lists of texts, such as the names of voters, are merged too; and one that is `movable`. */
   declare readonly mergedSets?: readonly string[];
+  /** What such a text holds, with an id for every item: some texts of other versions lack them. */
+  withIds?(value: unknown): unknown;
   /** It is a path through way points; one that joins two components. */
   declare readonly LINE_PATH?: boolean;
   declare readonly CONNECTOR?: boolean;

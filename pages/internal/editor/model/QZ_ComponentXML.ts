@@ -84,6 +84,6 @@ export class QZ_ComponentXML extends PropertyStore {
     if (Array.isArray(propValue)) return { type: 'propArray', ...named, propValue, arrayType: getArrayType(propValue) };
     if (typeof propValue === 'object' && propValue) return { type: 'propObject', ...change, propValue };
     const single = { type: 'propSingle', ...change, propValue } as const;
-    return isMerged(this.component, propName) ? withPatch(single, before, this.component.mergedSets) : single;
+    return isMerged(this.component, propName) ? withPatch(single, before, this.component) : single;
   }
 }

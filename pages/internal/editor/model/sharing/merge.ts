@@ -12,19 +12,26 @@ type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
 export const isMerged = (owner: Owner, name: string): boolean => 'mergedTexts' in owner && owner.mergedTexts?.includes(name) === true;
 
 /** `current` with what was changed from `base` to `changed`; on the same field `changed` wins. So it does where a text is no JSON. */
-export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[]): string {
-  return current === base ? changed : patchedText(current, patchText(base, changed, sets), changed);
+export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[], read: Reader = readJSON): string {
+  return current === base ? changed : patchedText(current, patchText(base, changed, sets, read), changed, read);
 }
 
 /** The keys under which the kind keeps lists of texts that are merged too. */
 export const setsOf = (owner: Owner): readonly string[] | undefined => ('mergedSets' in owner ? owner.mergedSets : undefined);
 
+/** Answers what a merged text holds; nothing for what is no JSON. */
+type Reader = (text: unknown) => unknown;
+
+/** Where items may lack the ids that they are known by, the kind gives them some. */
+export const readerOf = (owner: Owner): Reader =>
+  'withIds' in owner && owner.withIds ? (text) => owner.withIds?.(readJSON(text)) : readJSON;
+
 /** The text that each change was made to, or last applied to. */
 const bases = new WeakMap<PropertyChange, unknown>();
 
 /** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed. */
-export function withPatch(change: PropertyChange, before: unknown, sets?: readonly string[]): PropertyChange {
-  const patch = patchText(before, change.propValue, sets);
+export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
+  const patch = patchText(before, change.propValue, setsOf(owner), readerOf(owner));
   const record = patch === undefined ? change : { ...change, patch };
   bases.set(record, before);
   return record;
@@ -45,7 +52,7 @@ export function valueAfter(component: QZ_Component, change: PropertyChange, valu
   const act = actOf(change);
   if (act) return component.textAfter?.(change.propName, String(value), act) ?? value;
   const patch = change.type === 'propSingle' ? change.patch : undefined;
-  return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue));
+  return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue), readerOf(component));
 }
 
 /** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */
@@ -92,23 +99,23 @@ export function writeJSON(value: unknown, text = JSON.stringify(value)): string 
   return text;
 }
 
-function patchText(before: unknown, after: unknown, sets?: readonly string[]): string | undefined {
-  const [old, now] = [readJSON(before), readJSON(after)];
+function patchText(before: unknown, after: unknown, sets: readonly string[] | undefined, read: Reader): string | undefined {
+  const [old, now] = [read(before), read(after)];
   if (old === undefined || now === undefined) return undefined;
   const moving = movableKey(sets);
   const patch = moving ? patchBetween(takeItemsOut(old, moving), takeItemsOut(now, moving), sets) : patchBetween(old, now, sets);
   return JSON.stringify({ ...(patch ?? { keys: [] }), moving });
 }
 
-function patchedText(text: unknown, patch: string | undefined, whole: string): string {
-  const value = readJSON(text);
+function patchedText(text: unknown, patch: string | undefined, whole: string, read: Reader): string {
+  const value = read(text);
   if (value === undefined || patch === undefined) return whole;
   try {
     const { moving, ...change } = JSON.parse(patch);
     const next = moving ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value) : applyPatch(value, change);
     const written = isEncoded(whole) ? writeJSON(next, encodeURIComponent(JSON.stringify(next))) : writeJSON(next);
     // Where nothing has crossed, all windows keep the very same text.
-    return written === whole || isSame(next, readJSON(whole)) ? whole : written;
+    return written === whole || isSame(next, read(whole)) ? whole : written;
   } catch {
     return whole;
   }

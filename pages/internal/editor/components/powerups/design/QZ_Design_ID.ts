@@ -1,6 +1,15 @@
 import './design.css';
 import { html } from 'lit';
-import { changes, cleanDoc, type DesignDocument, type DesignPage, designForm, pageOf } from '../../../../../../contract/powerups/design.ts';
+import {
+  changes,
+  cleanDoc,
+  type DesignDocument,
+  type DesignPage,
+  designForm,
+  hasIds,
+  pageOf,
+  saveForm,
+} from '../../../../../../contract/powerups/design.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp } from '../base/PowerUp.ts';
@@ -48,6 +57,10 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     if (this.stage || !this.presence.isInUse) return;
     this.stage = openDesign(this);
     this.redraw();
+  }
+
+  override withIds(value: unknown): unknown {
+    return value === undefined || hasIds(value) ? value : saveForm(cleanDoc(value));
   }
 
   override getLayerLabel(): string {

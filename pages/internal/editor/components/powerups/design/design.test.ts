@@ -1,7 +1,8 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
-import { designForm } from '../../../../../../contract/powerups/design.ts';
+import { changes, cleanDoc, designForm } from '../../../../../../contract/powerups/design.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { valueAfter, withPatch } from '../../../model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
@@ -41,4 +42,18 @@ test('deleting a box frees its connector in one undo step, and drawing stores no
   expect(powerUp.document?.pages[0]?.els).toMatchObject([{ id: 'a' }, { id: 'l', x: 54 }]);
   QZ_ChangeManager.execUndo();
   expect(powerUp.designData).toBe(before);
+});
+
+test('what two people do at once to a design without ids is merged, and undone alone', async () => {
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(stored({ type: 'text' }, rect('a', 0), rect('b', 200)));
+  const [before, fills] = [powerUp.designData, () => powerUp.document?.pages[0]?.els.map((element) => Reflect.get(element, 'fill'))];
+  powerUp.change('prop', { ids: ['a'], key: 'fill', value: '#111111' });
+  const theirs = cleanDoc(designForm.read(before));
+  changes.prop(theirs, { ids: ['b'], key: 'fill', value: '#222222' });
+  const text = designForm.write(theirs);
+  const change = { type: 'propSingle', eid: '', cid: '', propName: 'designData', propValue: text } as const;
+  powerUp.designData = String(valueAfter(powerUp, withPatch(change, before, powerUp), powerUp.designData));
+  expect(fills()).toEqual([undefined, '#111111', '#222222']);
+  QZ_ChangeManager.execUndo();
+  expect(fills()).toEqual([undefined, '#94a3b8', '#222222']);
 });
