@@ -26,11 +26,12 @@ export type PatternKind = keyof typeof PATTERNS;
 /** With the names that users see. */
 export const PATTERNS = { dots: 'Dots', grid: 'Grid', diagonal: 'Diagonal', paper: 'Paper' } as const;
 
-const channel = String.raw`\s*\d{1,4}(?:\.\d+)?\s*`;
-const colors = new RegExp(
-  String.raw`^(?:#(?:[\da-f]{3}|[\da-f]{6}|[\da-f]{8})|rgba?\(${channel},${channel},${channel}(?:,\s*(?:\d?\.)?\d+%?\s*)?\))$`,
-  'i',
+const [digits, gap] = [String.raw`[+-]?(?:\d*\.)?\d+%?`, String.raw`\s*`];
+/** With commas, or with spaces and a slash. */
+const channels = [`${digits}(?:${gap},${gap}${digits}){2,3}`, String.raw`${digits}(?:\s+${digits}){2}(?:${gap}/${gap}${digits})?`].join(
+  '|',
 );
+const colors = new RegExp(String.raw`^(?:#(?:[\da-f]{3}|[\da-f]{6}|[\da-f]{8})|rgba?\(${gap}(?:${channels})${gap}\))$`, 'i');
 
 export const isColor = (value: unknown): value is string => typeof value === 'string' && colors.test(value.trim());
 
@@ -46,8 +47,10 @@ export function hex6(value: unknown): string {
   if (!isColor(value)) return '';
   const text = value.trim().toLowerCase();
   if (text.startsWith('#')) return text.length === 4 ? text.replace(/[^#]/g, '$&$&') : text.slice(0, 7);
-  const channels = Array.from(text.matchAll(/[\d.]+/g), ([number]) => clamp(Math.trunc(Number(number)), 0, 255));
-  return `#${channels
+  const shown = Array.from(text.matchAll(/([+-]?[\d.]+)(%?)/g), ([, number, isShare]) =>
+    clamp(Math.trunc(isShare ? (Number(number) * 255) / 100 : Number(number)), 0, 255),
+  );
+  return `#${shown
     .slice(0, 3)
     .map((each) => each.toString(16).padStart(2, '0'))
     .join('')}`;

@@ -91,6 +91,8 @@ test.each([
   ['', 'none'],
   [' #ABC ', '#ABC'],
   ['rgb(1, 2, 3)', 'rgb(1, 2, 3)'],
+  ['rgba(0,0,0,.125)', 'rgba(0,0,0,.125)'],
+  ['rgb(10% 20% 30% / 0.5)', 'rgb(10% 20% 30% / 0.5)'],
   ['rgb(0,0,0)"/><image href="x', 'white'],
   ['url(#other)', 'white'],
   [{ stops: ['#000'] }, '#000'],
@@ -120,7 +122,10 @@ test('eight stops without places keep the first six where they were among all', 
 });
 
 test('a colour has six digits in every notation', () => {
-  expect(['#AbC', '#11223344', 'rgba(300, 2.9, 16, 0.5)', 'red'].map(hex6)).toEqual(['#aabbcc', '#112233', '#ff0210', '']);
+  expect(['#AbC', '#11223344', 'rgba(300, 2.9, 16, 0.5)', 'rgb(100% 0% 50% / 1)', 'red'].map(hex6)).toEqual([
+    ...['#aabbcc', '#112233', '#ff0210', '#ff007f'],
+    '',
+  ]);
 });
 
 test.each([

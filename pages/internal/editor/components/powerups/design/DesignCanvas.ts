@@ -1,12 +1,13 @@
 import { type DesignElement, type DesignPage, FONT_NAME } from '../../../../../../contract/powerups/design.ts';
 import { newDrawing } from './drawing/drawing.ts';
 import { elSvg } from './drawing/element.ts';
-import { loadIcons } from './drawing/icons.ts';
+import { iconsReady, loadIcons } from './drawing/icons.ts';
 import { join } from './drawing/markup.ts';
 import { morph, morphInto } from './drawing/morph.ts';
 import { pageInner } from './drawing/page.ts';
 import { familyOf, fontSpecs, whenFonts } from './drawing/text/fonts.ts';
-import { loadWorld } from './drawing/world.ts';
+import { fontLoads } from './drawing/text/measure.ts';
+import { loadWorld, worldReady } from './drawing/world.ts';
 
 declare global {
   interface SVGImageElement {
@@ -24,6 +25,8 @@ export class DesignCanvas {
   /** Others lie in the same window, perhaps copies of the same component. */
   private readonly prefix = `p${++count}`;
   private drawn = '';
+  /** What it was made of. */
+  private source: readonly unknown[] = [];
   private families = '';
   /** What the page needs besides its markup, by kind. */
   private readonly needs = new Map<string, string>();
@@ -35,10 +38,14 @@ export class DesignCanvas {
   /** `wait` gets a promise for all that has to arrive before the picture is whole. The page is to be drawn again then. */
   draw(page: DesignPage | undefined, wait: (until: Promise<unknown>) => void, skip?: ReadonlySet<string>): void {
     const { svg, prefix } = this;
+    const source = [page, [...(skip ?? [])].join(), fontLoads(), iconsReady(), worldReady()];
+    if (this.drawn && source.every((each, index) => each === this.source[index])) return;
+    this.source = source;
     const markup = page ? pageInner(page, { prefix, ...(skip && { skip }) }) : '';
     if (markup !== this.drawn) {
       this.drawn = markup;
       if (page) svg.setAttribute('viewBox', `0 0 ${page.w} ${page.h}`);
+      else svg.removeAttribute('viewBox');
       morphInto(svg, markup);
     }
     if (page) this.fetch(page, wait);
@@ -78,8 +85,8 @@ export class DesignCanvas {
     this.families = [...new Set(specs.map(({ font }) => familyOf(font)))].join();
     need('fonts', JSON.stringify(specs), () => whenFonts(specs, fontTime));
     const has = (type: string) => (page.els.some((element) => element.type === type && !element.hidden) ? type : '');
-    need('icons', has('icon'), () => new Promise<void>(loadIcons));
-    need('world', has('map'), () => new Promise<void>(loadWorld));
+    need('icons', iconsReady() ? '' : has('icon'), () => new Promise<void>(loadIcons));
+    need('world', worldReady() ? '' : has('map'), () => new Promise<void>(loadWorld));
     const pictures = [...this.svg.querySelectorAll('image')];
     const addresses = pictures.map((picture) => picture.getAttribute('href')).join('\n');
     need('pictures', addresses, () => Promise.allSettled(pictures.map((picture) => picture.decode())));

@@ -8,7 +8,7 @@ import { dashesOf, lineSvg } from './lines.ts';
 import { mapSvg } from './maps.ts';
 import { join, type Markup, tag } from './markup.ts';
 import { drawnBox, shadowFilter, shapeMarkup } from './outlines.ts';
-import { paint } from './paint.ts';
+import { painted } from './paint.ts';
 import { imageSvg } from './pictures.ts';
 import { SHAPES } from './shapes.ts';
 import { tableSvg } from './tables.ts';
@@ -48,15 +48,17 @@ function contentOf(element: DesignElement, drawing: Drawing): Markup {
 
 function shapeSvg(element: ElementOf<'shape'>, drawing: Drawing): Markup {
   const { shape, x, y, w, h, radius, fill, stroke, sw = 2, dash } = element;
+  const kind = Object.hasOwn(SHAPES, shape) ? SHAPES[shape] : undefined;
+  const border = {
+    ...{ stroke, 'stroke-width': sw, 'stroke-linejoin': 'round', 'stroke-dasharray': dashesOf(dash, sw) },
+    'stroke-linecap': dash === 'dotted' && 'round',
+  };
   // The paths of most kinds are moved into place, and what fills them along with them.
-  const box = shape === 'rect' || shape === 'ellipse' || !Object.hasOwn(SHAPES, shape) ? { x, y, w, h } : { x: 0, y: 0, w, h };
-  const shades = (Object.hasOwn(SHAPES, shape) && fill !== 'none' && SHAPES[shape]?.shade?.(w, h)) || [];
-  const border = stroke && sw ? { stroke, 'stroke-width': sw, 'stroke-linejoin': 'round', 'stroke-dasharray': dashesOf(dash, sw) } : {};
+  const isMoved = kind !== undefined && shape !== 'rect' && shape !== 'ellipse';
+  const look = { fill, id: idOf(drawing, element, 'f'), box: element, isMoved, ...(stroke && sw && { border }) };
+  const shades = (fill !== 'none' && kind?.shade?.(w, h)) || [];
   return join([
-    shapeMarkup(shape, x, y, w, h, radius, {
-      ...{ fill: paint(fill, idOf(drawing, element, 'f'), box, drawing.defs), ...border },
-      'stroke-linecap': dash === 'dotted' && 'round',
-    }),
+    painted((attributes) => shapeMarkup(shape, x, y, w, h, radius, attributes), look, drawing.defs),
     ...shades.map(({ d, c, op }) => tag('path', { d, transform: `translate(${x} ${y})`, fill: c, 'fill-opacity': op })),
   ]);
 }

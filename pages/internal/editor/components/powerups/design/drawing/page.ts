@@ -2,7 +2,7 @@ import { type DesignElement, type DesignPage, routeConnectors } from '../../../.
 import { type Drawing, newDrawing, pictureOf } from './drawing.ts';
 import { elSvg } from './element.ts';
 import { join, type Markup, none, tag, words } from './markup.ts';
-import { paint } from './paint.ts';
+import { painted } from './paint.ts';
 import { fontHref, hasFont } from './text/fonts.ts';
 import { fitTextHeights } from './text/layout.ts';
 
@@ -53,7 +53,7 @@ export function pageInner(page: DesignPage, { prefix = 'd', skip, wrap, ...optio
   const size = { x: 0, y: 0, width: w, height: h };
   const draw = (element: DesignElement) => elSvg(element, drawing);
   const body = [
-    tag('rect', { ...size, fill: paint(bg, `${drawing.prefix}bg`, { x: 0, y: 0, w, h }, drawing.defs) }),
+    painted((look) => tag('rect', { ...size, ...look }), { fill: bg, id: `${drawing.prefix}bg`, box: { x: 0, y: 0, w, h } }, drawing.defs),
     bgImg
       ? tag('image', {
           ...size,

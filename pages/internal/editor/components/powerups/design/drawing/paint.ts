@@ -1,12 +1,36 @@
 import type { Gradient, Pattern } from '../../../../../../../contract/powerups/design/colors.ts';
 import type { Fill, Rect } from '../../../../../../../contract/powerups/design.ts';
-import { type Markup, path, tag } from './markup.ts';
+import { type Attributes, join, type Markup, none, path, tag } from './markup.ts';
 
-/** The value of a `fill` or `stroke`. What is no plain colour is defined under the id, to run over the box. */
-export function paint(fill: Fill, id: string, box: Rect, defs: Markup[]): string {
+/** The value of a `fill` or `stroke`. A gradient is defined under the id, to run over the box. */
+export function paint(fill: Exclude<Fill, Pattern>, id: string, box: Rect, defs: Markup[]): string {
   if (typeof fill === 'string') return fill;
-  defs.push(fill.type === 'pattern' ? patternOf(fill, id, box) : gradientOf(fill, id, box));
+  defs.push(gradientOf(fill, id, box));
   return `url(#${id})`;
+}
+
+interface Painted {
+  readonly fill: Fill;
+  /** Starts the ids of what the fill needs. */
+  readonly id: string;
+  /** Where the outline lies on the page. */
+  readonly box: Rect;
+  readonly border?: Attributes;
+  /** The outline is drawn at the corner of the page, and then moved. */
+  readonly isMoved?: boolean;
+}
+
+/** An outline with its fill and its border. Patterns are drawn mark by mark: what SVG repeats by itself is blurred in a PDF. */
+export function painted(outline: (look: Attributes) => Markup, { fill, id, box, border, isMoved }: Painted, defs: Markup[]): Markup {
+  if (typeof fill === 'string' || fill.type !== 'pattern')
+    return outline({ fill: paint(fill, id, isMoved ? { ...box, x: 0, y: 0 } : box, defs), ...border });
+  defs.push(tag('clipPath', { id }, outline({})), tag('path', { id: `${id}-row`, ...rowOf(fill, box) }));
+  const rows = Array.from({ length: Math.ceil(box.h / fill.size) }, (_, row) => tag('use', { href: `#${id}-row`, y: row * fill.size }));
+  return join([
+    fill.bg === 'none' ? none : outline({ fill: fill.bg }),
+    tag('g', { 'clip-path': `url(#${id})` }, ...rows),
+    border ? outline({ fill: 'none', ...border }) : none,
+  ]);
 }
 
 function gradientOf({ type, angle, stops }: Gradient, id: string, { x, y, w, h }: Rect): Markup {
@@ -20,56 +44,50 @@ function gradientOf({ type, angle, stops }: Gradient, id: string, { x, y, w, h }
   return tag('linearGradient', { ...common, ...way }, ...content);
 }
 
-function patternOf({ kind, color, bg, size }: Pattern, id: string, { x, y }: Rect): Markup {
-  const ground = bg === 'none' ? [] : [tag('rect', { width: size, height: size, fill: bg })];
-  const place = { id, patternUnits: 'userSpaceOnUse', x, y, width: size, height: size };
-  return tag('pattern', place, ...ground, ...motifs[kind](size, color));
+/** The marks of a pattern along the top of a box. */
+function rowOf({ kind, color, size }: Pattern, { x, y, w }: Rect): Attributes {
+  const { marks, width, cap = 'round', opacity } = motifs[kind];
+  const across = Array.from({ length: Math.ceil(w / size) }, (_, column) =>
+    marks.map(([left, top, dx, dy]) => path('M', x + (column + left) * size, y + top * size, 'l', dx * size, dy * size)).join(''),
+  );
+  return {
+    ...{ d: across.join(''), fill: 'none', stroke: color, 'stroke-width': width * size },
+    ...{ 'stroke-linecap': cap, 'stroke-opacity': opacity },
+  };
 }
 
-const motifs: Readonly<Record<Pattern['kind'], (size: number, color: string) => Markup[]>> = {
-  dots: (size, fill) => [tag('circle', { cx: size / 2, cy: size / 2, r: size * 0.12, fill })],
-  grid: (size, fill) => [tag('path', { d: path('M', 0, 0, 'H', size, 'V', size * 0.06, 'H', size * 0.06, 'V', size, 'H', 0, 'Z'), fill })],
-  diagonal: (size, stroke) => [
-    tag('path', {
-      d: path(
-        'M',
-        -size / 4,
-        size / 4,
-        'L',
-        size / 4,
-        -size / 4,
-        'M',
-        0,
-        size,
-        'L',
-        size,
-        0,
-        'M',
-        size * 0.75,
-        size * 1.25,
-        'L',
-        size * 1.25,
-        size * 0.75,
-      ),
-      ...{ stroke, 'stroke-width': size * 0.12, fill: 'none' },
-    }),
-  ],
-  paper: (size, stroke) => [
-    tag('path', {
-      d: fibres.map(([x, y, dx, dy]) => path('M', x * size, y * size, 'l', dx * size, dy * size)).join(' '),
-      ...{ stroke, 'stroke-width': size * 0.02, 'stroke-opacity': 0.5, 'stroke-linecap': 'round', fill: 'none' },
-    }),
-  ],
-};
+/** Strokes within one repeat, as shares of its size. */
+interface Motif {
+  readonly marks: readonly (readonly [left: number, top: number, dx: number, dy: number])[];
+  readonly width: number;
+  /** Those that run on into the next repeat overlap there. */
+  readonly cap?: 'square';
+  readonly opacity?: number;
+}
 
-/** As shares of the repeat, and none of them over its edge. */
-const fibres = [
-  [0.1, 0.15, 0.08, 0.03],
-  [0.42, 0.08, 0.02, 0.07],
-  [0.78, 0.2, 0.1, -0.04],
-  [0.25, 0.45, 0.05, 0.06],
-  [0.6, 0.5, 0.09, 0.01],
-  [0.88, 0.62, 0.03, 0.08],
-  [0.12, 0.78, 0.07, -0.05],
-  [0.48, 0.86, 0.1, 0.03],
-] as const;
+const motifs: Readonly<Record<Pattern['kind'], Motif>> = {
+  dots: { marks: [[0.5, 0.5, 0, 0]], width: 0.24 },
+  grid: {
+    marks: [
+      [0, 0.03, 1, 0],
+      [0.03, 0, 0, 1],
+    ],
+    width: 0.06,
+    cap: 'square',
+  },
+  diagonal: { marks: [[0, 1, 1, -1]], width: 0.12, cap: 'square' },
+  paper: {
+    marks: [
+      [0.1, 0.15, 0.08, 0.03],
+      [0.42, 0.08, 0.02, 0.07],
+      [0.78, 0.2, 0.1, -0.04],
+      [0.25, 0.45, 0.05, 0.06],
+      [0.6, 0.5, 0.09, 0.01],
+      [0.88, 0.62, 0.03, 0.08],
+      [0.12, 0.78, 0.07, -0.05],
+      [0.48, 0.86, 0.1, 0.03],
+    ],
+    width: 0.02,
+    opacity: 0.5,
+  },
+};

@@ -1,8 +1,8 @@
 import type { ElementOf } from '../../../../../../../contract/powerups/design.ts';
 import { type Drawing, idOf } from './drawing.ts';
-import { join, type Markup, none, path, tag } from './markup.ts';
+import { type Attributes, join, type Markup, none, path, tag } from './markup.ts';
 import { shapeMarkup } from './outlines.ts';
-import { paint } from './paint.ts';
+import { painted } from './paint.ts';
 import { labelSvg, shortened } from './text/label.ts';
 import { layoutText } from './text/layout.ts';
 
@@ -16,10 +16,10 @@ export function tableSvg(table: ElementOf<'table'>, drawing: Drawing): Markup {
   for (const share of shares) edges.push((edges.at(-1) ?? x) + (share / whole) * w);
   const [row, clip, pad] = [h / Math.max(1, rows.length), idOf(drawing, table, 'tb'), size * 0.6];
   drawing.defs.push(tag('clipPath', { id: clip }, shapeMarkup('rect', x, y, w, h, radius)));
-  const band = (index: number, fill: string) => tag('rect', { x, y: y + index * row, width: w, height: row, fill });
-  const head =
-    header && rows.length > 0 ? band(0, paint(table.headFill, idOf(drawing, table, 'th'), { x, y, w, h: row }, drawing.defs)) : none;
-  const stripes = stripe ? rows.flatMap((_, index) => ((header ? index - 1 : index) % 2 === 1 ? band(index, stripe) : [])) : [];
+  const band = (index: number, look: Attributes) => tag('rect', { x, y: y + index * row, width: w, height: row, ...look });
+  const headLook = { fill: table.headFill, id: idOf(drawing, table, 'th'), box: { x, y, w, h: row } };
+  const head = header && rows.length > 0 ? painted((look) => band(0, look), headLook, drawing.defs) : none;
+  const stripes = stripe ? rows.flatMap((_, index) => ((header ? index - 1 : index) % 2 === 1 ? band(index, { fill: stripe }) : [])) : [];
 
   const cells = rows.flatMap((cellsOfRow, index) =>
     cellsOfRow.flatMap((text, column) => {
@@ -46,7 +46,11 @@ export function tableSvg(table: ElementOf<'table'>, drawing: Drawing): Markup {
     tag(
       'g',
       { 'clip-path': `url(#${clip})` },
-      tag('rect', { x, y, width: w, height: h, fill: paint(table.fill, idOf(drawing, table, 'tg'), table, drawing.defs) }),
+      painted(
+        (look) => tag('rect', { x, y, width: w, height: h, ...look }),
+        { fill: table.fill, id: idOf(drawing, table, 'tg'), box: table },
+        drawing.defs,
+      ),
       head,
       ...stripes,
       ...cells,

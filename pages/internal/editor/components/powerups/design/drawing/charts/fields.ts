@@ -170,15 +170,52 @@ export function progress(chart: Chart): Markup {
   const value = chart.values === false ? '' : valueText(chart, firstOf(data[0] ?? { label: '', value: 0 }));
   const label = chart.labels === false ? '' : (data[0]?.label ?? '');
   const head = (value || label) && h > size * 1.8 ? size * 1.4 : 0;
-  const [top, height] = [y + head, h - head];
-  const bar = (width: number, fill: string) => tag('rect', { x, y: top, width, height, rx: Math.min(height, width) / 2, fill });
-  const filled = shareOf(chart) * w;
+  const height = Math.min(h - head, w * 0.2);
+  const top = y + (h - head - height) / 2;
+  const texts = [
+    roomyText(chart, x, top + size, label, w * 0.7, { anchor: 'start' }),
+    chartText(chart, x + w, top + size, value, { anchor: 'end', weight: 700 }),
+  ];
   return join([
-    head ? roomyText(chart, x, y + size, label, w * 0.7, { anchor: 'start' }) : none,
-    head ? chartText(chart, x + w, y + size, value, { anchor: 'end', weight: 700 }) : none,
-    bar(w, trackOf(chart)),
-    filled ? bar(Math.min(w, Math.max(filled, height)), colorAt(chart, 0)) : none,
+    ...(head ? texts : []),
+    tag('rect', { x, y: top + head, width: w, height, rx: height / 2, fill: trackOf(chart) }),
+    tag('path', { d: roundEnded(x, top + head, shareOf(chart) * w, height), fill: colorAt(chart, 0) }),
   ]);
+}
+
+/** A bar with round ends. One that is shorter than high is what both ends have in common, so that it is as long as its value. */
+function roundEnded(x: number, y: number, length: number, height: number): string {
+  const r = height / 2;
+  if (length >= height)
+    return path(
+      'M',
+      x + r,
+      y,
+      'H',
+      x + length - r,
+      'A',
+      r,
+      r,
+      0,
+      0,
+      1,
+      x + length - r,
+      y + height,
+      'H',
+      x + r,
+      'A',
+      r,
+      r,
+      0,
+      0,
+      1,
+      x + r,
+      y,
+      'Z',
+    );
+  const reach = Math.sqrt(r ** 2 - (r - length / 2) ** 2);
+  const [middle, from, to] = [x + length / 2, y + r - reach, y + r + reach];
+  return path('M', middle, from, 'A', r, r, 0, 0, 1, middle, to, 'A', r, r, 0, 0, 1, middle, from, 'Z');
 }
 
 /** One value as so many of a hundred squares. */

@@ -20,10 +20,16 @@ export const hasFont = (element: DesignElement): element is Labelled => 'font' i
 export const faceOf = ({ font, weight = 400, italic }: FontSpec, size = 40): string =>
   `${italic ? 'italic ' : ''}${weight} ${size}px ${familyOf(font)}`;
 
+const families = new Map<string, string>();
+
 /** Before the faces of a text are there, its own regular ones stand in, or the window's. */
 export function familyOf(font: string): string {
-  const names = [...new Set([fullFamily(font), font, ...(font === 'Inter' ? ['Inter Variable'] : [])])];
-  return [...names.map(quotedFamily), 'sans-serif'].join(', ');
+  const known = families.get(font);
+  if (known) return known;
+  const names = new Set([fullFamily(font), font, ...(font === 'Inter' ? ['Inter Variable'] : [])]);
+  const family = [...Array.from(names, quotedFamily), 'sans-serif'].join(', ');
+  families.set(font, family);
+  return family;
 }
 
 /** The weight and slant of a run within a text. */

@@ -3,7 +3,7 @@ import { rounded } from '../../../../../../../../contract/powerups/design/fields
 import type { DesignPage, ElementOf } from '../../../../../../../../contract/powerups/design.ts';
 import { curveOf } from './curve.ts';
 import { styleOf } from './fonts.ts';
-import { measure } from './measure.ts';
+import { fontLoads, measure } from './measure.ts';
 import { type Run, runsOf } from './runs.ts';
 
 type TextElement = ElementOf<'text'>;
@@ -17,8 +17,26 @@ export interface Line {
   marker?: string;
 }
 
-/** The lines of a text in its box, and how far those of a list stand in. */
-export function layoutText(element: TextElement): { lines: Line[]; indent: number } {
+export interface Layout {
+  readonly lines: readonly Readonly<Line>[];
+  /** How far the lines of a list stand in. */
+  readonly indent: number;
+}
+
+/** By all that they follow from: a text is asked for its height, and then for its lines. */
+const layouts = new Map<string, Layout>();
+
+/** The lines of a text in its box. */
+export function layoutText(element: TextElement): Layout {
+  const { text, w, font, size, weight, italic, upper, ls, list } = element;
+  const key = [fontLoads(), w, font, size, weight, italic, upper, ls, list, text].join('|');
+  const layout = layouts.get(key) ?? layOut(element);
+  if (layouts.size > 2000) layouts.clear();
+  layouts.set(key, layout);
+  return layout;
+}
+
+function layOut(element: TextElement): Layout {
   const paragraphs = paragraphsOf(element);
   const indent = indentOf(element, paragraphs.length);
   let number = 0;

@@ -11,10 +11,23 @@ context.textRendering = 'geometricPrecision';
 const widths = new Map<string, number>();
 const metrics = new Map<string, { ascent: number; descent: number }>();
 
-document.fonts.addEventListener('loadingdone', () => {
+let [loads, faces] = [0, document.fonts.size];
+
+function forget(): void {
+  loads++;
+  faces = document.fonts.size;
   widths.clear();
   metrics.clear();
-});
+}
+
+document.fonts.addEventListener('loadingdone', forget);
+
+/** Changes with further fonts: what was measured before may be wider or narrower then. */
+export function fontLoads(): number {
+  // Of a face that has loaded before it joins the page, no event tells.
+  if (document.fonts.size !== faces) forget();
+  return loads;
+}
 
 /** How wide a text is in one line. */
 export function measure(text: string, { size, ls = 0, ...face }: Lettering): number {

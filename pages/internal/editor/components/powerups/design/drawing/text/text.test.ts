@@ -39,6 +39,14 @@ test.each([
   expect(linesOf(text, { w: measure(t, face) + 0.1 })).toEqual(lines);
 });
 
+test('a text is measured anew when a font has joined the page', async () => {
+  const text = textOf('mmmm mmmm mmmm', { font: 'Own' });
+  const before = layoutText(text).lines[0]?.w;
+  const file = 'url(/node_modules/@fontsource/anton/files/anton-latin-400-normal.woff2)';
+  document.fonts.add(await new FontFace('Own', file).load());
+  expect(layoutText(text).lines[0]?.w).not.toBe(before);
+});
+
 test('a list numbers its items, not its lines', () => {
   const { lines, indent } = layoutText(textOf('first thing here\n\nsecond', { list: 'number', w: 130 }));
   expect([lines.map(({ marker }) => marker), indent > 10]).toEqual([['1.', undefined, undefined, '2.'], true]);
