@@ -8,7 +8,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { type Calendar, readCalendar } from '../contract/powerups/calendar.ts';
-import { decodeDocument, encodeDocument } from '../contract/powerups/frame.ts';
+import { decodeDocument, encodeDocument } from '../contract/powerups/document.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -52,7 +52,7 @@ const plan: Calendar = {
 const calendar = `<component type="QZ_Calendar_ID" eid="c" cid="c" x="10" y="50" w="800" h="620"><settings>
   <property name="calendarData" type="String">${encodeDocument(plan)}</property></settings></component>`;
 
-const inside = (window: Page) => window.frameLocator('iframe[id$="_calendar"]');
+const inside = (window: Page) => window.locator('.calendar');
 const press = (place: Pick<Page, 'getByRole'>, name: string) => place.getByRole('button', { name, exact: true }).first().click();
 
 test('a feed of another program comes in once and reaches another time zone, and that program reads the export', {
@@ -67,7 +67,6 @@ test('a feed of another program comes in once and reaches another time zone, and
   const second = await startApplication({ serviceUrl: await app.serviceUrl(), settings: { TZ: 'America/Los_Angeles' } });
   await second.page('signin');
   const two = await openEditor(second, user, project);
-  await one.locator('iframe.is-drawn').waitFor();
   await one.locator('#c').dblclick();
 
   const sync = async (path: string) => {
@@ -118,7 +117,9 @@ test('a feed of another program comes in once and reaches another time zone, and
   for (const [view, theme] of Object.entries({ Week: 'Dark', Year: 'Blue', Agenda: 'Purple' })) {
     await press(inside(one), view);
     await one.getByRole('complementary').getByLabel('Theme').selectOption({ label: theme });
-    await inside(two).locator(`.theme-${theme.toLowerCase()} > #${view.toLowerCase()}View`).waitFor();
+    await inside(two)
+      .and(two.locator(`.theme-${theme.toLowerCase()}:has([data-view=${view.toLowerCase()}])`))
+      .waitFor();
     await show(one, view);
   }
 });

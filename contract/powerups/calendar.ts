@@ -1,8 +1,8 @@
 import { isRecord } from '../plain-data.ts';
-import type { FrameNames, Member, NoFields } from './frame.ts';
+import type { Changes } from './document.ts';
+import type { Member } from './frame.ts';
+import { takeOut } from './lists.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
-
-export const calendarNames: FrameNames = { suffix: 'calendar', id: 'qz_calendar', initCommand: 'initcalendar' };
 
 export interface CalendarEvent {
   id: string;
@@ -53,33 +53,62 @@ export const themeBackground = (theme: string): string => backgrounds.get(theme)
 export const defaultEventColor = '#4285f4';
 export const untitledEvent = 'Untitled Event';
 
-export interface CalendarProtocol {
-  init: { calendarTheme: CalendarTheme; calendarView: CalendarView; currentUserId: string };
-  down: {
-    settheme: { theme: CalendarTheme };
-    setview: { view: CalendarView };
-    setcomponentbgcolor: { color: string };
-    setcomponentfontcolor: { color: string };
-    /** Of a known event only the fields that the user has changed; an unknown one is added. */
-    updateevent: { eventId: string; event: Partial<CalendarEvent> };
-    deleteevent: { eventId: string };
-    adjacentevent: { eventId: string; dir: number };
-    /** Without events the feed could not be had. */
-    syncical: { url: string; events: CalendarEvent[] };
-  };
-  up: {
-    viewchange: { view?: CalendarView };
-    openeventmodal: {
-      hasPrev: boolean;
-      hasNext: boolean;
-      eventId: string;
-      event: CalendarEvent;
-      fullname: string;
-      useremail: string;
-      readonly: boolean;
-      isNew: boolean;
-    };
-    icalsyncrequested: NoFields;
+type OfEvent = { eventId: string };
+
+/** What can be done to a calendar. An event that is gone by then is left alone. */
+export const changes = {
+  /** Answers the id of the new event. */
+  addevent({ events }: Calendar, { event = {} }: { event?: Partial<CalendarEvent> } = {}): string {
+    const added = newEvent(event);
+    events.push(added);
+    return added.id;
+  },
+  /** With only the fields that are to change. */
+  updateevent({ events }: Calendar, { eventId, event }: OfEvent & { event: Partial<CalendarEvent> }): void {
+    const { id: _id, createdAt: _createdAt, uid: _uid, ...fields } = event;
+    Object.assign(events.find(({ id }) => id === eventId) ?? {}, fields);
+  },
+  deleteevent({ events }: Calendar, { eventId }: OfEvent): void {
+    takeOut(events, eventId);
+  },
+  /** Takes the events of a feed. One that came with an earlier sync takes what the feed says now, and keeps the rest. */
+  syncical(calendar: Calendar, { url, events }: { url: string; events: readonly CalendarEvent[] }): void {
+    const known = new Map(calendar.events.map((event) => [event.uid, event]));
+    for (const event of events) {
+      const same = event.uid && known.get(event.uid);
+      if (same) Object.assign(same, event);
+      else calendar.events.push(event);
+    }
+    calendar.icalUrl = url;
+  },
+  /** Colours that were picked before would hide the theme. */
+  settheme({ settings }: Calendar, { theme }: { theme: CalendarTheme }): void {
+    settings.theme = theme;
+    delete settings.bgColor;
+    delete settings.fontColor;
+  },
+  setcomponentbgcolor({ settings }: Calendar, { color }: { color: string }): void {
+    settings.bgColor = color;
+  },
+  setcomponentfontcolor({ settings }: Calendar, { color }: { color: string }): void {
+    settings.fontColor = color;
+  },
+} satisfies Changes<Calendar>;
+
+/** A whole event, from as much as is known of it. */
+export function newEvent(given: Partial<CalendarEvent>): CalendarEvent {
+  const { id, title, description, start, end, allDay, color, location, attendees, reminders, recurrence, createdAt, timeZone } = given;
+  return {
+    ...{
+      id: id || crypto.randomUUID(),
+      title: title || untitledEvent,
+      description: description || '',
+      start,
+      end,
+      allDay: allDay || false,
+    },
+    ...{ color: color || defaultEventColor, location: location || '', attendees: attendees || [], reminders: reminders || [] },
+    ...{ recurrence: recurrence || null, createdAt: createdAt || new Date().toISOString(), ...(timeZone && { timeZone }) },
   };
 }
 

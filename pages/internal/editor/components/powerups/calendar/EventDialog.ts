@@ -4,8 +4,6 @@ import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type CalendarEvent, untitledEvent } from '../../../../../../contract/powerups/calendar.ts';
 import type { Member } from '../../../../../../contract/powerups/frame.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
-import { colorChoices, eventColor, spanFields, spanProblem } from '../../../../common/powerups/calendar/event-fields.ts';
-import { formatDateDisplay, formatDateTimeDisplay, type Span, spanOf, storedSpan } from '../../../../common/powerups/calendar/events.ts';
 import { formatTimeAgo } from '../../../../common/powerups/days.ts';
 import { assigneeAvatar, keyOf } from '../../../../common/powerups/item-parts.ts';
 import { parseMarkdown } from '../../../../common/powerups/markdown.ts';
@@ -14,6 +12,8 @@ import { closePopovers, openPopover, popoverElement } from '../../../../common/w
 import { confirm } from '../../../../common/widgets/questions.ts';
 import { projectMembers } from '../base/project.ts';
 import { LiveDialog } from '../planning/LiveDialog.ts';
+import { colorChoices, eventColor, spanFields, spanProblem } from './event-fields.ts';
+import { formatDateDisplay, formatDateTimeDisplay, type Span, spanOf, storedSpan } from './events.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
 /** An event while it is edited. Only what the user changes is saved, so a co-editor's change of another field stays. */
@@ -169,18 +169,19 @@ export class EventDialog extends LiveDialog {
     if (spanProblem(this.span)) return;
     const event = { ...(!this.stored && first), ...changes, ...(span && storedSpan(span)) };
     if (event.title !== undefined) event.title = event.title.trim() || untitledEvent;
-    this.calendar.post('updateevent', { eventId: this.eventId, event });
+    if (this.stored) this.calendar.change('updateevent', { eventId: this.eventId, event });
+    else this.calendar.change('addevent', { event });
     this.close();
   }
 
   private async remove(): Promise<void> {
     const { eventId } = this;
     const isMeant = await confirm('Are you sure you want to delete this event?', { action: 'Delete', danger: true });
-    if (isMeant) this.calendar.post('deleteevent', { eventId });
+    if (isMeant) this.calendar.change('deleteevent', { eventId });
   }
 
   protected step(dir: number): void {
-    this.calendar.post('adjacentevent', { eventId: this.eventId, dir });
+    this.calendar.openAdjacentEvent(this.eventId, dir);
   }
 }
 

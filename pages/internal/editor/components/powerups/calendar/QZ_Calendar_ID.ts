@@ -1,27 +1,28 @@
+import './calendar.css';
 import {
   type Calendar,
   type CalendarEvent,
-  type CalendarProtocol,
   type CalendarTheme,
   type CalendarView,
-  calendarNames,
-  calendarThemes,
-  calendarViews,
+  changes,
   readCalendar,
 } from '../../../../../../contract/powerups/calendar.ts';
-import { encodeDocument, type Handlers } from '../../../../../../contract/powerups/frame.ts';
-import { calendarColors } from '../../../../common/powerups/calendar/colors.ts';
-import { datedEvents } from '../../../../common/powerups/calendar/events.ts';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { adjacent } from '../../../../../../contract/powerups/planning.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
 import { weekStartsOn } from '../../../../common/widgets/fields/calendar.ts';
-import { choiceItems, dropDown } from '../../../../common/widgets/fields/choices.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
-import { colorRows, colorTools, menuTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
-import { signedInMember } from '../base/project.ts';
-import { Planning } from '../framed/Planning.ts';
-import { powerUpFont } from '../framed/PowerUp.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { Planning } from '../planning/Planning.ts';
+import { drawCalendar } from './draw-calendar.ts';
 import type { EventDialog } from './EventDialog.ts';
+import { datedEvents, spanOf } from './events.ts';
+import { scrollToMorning } from './hours-view.ts';
+import { linesPerDay } from './month-view.ts';
+import { Period } from './Period.ts';
+
+export { QZ_Calendar_IDQuickSettings, QZ_Calendar_IDSettings } from './panels.ts';
 
 const timeFormat = new Intl.DateTimeFormat(undefined, { hour: 'numeric' }).resolvedOptions().hour12 ? '12h' : '24h';
 
@@ -35,46 +36,87 @@ const calendar = {
 };
 
 /** Events by month, week, day and year, or as an agenda. */
-export class QZ_Calendar_ID extends withProperties(Planning<CalendarProtocol, Calendar, CalendarEvent>, calendar, powerUpFont()) {
+export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof changes, CalendarEvent>, calendar, powerUpFont()) {
   override readonly kindTitle = 'Calendar';
   readonly kindIcon = 'calendar';
-  readonly frameNames = calendarNames;
   readonly mergedTexts = ['calendarData'] as const;
   override readonly mergedSets = ['attendees'];
+  readonly changes = changes;
   readonly generating = { noun: 'Calendar', subject: 'calendar', aitype: 'gencalendar', mainList: 'events' };
+  readonly period = new Period(this);
+  /** So many lines fit into a day of the month. */
+  dayLines = Number.POSITIVE_INFINITY;
   private eventDialog: EventDialog | undefined;
-
-  protected readonly commands: Handlers<CalendarProtocol['up']> = {
-    viewchange: ({ view }) => {
-      if (!view || view === this.calendarView || !Object.hasOwn(calendarViews, view) || this.isReadonly) return;
-      QZ_ChangeManager.edit([this], () => Object.assign(this, { calendarView: view }));
-    },
-    openeventmodal: (request) => this.openEventEditDialog(request),
-    icalsyncrequested: () => this.showICalSyncDialog(),
-  };
+  /** The address of a feed that could not be had. The next change takes it into the document. */
+  private failedUrl = '';
+  private scrolled: Element | null = null;
 
   protected read(value: unknown): Calendar {
     return readCalendar(value);
   }
 
-  protected initFields() {
-    return { calendarTheme: this.calendarTheme, calendarView: this.calendarView, currentUserId: signedInMember().email };
-  }
-
-  protected override ownState() {
-    return { settheme: { theme: this.calendarTheme }, setview: { view: this.calendarView } };
+  protected content(calendar: Calendar): unknown {
+    return drawCalendar(this, calendar);
   }
 
   protected itemsOf({ events }: Calendar) {
     return datedEvents(events).map(({ event }) => ({ item: event }));
   }
 
-  /** The AI's answer leaves the address of the feed as it is. */
-  override storeDocument(document: Calendar, cmd?: 'loaddata' | 'loadaidata'): void {
-    super.storeDocument(cmd === 'loadaidata' ? { ...document, icalUrl: this.document?.icalUrl } : document, cmd);
+  protected override measure(): Size {
+    return { height: this.ground.querySelector<HTMLElement>('.calendar')?.offsetHeight };
   }
 
-  async openEventEditDialog({ event, isNew }: CalendarProtocol['up']['openeventmodal']): Promise<void> {
+  override laidOut(): void {
+    const lines = this.isFitted ? Number.POSITIVE_INFINITY : linesPerDay(this.ground);
+    if (lines !== undefined && lines !== this.dayLines) {
+      this.dayLines = lines;
+      this.redraw();
+      this.redrawNow();
+    }
+    const hours = this.ground.querySelector('.calendar-hours');
+    if (hours && hours !== this.scrolled) scrollToMorning(hours);
+    this.scrolled = hours;
+  }
+
+  protected override bringUpToDate(_name: keyof typeof changes, calendar: Calendar): void {
+    calendar.settings.theme = this.calendarTheme;
+    if (this.failedUrl) calendar.icalUrl = this.failedUrl;
+  }
+
+  protected override followChange(name: keyof typeof changes, { settings }: Calendar): void {
+    this.failedUrl = '';
+    if (name === 'settheme') this.calendarTheme = settings.theme as CalendarTheme;
+  }
+
+  /** The AI's answer leaves the address of the feed as it is, and shows where it begins. */
+  override storeDocument(document: Calendar): void {
+    this.period.restart();
+    super.storeDocument({ ...document, icalUrl: this.document?.icalUrl });
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    const direction = { ArrowLeft: -1, PageUp: -1, ArrowRight: 1, PageDown: 1 }[keyName(event)];
+    if (!direction || !this.document) return;
+    event.preventDefault();
+    this.period.step(direction);
+  }
+
+  /** As a click on it does. */
+  openEvent(eventId: string): void {
+    const event = this.findItem(eventId)?.item;
+    if (!event) return;
+    this.period.lastOpened = spanOf(event).start;
+    void this.openEventEditDialog(event);
+  }
+
+  openAdjacentEvent(eventId: string, dir: number): void {
+    const ids = this.document ? this.itemsOf(this.document).map(({ item }) => item.id) : [];
+    this.openEvent(adjacent(ids, eventId, dir) ?? '');
+  }
+
+  /** One that is new is stored when the user saves it. */
+  async openEventEditDialog(event: CalendarEvent, isNew = false): Promise<void> {
     const { EventDialog } = await import('./EventDialog.ts');
     this.eventDialog ??= new EventDialog(this);
     await this.eventDialog.show(event, isNew && !this.isReadonly);
@@ -83,7 +125,18 @@ export class QZ_Calendar_ID extends withProperties(Planning<CalendarProtocol, Ca
   async showICalSyncDialog(): Promise<void> {
     if (this.isReadonly) return;
     const { showICalSyncDialog } = await import('./sync-feed.ts');
-    await showICalSyncDialog(this.document?.icalUrl ?? '', (url, events) => this.post('syncical', { url, events }));
+    await showICalSyncDialog(this.failedUrl || this.document?.icalUrl || '', (url, events) => this.importEvents(url, events));
+  }
+
+  /** Shows the earliest of them. Without events the feed could not be had. */
+  importEvents(url: string, events: readonly CalendarEvent[]): void {
+    const [earliest] = datedEvents(events);
+    if (!earliest) {
+      this.failedUrl = url;
+      return;
+    }
+    this.period.goTo(earliest.start);
+    this.change('syncical', { url, events });
   }
 
   get exports(): Record<string, () => unknown> {
@@ -98,44 +151,5 @@ export class QZ_Calendar_ID extends withProperties(Planning<CalendarProtocol, Ca
       json: ({ events }: Calendar) => JSON.stringify(events, null, 2),
     };
     return this.exportAs(format, writers, 'No events to export');
-  }
-
-  /** Inside an edit. Colours that were picked before would hide the theme. */
-  chooseTheme(theme: CalendarTheme): void {
-    const { document } = this;
-    const { bgColor, fontColor, ...settings } = document?.settings ?? {};
-    this.calendarTheme = theme;
-    if (bgColor || fontColor) this.calendarData = encodeDocument({ ...document, settings });
-  }
-}
-
-function colorsOf(calendar: QZ_Calendar_ID | undefined) {
-  if (!calendar?.document) return [];
-  const { bgColor, fontColor } = calendarColors(calendar.calendarTheme, calendar.document.settings);
-  return [
-    ['Background', 'background', pageColor(bgColor, (color) => calendar.post('setcomponentbgcolor', { color }))],
-    ['Text', 'letter-t', pageColor(fontColor, (color) => calendar.post('setcomponentfontcolor', { color }))],
-  ] as const;
-}
-
-export class QZ_Calendar_IDSettings extends PowerUpPanel<QZ_Calendar_ID> {
-  override controls() {
-    const chooseTheme = (theme: CalendarTheme) => this.edit((calendar) => calendar.chooseTheme(theme));
-    return [
-      dropDown('View', this.property('calendarView'), calendarViews),
-      dropDown('Theme', { ...this.property('calendarTheme'), write: chooseTheme }, calendarThemes),
-      colorRows(colorsOf(this.components[0])),
-    ];
-  }
-}
-
-export class QZ_Calendar_IDQuickSettings extends PowerUpToolbar<QZ_Calendar_ID> {
-  override controls() {
-    const chooseTheme = (theme: CalendarTheme) => this.edit((calendar) => calendar.chooseTheme(theme));
-    return [
-      menuTool('View', 'calendar', choiceItems(this.property('calendarView'), calendarViews)),
-      menuTool('Theme', 'palette', choiceItems({ ...this.property('calendarTheme'), write: chooseTheme }, calendarThemes)),
-      colorTools(colorsOf(this.components[0])),
-    ];
   }
 }

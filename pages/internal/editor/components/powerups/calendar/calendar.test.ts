@@ -2,7 +2,7 @@ import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CalendarEvent, CalendarSettings } from '../../../../../../contract/powerups/calendar.ts';
-import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { pullBy } from '../../../testing/pull-by.ts';
@@ -30,7 +30,8 @@ async function open(events: CalendarEvent[] = sample, more: CalendarSettings = {
   return { ...opened, calendar, press, stored, daysOf };
 }
 
-const dialog = page.getByRole('dialog', { name: 'Event' });
+const dialog = page.getByRole('dialog', { name: 'Event', exact: true });
+const quickAdd = page.getByRole('dialog', { name: 'New event' });
 const pressInDialog = (name: string) => dialog.getByRole('button', { name, exact: true }).first().click();
 
 test.each([
@@ -38,7 +39,7 @@ test.each([
   [1, '2026-02-23'],
 ])('with weeks from day %i the month begins on %s', async (weekStartsOn, first) => {
   const { all, daysOf } = await open(sample, { weekStartsOn });
-  expect([all('.month-day').length, all('.month-day')[0]?.dataset.date, daysOf('Trip')]).toEqual([42, first, ['10', '11', '12']]);
+  expect([all('.calendar-day').length, all('.calendar-day')[0]?.dataset.date, daysOf('Trip')]).toEqual([42, first, ['10', '11', '12']]);
 });
 
 test('each view names its period and steps through it, and the view is one undo step', async () => {
@@ -61,31 +62,23 @@ test('each view names its period and steps through it, and the view is one undo 
   await expect.element(inside.getByRole('button', { name: '10:30 – 12:00 Review' })).toBeVisible();
 });
 
-test('a view that is undone before the next drawing leaves the page too', async () => {
-  const { calendar, all, press } = await open();
-  const undo = () => calendar.calendarView === 'year' && QZ_ChangeManager.execUndo();
-  addEventListener('message', undo, { signal: calendar.editor.lifetime });
-  await press('Year');
-  await expect.poll(() => [calendar.editor.page?.redo.length, all('h2')[0]?.textContent]).toEqual([1, 'March 2026']);
-});
-
 test('hours show an event over midnight in both days, and overlapping ones side by side', async () => {
   const events = [event('Night', '02T22:00', '03T23:00'), event('Late', '04T22:30', '05T00:00'), event('Short', '04T23:00', '04T23:10')];
   const { all, press } = await open(events);
   await press('Week');
   const places = () =>
-    all('.event').map(({ title, style }) => `${title} ${style.top} ${style.height} ${style.getPropertyValue('--lanes')}`);
+    all('.calendar-event').map(({ title, style }) => `${title} ${style.top} ${style.height} ${style.getPropertyValue('--lanes')}`);
   await expect.poll(places).toEqual(['Night 1056px 96px 1', 'Night 0px 1104px 1', 'Late 1080px 72px 2', 'Short 1104px 20px 2']);
 });
 
 test('a click on a day adds an event; a drag moves it by days or onto an hour, and five pixels are none', async () => {
   const { editor, inside, all, press, stored, daysOf } = await open();
   await inside.getByRole('group', { name: 'March 6, 2026' }).click();
-  await press('Green');
-  await press('End: calendar');
-  await press('Saturday, March 7, 2026');
+  await quickAdd.getByRole('button', { name: 'Green' }).click();
+  await quickAdd.getByRole('button', { name: 'End: calendar' }).click();
+  await quickAdd.getByRole('button', { name: 'Saturday, March 7, 2026' }).click();
   await userEvent.keyboard('{Escape}');
-  await inside.getByRole('textbox', { name: 'Title' }).fill(' ');
+  await quickAdd.getByRole('textbox', { name: 'Title' }).fill(' ');
   await userEvent.keyboard('{Enter}');
   await expect
     .poll(() => stored(2))
@@ -95,7 +88,7 @@ test('a click on a day adds an event; a drag moves it by days or onto an hour, a
   pullBy(all('[data-id=Trip]')[1], 125, 0);
   await expect.poll(() => daysOf('Trip')).toEqual(['11', '12', '13']);
   await press('Week');
-  await expect.poll(() => all('.hours')).toHaveLength(1);
+  await expect.poll(() => all('.calendar-hours')).toHaveLength(1);
   pullBy(all('[data-id=Review]')[0], -118, 96);
   await expect.poll(() => stored(0)).toMatchObject({ start: at('03T13:30'), end: at('03T15:00') });
   expect(editor.page?.undo).toHaveLength(4);
@@ -105,10 +98,10 @@ test('a crowded day lists the rest in a popup, or grows with automatic size', as
   const events = Array.from({ length: 9 }, (_, hour) => event(`Talk ${hour}`, `04T0${hour}:00`, `04T0${hour}:30`));
   const { calendar, inside, all } = await open(events);
   await inside.getByRole('button', { name: /^\+\d more$/ }).click();
-  await inside.getByRole('button', { name: 'Talk 8' }).click();
+  await page.getByRole('dialog', { name: 'Wednesday, March 4' }).getByRole('button', { name: 'Talk 8' }).click();
   await expect.element(dialog.getByRole('heading', { name: 'Talk 8' })).toBeVisible();
   calendar.autoSize = true;
-  await expect.poll(() => [all('.event').length, calendar.height > 700]).toEqual([9, true]);
+  await expect.poll(() => [all('.calendar-event').length, calendar.height > 700]).toEqual([9, true]);
 });
 
 test('the dialog steps, and saves only what was changed', async () => {
@@ -141,11 +134,11 @@ test('the dialog steps, and saves only what was changed', async () => {
 });
 
 test('"More options" stores nothing until the dialog saves', async () => {
-  const { editor, inside, press, stored } = await open();
+  const { editor, inside, stored } = await open();
   for (const button of ['Cancel', 'Save']) {
     await inside.getByRole('group', { name: 'March 20, 2026' }).click();
     await userEvent.keyboard(button);
-    await press('More options');
+    await quickAdd.getByRole('button', { name: 'More options' }).click();
     await pressInDialog(button);
   }
   await expect.poll(() => stored(2)).toMatchObject({ title: 'Save', start: at('20T09:00'), reminders: [], recurrence: null });
@@ -155,12 +148,13 @@ test('"More options" stores nothing until the dialog saves', async () => {
 test('a failed feed’s address and the theme reach the document with the next change, and outlast the AI’s answer', async () => {
   const { editor, calendar, all } = await open();
   calendar.calendarTheme = 'dark';
-  calendar.post('syncical', { url: 'https://example.com/a.ics', events: [] });
-  calendar.post('deleteevent', { eventId: 'Trip' });
+  calendar.importEvents('https://example.com/a.ics', []);
+  calendar.change('deleteevent', { eventId: 'Trip' });
   await expect.poll(() => calendar.document).toMatchObject({ icalUrl: 'https://example.com/a.ics', settings: { theme: 'dark' } });
-  expect([editor.page?.undo.length, getComputedStyle(all('body')[0] as Element).backgroundColor]).toEqual([1, 'rgb(30, 30, 30)']);
+  await expect.poll(() => getComputedStyle(all('.calendar')[0] as Element).backgroundColor).toBe('rgb(30, 30, 30)');
+  expect(editor.page?.undo).toHaveLength(1);
   calendar.sendGenText({ data: { generatedtext: { events: [{ title: 'Launch', start: '2030-01-05' }, { title: 'Some day' }] } } });
-  await expect.poll(() => all('.event').map(({ title }) => title)).toEqual(['Launch']);
+  await expect.poll(() => all('.calendar-event').map(({ title }) => title)).toEqual(['Launch']);
   expect(calendar.document).toMatchObject({ icalUrl: 'https://example.com/a.ics', settings: { startFrom: 'firstEvent' } });
 });
 
@@ -168,7 +162,7 @@ test('a Reviewer looks through views and events, and changes nothing', async () 
   const { calendar, inside, all, press } = await open(sample, {}, 'Reviewer');
   const { calendarData } = calendar;
   await inside.getByRole('group', { name: 'March 6, 2026' }).click();
-  expect(all('.quick-add')).toEqual([]);
+  await expect.element(quickAdd).not.toBeInTheDocument();
   pullBy(all('[data-id=Review]')[0], 125, 0);
   await press('Week');
   await inside.getByRole('button', { name: 'Review' }).click();
@@ -178,7 +172,7 @@ test('a Reviewer looks through views and events, and changes nothing', async () 
 
 test('a theme takes the place of picked colours, in one step', async () => {
   const { calendar, all } = await open(sample, { bgColor: '#ffff00' });
-  const background = () => getComputedStyle(all('body')[0] as Element).backgroundColor;
+  const background = () => getComputedStyle(all('.calendar')[0] as Element).backgroundColor;
   await page.getByRole('toolbar').getByRole('button', { name: 'Theme' }).click();
   await page.getByRole('menu').getByText('Dark').click();
   await expect.poll(background).toBe('rgb(30, 30, 30)');

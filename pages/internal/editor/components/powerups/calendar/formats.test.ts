@@ -1,7 +1,7 @@
 import { format } from 'date-fns';
 import { expect, test } from 'vitest';
-import { withStart } from '../../../../common/powerups/calendar/event-fields.ts';
-import { spanOf } from '../../../../common/powerups/calendar/events.ts';
+import { withStart } from './event-fields.ts';
+import { spanOf } from './events.ts';
 import { parseICal } from './parse-ical.ts';
 import { generateCSV } from './write-csv.ts';
 import { generateICS } from './write-ics.ts';

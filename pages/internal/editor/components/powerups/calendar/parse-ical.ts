@@ -1,8 +1,8 @@
 import { addDays, addYears, max } from 'date-fns';
 import ICAL from 'ical.js';
 import { type CalendarEvent, untitledEvent } from '../../../../../../contract/powerups/calendar.ts';
-import { storedSpan } from '../../../../common/powerups/calendar/events.ts';
-import { zoneOffset } from '../../../../common/powerups/calendar/zones.ts';
+import { storedSpan } from './events.ts';
+import { zoneOffset } from './zones.ts';
 
 type Component = InstanceType<typeof ICAL.Component>;
 type FeedEvent = InstanceType<typeof ICAL.Event>;

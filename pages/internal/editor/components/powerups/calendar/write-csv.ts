@@ -1,8 +1,8 @@
 import { format, isValid } from 'date-fns';
 import type { CalendarEvent } from '../../../../../../contract/powerups/calendar.ts';
-import { eventColor } from '../../../../common/powerups/calendar/event-fields.ts';
-import { spanOf } from '../../../../common/powerups/calendar/events.ts';
 import { writeCSV } from '../../../../common/powerups/csv.ts';
+import { eventColor } from './event-fields.ts';
+import { spanOf } from './events.ts';
 
 export function generateCSV(events: readonly CalendarEvent[]): string {
   return writeCSV<CalendarEvent>(

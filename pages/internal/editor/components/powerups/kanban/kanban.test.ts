@@ -2,7 +2,7 @@ import '../../../../../styles/index.css';
 import ownFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { type Board, type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
 import { addCustomFamily } from '../../../../common/fonts/local-fonts.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';

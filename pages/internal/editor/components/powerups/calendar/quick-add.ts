@@ -1,16 +1,15 @@
 import { addHours, isValid } from 'date-fns';
 import { html, render } from 'lit';
-import { defaultEventColor } from '../../../../contract/powerups/calendar.ts';
-import { colorChoices, spanFields, spanProblem } from '../../../internal/common/powerups/calendar/event-fields.ts';
-import { newEvent, type Span, storedSpan } from '../../../internal/common/powerups/calendar/events.ts';
-import { guidGenerator } from '../../../internal/common/utils/ids.ts';
-import { closePopovers, openPopover, popoverElement } from '../../../internal/common/widgets/popover.ts';
-import type { CalendarBoard } from './CalendarBoard.ts';
+import { defaultEventColor, newEvent } from '../../../../../../contract/powerups/calendar.ts';
+import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import { colorChoices, spanFields, spanProblem } from './event-fields.ts';
+import { type Span, storedSpan } from './events.ts';
+import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
 /** The popup that adds an event, beside the day or hour that was clicked. */
-export function showEventPopup(board: CalendarBoard, anchor: HTMLElement, start: Date, allDay = false): void {
-  if (board.readonly) return;
-  const element = popoverElement('New event', 'quick-add');
+export function showEventPopup(calendar: QZ_Calendar_ID, anchor: HTMLElement, start: Date, allDay = false): void {
+  if (calendar.isReadonly) return;
+  const element = popoverElement('New event', 'calendar-popover');
   const draft = { span: { start, end: addHours(start, 1), allDay } as Span, color: defaultEventColor };
   const change = (fields: Partial<typeof draft>) => {
     Object.assign(draft, fields);
@@ -19,13 +18,13 @@ export function showEventPopup(board: CalendarBoard, anchor: HTMLElement, start:
   const finish = (span: Span) => {
     const title = element.querySelector('input')?.value.trim();
     closePopovers();
-    return newEvent({ id: guidGenerator(), title, color: draft.color, ...storedSpan(span) });
+    return newEvent({ title, color: draft.color, ...storedSpan(span) });
   };
-  const saveEventFromPopup = () => spanProblem(draft.span) || board.eventManager.addEvent(finish(draft.span));
+  const saveEventFromPopup = () => spanProblem(draft.span) || calendar.change('addevent', { event: finish(draft.span) });
   const openMoreOptions = () => {
     const start = isValid(draft.span.start) ? draft.span.start : new Date();
     const span = spanProblem(draft.span) ? { ...draft.span, start, end: addHours(start, 1) } : draft.span;
-    board.eventManager.openEventDialog(finish(span), true);
+    void calendar.openEventEditDialog(finish(span), true);
   };
   const press = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.isComposing) return;

@@ -1,11 +1,11 @@
 import { format, isSameDay, isToday, isWeekend, setHours } from 'date-fns';
 import { html } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
-import { untitledEvent } from '../../../../contract/powerups/calendar.ts';
-import { type Dated, getEventsForDate } from '../../../internal/common/powerups/calendar/events.ts';
-import { dayText } from '../../../internal/common/widgets/fields/calendar.ts';
-import type { CalendarBoard } from './CalendarBoard.ts';
-import { eventButton } from './event-button.ts';
+import { untitledEvent } from '../../../../../../contract/powerups/calendar.ts';
+import { dayText } from '../../../../common/widgets/fields/calendar.ts';
+import type { Shown } from './draw-calendar.ts';
+import { eventButton, timesOf } from './event-button.ts';
+import { type Dated, getEventsForDate } from './events.ts';
 import { showEventPopup } from './quick-add.ts';
 
 const hourHeight = 48;
@@ -13,13 +13,13 @@ const lowestEvent = 20;
 const hours = Array.from({ length: 24 }, (_, hour) => hour);
 
 /** The week and the day: a column of hours for each day, under its all-day events. */
-export function renderHours(board: CalendarBoard, days: readonly Date[]): unknown {
-  const pattern = board.document.settings.timeFormat === '12h' ? 'h a' : 'HH:00';
-  return html`<div class="hours qz-scroll" tabindex="0" style="--days: ${days.length}; --hour: ${hourHeight}px">
-    <div class="hours-head"><i></i>${days.map((day) => head(board, day))}</div>
+export function renderHours(shown: Shown, days: readonly Date[]): unknown {
+  const pattern = shown.settings.timeFormat === '12h' ? 'h a' : 'HH:00';
+  return html`<div class="calendar-hours qz-scroll" tabindex="0" style="--days: ${days.length}; --hour: ${hourHeight}px">
+    <div class="hours-head"><i></i>${days.map((day) => head(shown, day))}</div>
     <div class="hours-body">
       <div class="hours-labels">${hours.map((hour) => html`<span>${format(new Date(2001, 0, 15, hour), pattern)}</span>`)}</div>
-      ${days.map((day) => column(board, day))}
+      ${days.map((day) => column(shown, day))}
     </div>
   </div>`;
 }
@@ -59,24 +59,24 @@ export function placeEvents(events: readonly Dated[], day: Date): Placed[] {
   return placed;
 }
 
-function head(board: CalendarBoard, day: Date): unknown {
-  const add = ({ currentTarget }: Event) => showEventPopup(board, currentTarget as HTMLElement, setHours(day, 9), true);
-  const events = getEventsForDate(board.dated, day).filter(({ allDay }) => allDay);
+function head(shown: Shown, day: Date): unknown {
+  const add = ({ currentTarget }: Event) => showEventPopup(shown.calendar, currentTarget as HTMLElement, setHours(day, 9), true);
+  const events = getEventsForDate(shown.events, day).filter(({ allDay }) => allDay);
   return html`<div class=${classMap({ today: isToday(day) })} data-date=${dayText(day)} @click=${add}>
     <p>${format(day, 'EEE')}<span class="day-number">${day.getDate()}</span></p>
-    <div class="qz-scroll">${events.map((each) => eventButton(board, each))}</div>
+    <div class="qz-scroll">${events.map((each) => eventButton(shown, each))}</div>
   </div>`;
 }
 
-function column(board: CalendarBoard, day: Date): unknown {
+function column(shown: Shown, day: Date): unknown {
   const slot = (hour: number) =>
-    html`<div data-hour=${hour} @click=${({ currentTarget }: Event) => showEventPopup(board, currentTarget as HTMLElement, setHours(day, hour))}></div>`;
+    html`<div data-hour=${hour} @click=${({ currentTarget }: Event) => showEventPopup(shown.calendar, currentTarget as HTMLElement, setHours(day, hour))}></div>`;
   const block = ({ dated, top, height, lane, lanes }: Placed) =>
-    eventButton(board, dated, {
-      content: html`<span>${dated.event.title || untitledEvent}</span><time>${board.time(dated.start)} – ${board.time(dated.end)}</time>`,
+    eventButton(shown, dated, {
+      content: html`<span>${dated.event.title || untitledEvent}</span><time>${timesOf(shown, dated)}</time>`,
       style: `top: ${top}px; height: ${height}px; --lane: ${lane}; --lanes: ${lanes}`,
     });
   return html`<div class="hours-day ${classMap({ weekend: isWeekend(day) })}" role="group" aria-label=${format(day, 'MMMM d, yyyy')} data-date=${dayText(day)}>
-    ${hours.map(slot)}${placeEvents(board.dated, day).map(block)}
+    ${hours.map(slot)}${placeEvents(shown.events, day).map(block)}
   </div>`;
 }

@@ -1,5 +1,5 @@
 import { endOfDay, format, isValid, parseISO, startOfDay } from 'date-fns';
-import { type CalendarEvent, defaultEventColor, untitledEvent } from '../../../../../contract/powerups/calendar.ts';
+import type { CalendarEvent } from '../../../../../../contract/powerups/calendar.ts';
 import { ownTimeZone, zoneOffset } from './zones.ts';
 
 /** When an event is, by the user's clock. */
@@ -33,16 +33,6 @@ function readMoment(text: unknown): Date {
 /** The fields of an event that has this span. */
 export function storedSpan({ start, end, allDay }: Span): Partial<CalendarEvent> {
   return { start: start.toISOString(), end: end.toISOString(), allDay, ...(allDay && { timeZone: ownTimeZone() }) };
-}
-
-/** A whole event, from as much as is known of it. */
-export function newEvent(given: Partial<CalendarEvent> & { id: string }): CalendarEvent {
-  const { id, title, description, start, end, allDay, color, location, attendees, reminders, recurrence, createdAt, timeZone } = given;
-  return {
-    ...{ id, title: title || untitledEvent, description: description || '', start, end, allDay: allDay || false },
-    ...{ color: color || defaultEventColor, location: location || '', attendees: attendees || [], reminders: reminders || [] },
-    ...{ recurrence: recurrence || null, createdAt: createdAt || new Date().toISOString(), ...(timeZone && { timeZone }) },
-  };
 }
 
 /** The events that have a date, by their start; equal ones stay in the order of the document. */

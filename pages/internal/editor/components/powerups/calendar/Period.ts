@@ -1,0 +1,88 @@
+import { addDays, addMonths, addYears, type Day, format, isSameMonth, startOfMonth, startOfWeek } from 'date-fns';
+import { type CalendarSettings, type CalendarView, calendarViews } from '../../../../../../contract/powerups/calendar.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { datedEvents } from './events.ts';
+import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
+
+/** What a calendar shows now: its view, which is stored, and the dates, where everybody leafs alone. */
+export class Period {
+  /** The start of the event that was last opened: another view begins there. */
+  lastOpened: Date | undefined;
+  private shownDate: Date | undefined;
+  private shownView: CalendarView | undefined;
+  /** Who may not change the calendar chooses a view all the same, until somebody stores another one. */
+  private ownView: { readonly instead: string; readonly view: CalendarView } | undefined;
+
+  constructor(private readonly calendar: QZ_Calendar_ID) {}
+
+  get view(): CalendarView {
+    const { calendarView } = this.calendar;
+    if (this.ownView?.instead === calendarView) return this.ownView.view;
+    return Object.hasOwn(calendarViews, calendarView) ? calendarView : 'month';
+  }
+
+  /** A date in the period. */
+  get date(): Date {
+    const { events = [], settings } = this.calendar.document ?? {};
+    this.shownDate ??= (settings?.startFrom === 'firstEvent' && datedEvents(events)[0]?.start) || new Date();
+    return this.shownDate;
+  }
+
+  /** The agenda names its month itself. */
+  get title(): string {
+    const { date, view } = this;
+    const [first = date, ...others] = this.weekOf(date);
+    const last = others.at(-1) ?? first;
+    if (view === 'week') return (isSameMonth(first, last) ? [first] : [first, last]).map((day) => format(day, 'MMMM yyyy')).join(' - ');
+    return view === 'agenda' ? '' : format(date, { month: 'MMMM yyyy', day: 'EEEE, d MMMM yyyy', year: 'yyyy' }[view]);
+  }
+
+  setView(view: CalendarView): void {
+    const { calendar } = this;
+    if (view === this.view) return;
+    if (calendar.isReadonly) this.ownView = { instead: calendar.calendarView, view };
+    else QZ_ChangeManager.edit([calendar], () => Object.assign(calendar, { calendarView: view }));
+    calendar.redraw();
+  }
+
+  /** Before every drawing: the view may have been changed in the panel, by undo or by a co-editor. */
+  follow(): void {
+    if (this.shownView && this.shownView !== this.view) this.shownDate = this.lastOpened ?? this.shownDate;
+    this.shownView = this.view;
+  }
+
+  goTo(date: Date): void {
+    this.shownDate = date;
+    this.lastOpened = undefined;
+    this.calendar.redraw();
+  }
+
+  /** To the one after this, or before it. */
+  step(direction: number): void {
+    const { date, view } = this;
+    if (view === 'year') this.goTo(addYears(startOfMonth(date), direction));
+    else if (view === 'week' || view === 'day') this.goTo(addDays(date, view === 'week' ? 7 * direction : direction));
+    else this.goTo(addMonths(date, direction));
+  }
+
+  /** Begins where a calendar opens. */
+  restart(): void {
+    this.shownDate = undefined;
+    this.lastOpened = undefined;
+  }
+
+  /** The days of the week that holds this one. */
+  weekOf(date: Date): Date[] {
+    const first = startOfWeek(date, { weekStartsOn: firstDayOf(this.calendar.document?.settings) });
+    return Array.from({ length: 7 }, (_, index) => addDays(first, index));
+  }
+
+  /** The six weeks in which a month shows. */
+  gridOf(date: Date): Date[] {
+    return Array.from({ length: 6 }, (_, week) => this.weekOf(addDays(startOfMonth(date), week * 7))).flat();
+  }
+}
+
+function firstDayOf({ weekStartsOn }: CalendarSettings = {}): Day {
+  return ([1, 2, 3, 4, 5, 6] as const).find((each) => each === Number(weekStartsOn)) ?? 0;
+}

@@ -1,3 +1,0 @@
-import { CalendarBoard } from './CalendarBoard.ts';
-
-new CalendarBoard().connect();
