@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { encodeDocument } from '../contract/powerups/frame.ts';
+import { encodeDocument } from '../contract/powerups/document.ts';
 import type { Chart } from '../contract/powerups/gantt.ts';
 import type { Timeline } from '../contract/powerups/timeline.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
@@ -37,12 +37,12 @@ const history: Timeline = {
 const stored = (type: string, name: string, document: object) => `<component type="${type}" eid="k" cid="k" x="20" y="60" w="1000" h="480">
   <settings><property name="${name}" type="String">${encodeDocument(document)}</property></settings></component>`;
 
-const inside = (window: Page) => window.frameLocator('.framed iframe');
+const inside = (window: Page) => window.locator('.powerup');
 const button = (window: Page, name: string) => window.getByRole('button', { name, exact: true }).first();
 
 async function enter(window: Page): Promise<void> {
   await window.setViewportSize({ width: 1640, height: 860 });
-  await window.locator('iframe.is-drawn').waitFor();
+  await inside(window).waitFor();
   await window.locator('#k').dblclick();
 }
 
@@ -68,7 +68,7 @@ test('two people, 20 hours apart, plan in one Gantt chart and see the same days'
   for (const window of [one, two]) await expect.poll(() => daysOf(window)).toEqual([named(5), named(18), '']);
   expect(await one.getByRole('dialog').count()).toBe(0);
 
-  const row = inside(one).locator('main [data-id=Prototype] > h3');
+  const row = inside(one).locator('.gantt-task[data-id=Prototype] > h3');
   await pull(one, row, 0, -4.4 * ((await row.locator('..').boundingBox())?.height ?? 0));
   await expect.poll(() => inside(two).getByRole('region', { name: 'Research' }).locator('h3').allTextContents()).toContain('Prototype');
 
@@ -113,7 +113,7 @@ test('a new event of a timeline gets a cover from the library, which the viewer 
   await editor.getByRole('dialog', { name: 'Picture viewer' }).getByText('New checkout').waitFor();
   await editor.keyboard.press('Escape');
   for (const name of ['Vertical', 'Transparent']) await button(editor, name).click();
-  await editor.locator('.framed[data-transparent]').waitFor();
+  await editor.locator('.timeline:not([data-theme])').waitFor();
   await inside(editor).getByRole('searchbox').fill('garage');
   await show(editor, 'timeline-vertical');
   await button(editor, 'Dark').click();
@@ -127,8 +127,6 @@ async function pull({ mouse }: Page, from: Locator, dx: number, dy: number): Pro
   await mouse.move(x + width / 2, y + height / 2);
   await mouse.down();
   await mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 10 });
-  // A list that is sorted looks for the pointer by a timer.
-  if (dy) await from.locator('xpath=ancestor::section[@data-id="a"]').waitFor();
   await mouse.up();
 }
 

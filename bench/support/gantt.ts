@@ -1,4 +1,4 @@
-import { encodeDocument } from '../../contract/powerups/frame.ts';
+import { encodeDocument } from '../../contract/powerups/document.ts';
 import type { QZ_GanttChart_ID } from '../../pages/internal/editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
 import { type Benchmark, elapsed } from '../benchmark.ts';
 import { openEditor, painted } from './editor.ts';
@@ -21,20 +21,12 @@ await editor.show(`<component type="Page" w="0" h="0"><settings></settings><chil
 editor.showBox({ x: 0, y: 0, width: 1200, height: 600 });
 await editor.whenLoaded(60_000);
 const gantt = editor.page?.getComponentByCID('k') as QZ_GanttChart_ID;
-const framed = gantt.frame.element?.contentDocument as Document;
 
 async function show(data: string, rows: number): Promise<void> {
-  const drawn = new Promise((resolve) => {
-    const observer = new MutationObserver(() => framed.querySelectorAll('.gantt-task').length === rows && resolve(observer.disconnect()));
-    observer.observe(framed.body, { childList: true, subtree: true });
-  });
   gantt.ganttData = data;
-  gantt.follow();
-  await drawn;
   await painted();
-  // The frame then takes the size that the page has asked for.
-  while (gantt.autoSize && framed.body.offsetHeight > 1000 !== rows > 0) await painted();
-  if (gantt.autoSize) await painted();
+  const shown = gantt.ground.querySelectorAll('.gantt-task').length;
+  if (shown !== rows || (gantt.autoSize && gantt.height > 1000 !== rows > 0)) throw new Error(`${shown} rows on ${gantt.height} pixels`);
 }
 
 const bare = document.createElement('div');

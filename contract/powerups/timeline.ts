@@ -1,8 +1,7 @@
 import { isRecord } from '../plain-data.ts';
-import type { FrameNames, NoFields } from './frame.ts';
-import { type Covered, type CoverType, giveIds, recordsOf, tidyTexts } from './planning.ts';
-
-export const timelineNames: FrameNames = { suffix: 'timeline', id: 'qz_timeline', initCommand: 'inittimeline', focusFlag: 'focusMode' };
+import type { Changes } from './document.ts';
+import { takeOut } from './lists.ts';
+import { type Covered, giveIds, recordsOf, tidyTexts } from './planning.ts';
 
 export interface EventFields extends Covered {
   title?: string;
@@ -33,41 +32,6 @@ export interface Timeline {
 
 export const defaultAccentColor = '#1c7ce2';
 
-export interface EventRequest {
-  /** Null for a new event. */
-  eventId: string | null;
-  isNew: boolean;
-  readonly: boolean;
-  viewMode?: true;
-  hasPrev?: boolean;
-  hasNext?: boolean;
-  event: EventFields & { id: string | null };
-}
-
-type OneEvent = { eventId: string };
-
-export interface TimelineProtocol {
-  init: object;
-  down: {
-    addevent: NoFields;
-    settheme: Pick<TimelineSettings, 'theme'>;
-    setlayout: Pick<TimelineSettings, 'layout'>;
-    setlabeltype: Pick<TimelineSettings, 'labelType'>;
-    setaccentcolor: Pick<TimelineSettings, 'accentColor'>;
-    setcoverimage: OneEvent & { coverType: CoverType; coverFileID: string };
-    removecoverimage: OneEvent;
-    /** Of a stored event only the fields that the user has changed; of a new one all, each time. */
-    updateevent: { eventId: string | null; isNew: boolean; event: EventFields };
-    openadjacentevent: OneEvent & { dir: number };
-    deleteevent: OneEvent;
-  };
-  up: {
-    openeventmodal: EventRequest;
-    playvideo: { videoUrl: string; title: string };
-    viewcovers: OneEvent & { url: string };
-  };
-}
-
 /** Throws when the value is no timeline. What this version does not know stays in it. */
 export function readTimeline(value: unknown): Timeline {
   if (!isRecord(value)) throw new TypeError('This is no timeline');
@@ -75,4 +39,41 @@ export function readTimeline(value: unknown): Timeline {
   giveIds(events, 'event');
   for (const event of events) tidyTexts(event, 'title', 'date', 'description', 'labelValue', 'coverFileID');
   return { ...value, events, settings: isRecord(value.settings) ? value.settings : {} } as unknown as Timeline;
+}
+
+type OfEvent = { eventId: string };
+type Setting<Name extends keyof TimelineSettings> = Required<Pick<TimelineSettings, Name>>;
+
+/** What can be done to a timeline. An event that is gone by then is left alone. */
+export const changes = {
+  setboardtitle: (timeline: Timeline, { boardTitle }: Setting<'boardTitle'>): void => set(timeline, { boardTitle }),
+  settheme: (timeline: Timeline, { theme }: Setting<'theme'>): void => set(timeline, { theme }),
+  setlayout: (timeline: Timeline, { layout = 'horizontal' }: Pick<TimelineSettings, 'layout'>): void => set(timeline, { layout }),
+  setlabeltype: (timeline: Timeline, { labelType }: Setting<'labelType'>): void => set(timeline, { labelType }),
+  setaccentcolor: (timeline: Timeline, { accentColor }: Setting<'accentColor'>): void => set(timeline, { accentColor }),
+
+  /** Answers its id. No event is ever stored without a title. */
+  addevent({ events }: Timeline, { event }: { event: EventFields }): string | undefined {
+    if (!event.title) return undefined;
+    const id = crypto.randomUUID();
+    events.push({ ...event, id });
+    return id;
+  },
+  /** With only the fields that are to change. */
+  updateevent({ events }: Timeline, { eventId, event: fields }: OfEvent & { event: EventFields }): void {
+    const event = events.find(({ id }) => id === eventId);
+    if (event && (fields.title ?? event.title)) Object.assign(event, fields, { id: eventId });
+  },
+  setcoverimage(timeline: Timeline, { eventId, coverType, coverFileID }: OfEvent & Covered): void {
+    Object.assign(timeline.events.find(({ id }) => id === eventId) ?? {}, { coverType, coverFileID });
+  },
+  removecoverimage: (timeline: Timeline, { eventId }: OfEvent): void =>
+    changes.setcoverimage(timeline, { eventId, coverType: null, coverFileID: null }),
+  deleteevent({ events }: Timeline, { eventId }: OfEvent): void {
+    takeOut(events, eventId);
+  },
+} satisfies Changes<Timeline>;
+
+function set({ settings }: Timeline, fields: TimelineSettings): void {
+  Object.assign(settings, fields);
 }

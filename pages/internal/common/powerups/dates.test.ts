@@ -1,8 +1,8 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
-import { formatTimeAgo, readDay, showDay, storedDay } from './days.ts';
-import { coverCaption, formatDate, readEventDate, sortByDate, writeEventDate } from './event-dates.ts';
-import { pickedDayFields } from './task-days.ts';
+import { readDay, storedDay } from '../../../../contract/powerups/days.ts';
+import { type Chart, changes } from '../../../../contract/powerups/gantt.ts';
+import { formatTimeAgo, showDay } from './days.ts';
 
 const liveIn = (timezoneId: string) => cdp().send('Emulation.setTimezoneOverride', { timezoneId });
 afterEach(() => liveIn(''));
@@ -35,41 +35,16 @@ test.each([
 
 test('a task’s day is stored as the local midnight, the due date follows the end, and an end before the start swaps', async () => {
   await liveIn('Europe/Berlin');
-  const task = { id: 'a', startDate: '2027-03-05', endDate: '2027-03-09' };
-  expect(pickedDayFields(task, 'endDate', '2027-03-11')).toEqual({
-    endDate: '2027-03-10T23:00:00.000Z',
-    dueDate: '2027-03-10T23:00:00.000Z',
-  });
-  expect(pickedDayFields(task, 'endDate', '2027-03-02')).toMatchObject({
-    startDate: '2027-03-01T23:00:00.000Z',
-    endDate: '2027-03-04T23:00:00.000Z',
-  });
+  const withEnd = (day: string) => {
+    const task = { id: 'a', startDate: '2027-03-05', endDate: '2027-03-09' };
+    const chart: Chart = { columns: [{ id: 'all', cards: [task] }], settings: {} };
+    changes.settaskday(chart, { taskId: 'a', name: 'endDate', day });
+    return task;
+  };
+  const [start, end, later] = ['2027-03-01T23:00:00.000Z', '2027-03-04T23:00:00.000Z', '2027-03-10T23:00:00.000Z'];
+  expect(withEnd('2027-03-11')).toEqual({ id: 'a', startDate: '2027-03-05', endDate: later, dueDate: later });
+  expect(withEnd('2027-03-02')).toEqual({ id: 'a', startDate: start, endDate: end, dueDate: end });
 });
-
-test.each([
-  [2024, 2, 29, '2024-02-29', 'February 29, 2024'],
-  [2023, 2, 31, '2023-02-28', 'February 28, 2023'],
-  [2024, 3, 0, '2024-03', 'March 2024'],
-  [2024, 0, 12, '2024', '2024'],
-  [476, 9, 4, '0476-09-04', 'September 4, 476'],
-  [79, 0, 0, '0079', '79'],
-  [-44, 3, 15, '-0044-03-15', 'March 15, -44'],
-])('the event date %i, %i, %i reads back', (year, month, day, stored, shown) => {
-  expect([writeEventDate({ year, month, day }), formatDate(stored), readEventDate(stored)?.year]).toEqual([stored, shown, year]);
-});
-
-test('events are in the order of their dates, whatever their precision and padding', () => {
-  const dates = ['476-09', '1492', '2024', '2024-03', '2024-03-05T10:00', '', 'some day'];
-  const shuffled = [5, 4, 1, 6, 3, 0, 2].map((index) => ({ date: dates[index] }));
-  expect(sortByDate(shuffled).map(({ date }) => date)).toEqual(dates);
-  expect([formatDate('2024-03-05T10:00'), formatDate('some day')]).toEqual(['March 5, 2024', 'some day']);
-});
-
-test.each([
-  [{ date: '2024-01-05', labelValue: ' Launch ' }, 'Jan 5, 2024 · Launch'],
-  [{ date: '2024-01' }, '2024-01'],
-  [{ labelValue: 'Launch' }, 'Launch'],
-])('the caption of %j', (event, caption) => expect(coverCaption(event)).toBe(caption));
 
 test.each([
   [-5, 'Just now'],

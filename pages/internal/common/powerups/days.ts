@@ -1,4 +1,5 @@
 import { format, isValid, parseISO } from 'date-fns';
+import { midnightOf } from '../../../../contract/powerups/days.ts';
 import { ageText } from '../records/dates.ts';
 
 /** A stored day or time in a pattern of date-fns; empty when it is none. A day such as 2026-03-05 is that day in every time zone. */
@@ -6,30 +7,6 @@ export function formatDay(stored: unknown, pattern: string): string {
   const day = typeof stored === 'number' ? new Date(stored) : parseISO(String(stored));
   return isValid(day) ? format(day, pattern) : '';
 }
-
-const [quarterHour, dayLength] = [900_000, 86_400_000];
-
-/** Days are counted from 1 January 1970, so that no change of the clocks gets between two of them. */
-export const dayNumber = (local: Date): number => Math.floor((local.getTime() - local.getTimezoneOffset() * 60_000 + 60_000) / dayLength);
-
-/** The midnight here that begins the day. */
-export const midnightOf = (day: number): Date => new Date(1970, 0, 1 + day);
-
-/**
- * The day that a stored text names, wherever it is read. It is stored as the instant of its writer's midnight, which lies within hours of
- * that day's midnight in UTC. Only zones that are a whole day apart share their midnights; there our own counts first.
- */
-export function readDay(stored: unknown): number | undefined {
-  if (typeof stored !== 'string' || !/^\d{4}-\d\d-\d\d/.test(stored)) return undefined;
-  const written = Date.parse(stored.slice(0, 10)) / dayLength;
-  const time = Date.parse(stored);
-  if (Number.isNaN(time) || Number.isNaN(written)) return undefined;
-  if (!stored.endsWith('Z') || time % quarterHour !== 0) return written;
-  const here = dayNumber(new Date(time));
-  return midnightOf(here).getTime() === time ? here : Math.floor((time + 55 * quarterHour) / dayLength);
-}
-
-export const storedDay = (day: number): string => midnightOf(day).toISOString();
 
 /** In a pattern of date-fns; empty for none. */
 export const showDay = (day: number | undefined, pattern = 'yyyy-MM-dd'): string =>
@@ -40,5 +17,5 @@ export function formatTimeAgo(stored: string | undefined, pattern: string): stri
   const date = new Date(stored ?? Number.NaN);
   const age = Date.now() - date.getTime();
   if (age < 60_000) return 'Just now';
-  return age < 7 * dayLength ? ageText(date) : formatDay(stored, pattern);
+  return age < 7 * 86_400_000 ? ageText(date) : formatDay(stored, pattern);
 }

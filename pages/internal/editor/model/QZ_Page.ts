@@ -148,7 +148,10 @@ export class QZ_Page {
   setSight(sight: Readonly<Box>): void {
     this.sight = sight;
     if (!this.layer) return;
-    for (const component of this.childComponents) if (component.isNear !== component.isDrawn) component.renderIfNear();
+    for (const component of this.childComponents) {
+      if (component.isNear !== component.isDrawn) component.renderIfNear();
+      else component.followSight?.();
+    }
   }
 
   /** The views that follow the page hear of it with the next frame. */

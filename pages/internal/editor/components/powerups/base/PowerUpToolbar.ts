@@ -89,20 +89,27 @@ export const pageColor = (value: string, write: (color: string) => void): Proper
   write: (color) => write(color.slice(0, 7).toLowerCase()),
 });
 
-/** A colour of the documents of all that are selected. It is kept as "#rrggbb". */
-export function documentColor<C extends Controlled>(
+/** What the documents of all that are selected have in common. */
+export function documentProperty<C extends Controlled, Value>(
+  panel: Settings<C>,
+  read: (powerUp: C) => Value,
+  assign: (powerUp: C, value: Value) => unknown,
+): Property<Value> {
+  const [value, other] = new Set(panel.components.map(read));
+  const each = (value: Value) => (powerUp: C) => void assign(powerUp, value);
+  return {
+    value: other === undefined ? value : undefined,
+    write: (value) => panel.edit(each(value)),
+    preview: (value) => panel.preview(each(value)),
+  };
+}
+
+/** It is kept as "#rrggbb". */
+export const documentColor = <C extends Controlled>(
   panel: Settings<C>,
   read: (powerUp: C) => string,
   assign: (powerUp: C, color: string) => unknown,
-): Property<string> {
-  const [value, other] = new Set(panel.components.map(read));
-  const each = (color: string) => (powerUp: C) => void assign(powerUp, color.slice(0, 7).toLowerCase());
-  return {
-    value: other ? undefined : value,
-    write: (color) => panel.edit(each(color)),
-    preview: (color) => panel.preview(each(color)),
-  };
-}
+): Property<string> => documentProperty(panel, read, (powerUp, color) => assign(powerUp, color.slice(0, 7).toLowerCase()));
 
 export function downloadText(text: string, name: string): void {
   const type = { json: 'application/json', csv: 'text/csv', ics: 'text/calendar' }[name.slice(name.lastIndexOf('.') + 1)] ?? 'text/plain';

@@ -10,6 +10,8 @@ export interface Dragging {
   /** Selectors of the items, and of the lists that they may go to; both carry their `data-id`. */
   readonly items: string;
   readonly lists: string;
+  /** At an edge it scrolls only this way. */
+  readonly scrolls?: 'y';
 }
 
 /** In milliseconds: what gives way, and what was dropped, moves to its place. */
@@ -21,7 +23,7 @@ const edge = 30;
  * For the `pointerdown` of an item. It follows the pointer, its place shows in the list, and the drop is one change to the document
  * as it is by then. `powerUp.heldId` names it meanwhile.
  */
-export function dragItem(powerUp: PowerUp, press: PointerEvent, { change, items, lists }: Dragging): void {
+export function dragItem(powerUp: PowerUp, press: PointerEvent, { change, items, lists, scrolls }: Dragging): void {
   const { editor, ground } = powerUp;
   const pressed = press.target as Element;
   const item = pressed.closest<HTMLElement>(items);
@@ -44,7 +46,7 @@ export function dragItem(powerUp: PowerUp, press: PointerEvent, { change, items,
         powerUp.redrawNow();
       });
     };
-    const scrolling = setInterval(() => scrollAtEdges(powerUp, last) && show(), 16);
+    const scrolling = setInterval(() => scrollAtEdges(powerUp, last, scrolls) && show(), 16);
     const finish = (isKept: boolean) => {
       clearInterval(scrolling);
       if (isKept && drop) powerUp.change(change, drop as never);
@@ -144,7 +146,7 @@ function gliding(elements: readonly HTMLElement[], draw: () => void): void {
   }
 }
 
-function scrollAtEdges(powerUp: PowerUp, at: ScreenPoint): boolean {
+function scrollAtEdges(powerUp: PowerUp, at: ScreenPoint, only?: 'y'): boolean {
   const place = placeInside(powerUp, at);
   const step = (near: number, far: number) => (near < edge ? -1 : far < edge ? 1 : 0) * 8;
   let hasScrolled = false;
@@ -153,7 +155,7 @@ function scrollAtEdges(powerUp: PowerUp, at: ScreenPoint): boolean {
     const [left, top] = [place.x - x, place.y - y];
     if (left < 0 || top < 0 || left > width || top > height) continue;
     const { scrollLeft, scrollTop } = scroller;
-    scroller.scrollBy({ left: step(left, width - left), top: step(top, height - top), behavior: 'instant' });
+    scroller.scrollBy({ left: only ? 0 : step(left, width - left), top: step(top, height - top), behavior: 'instant' });
     hasScrolled ||= scroller.scrollLeft !== scrollLeft || scroller.scrollTop !== scrollTop;
   }
   return hasScrolled;

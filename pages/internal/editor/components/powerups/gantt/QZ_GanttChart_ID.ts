@@ -1,26 +1,33 @@
-import { encodeDocument, type Handlers } from '../../../../../../contract/powerups/frame.ts';
+import './gantt.css';
+import { readDay } from '../../../../../../contract/powerups/days.ts';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import {
   type Chart,
+  changes,
   defaultGroupColor,
-  type GanttProtocol,
-  ganttNames,
+  type Group,
   readChart,
   type Task,
-  type TaskPlace,
+  type TaskDate,
+  type ViewMode,
 } from '../../../../../../contract/powerups/gantt.ts';
-import { cardOrder, findCard } from '../../../../../../contract/powerups/lists.ts';
-import { formatTimeAgo, readDay, showDay } from '../../../../common/powerups/days.ts';
-import { pickedDayFields, type TaskDate } from '../../../../common/powerups/task-days.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
+import { cardOrder, deletionQuestion } from '../../../../../../contract/powerups/lists.ts';
+import { adjacent } from '../../../../../../contract/powerups/planning.ts';
+import { formatTimeAgo, showDay } from '../../../../common/powerups/days.ts';
+import { confirm } from '../../../../common/widgets/questions.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
-import { colorRow, type Property, withProperties } from '../../base/kind.ts';
-import { colorTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
-import { projectMembers } from '../base/project.ts';
-import { itemLists, Planning } from '../framed/Planning.ts';
-import { powerUpFont } from '../framed/PowerUp.ts';
+import { withProperties } from '../../base/kind.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
 import type { ItemDate, ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
+import { itemLists, Planning } from '../planning/Planning.ts';
+import { Search } from '../planning/Search.ts';
+import { Bars } from './Bars.ts';
+import { ChartView } from './ChartView.ts';
+import { drawChart } from './draw-chart.ts';
 import { generateCSV, generateJSON } from './exports.ts';
+
+export { QZ_GanttChart_IDQuickSettings, QZ_GanttChart_IDSettings } from './panels.ts';
 
 const firstGroups = Object.entries({ Planning: defaultGroupColor, Delivery: '#2e9e6b' });
 const firstChart: Chart = {
@@ -31,85 +38,131 @@ const firstChart: Chart = {
 const gantt = { ganttData: encodeDocument(firstChart), autoSize: false, esize: { width: 1080, height: 480 } };
 
 /** Groups of tasks, each task a bar on a scale of days. */
-export class QZ_GanttChart_ID extends withProperties(Planning<GanttProtocol, Chart, Task>, gantt, powerUpFont()) {
+export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof changes, Task>, gantt, powerUpFont()) {
   override readonly kindTitle = 'Gantt chart';
   readonly kindIcon = 'list-details';
-  readonly frameNames = ganttNames;
   readonly mergedTexts = ['ganttData'] as const;
   override readonly mergedSets = [movable('cards'), ...itemLists];
+  readonly changes = changes;
   readonly generating = { noun: 'Gantt Chart', subject: 'gantt', aitype: 'gengantt', mainList: 'columns' };
   readonly exports = { CSV: () => this.exportGantt('csv'), JSON: () => this.exportGantt('json') };
-  /** The group whose colour the panels offer. */
+  readonly writing = new Writing(this);
+  readonly search = new Search(this, 'Search tasks');
+  readonly view: ChartView = new ChartView(this);
+  readonly bars: Bars = new Bars(this);
+  selectedTaskId = '';
+  /** The panels then have its colour. */
   selectedGroupId = '';
+  /** Lets the picker of members follow its task. */
+  redrawPicker = () => {};
   private taskDialog: ItemDialog<Task> | undefined;
-
-  protected readonly commands: Handlers<GanttProtocol['up']> = {
-    opentaskmodal: ({ taskId }) => this.openTaskEditDialog(taskId),
-    opengroupcolorpicker: ({ groupId, currentColor }) => this.openGroupColorPicker(groupId, currentColor),
-    groupselected: ({ groupId }) => this.showGroupSettings(groupId),
-  };
 
   protected read(value: unknown): Chart {
     return readChart(value);
   }
 
-  protected initFields() {
-    return {};
-  }
-
-  protected override ownState() {
-    return { setcollaborators: { collaborators: projectMembers() } };
+  protected content(chart: Chart): unknown {
+    return drawChart(this, chart);
   }
 
   protected itemsOf(chart: Chart) {
     return cardOrder(chart).map(({ card, column }) => ({ item: card, place: column.title }));
   }
 
-  /** Nothing while no group is selected. It lies in the document, so the page applies it. */
-  get groupColor(): Property<string> | undefined {
-    const group = this.document?.columns.find(({ id }) => id === this.selectedGroupId);
-    return group && pageColor(colorOr(group.color, defaultGroupColor), (color) => this.setGroupColor(group.id, color));
+  protected override measure(): Size {
+    return this.document ? this.view.measure(this.document) : {};
+  }
+
+  override laidOut(): void {
+    this.view.settle();
+    this.redrawPicker();
+  }
+
+  override followSight(): void {
+    this.view.follow();
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    this.search.pressKey(event);
+    if (!this.selectedTaskId || (event.key !== 'Delete' && event.key !== 'Backspace')) return;
+    event.preventDefault();
+    this.change('deletetask', { taskId: this.selectedTaskId });
+  }
+
+  override escape(): boolean {
+    const wasSelected = Boolean(this.selectedTaskId || this.selectedGroupId);
+    this.deselect();
+    return this.search.end() || wasSelected;
   }
 
   override stopInteract(): void {
-    super.stopInteract();
-    this.showGroupSettings('');
+    this.search.clear();
+    this.deselect();
   }
 
-  setGroupColor(groupId: string, color: string): void {
-    this.post('setgroupcolor', { groupId, color });
+  get selectedGroup(): Group | undefined {
+    return this.document?.columns.find(({ id }) => id === this.selectedGroupId);
+  }
+
+  /** An empty id selects none. */
+  selectGroup(groupId: string): void {
+    if (groupId === this.selectedGroupId || (groupId && this.isReadonly)) return;
+    this.selectedGroupId = groupId;
+    this.redraw();
+    this.updatePanels();
+  }
+
+  /** An empty id selects none. */
+  selectTask(taskId: string): void {
+    this.selectedTaskId = taskId;
+    this.redraw();
+  }
+
+  readonly setViewMode = (viewMode: ViewMode): void => {
+    this.view.ownMode = viewMode;
+    this.change('setviewmode', { viewMode });
+    this.redraw();
+  };
+
+  addGroup(): void {
+    const id = this.change('addgroup');
+    if (!id) return;
+    this.writing.start(`group ${id}`);
+    this.redrawNow();
+    this.view.scroller?.scrollTo({ top: this.view.scroller.scrollHeight });
+  }
+
+  async deleteGroup(groupId: string): Promise<void> {
+    const group = this.document?.columns.find(({ id }) => id === groupId);
+    if (!group) return;
+    const question = deletionQuestion(group.title, group.cards.length, 'task');
+    if (await confirm(question, { action: 'OK', danger: true })) this.change('deletegroup', { groupId });
   }
 
   exportGantt(format: string): Promise<void> {
     return this.exportAs(format, { csv: generateCSV, json: generateJSON });
   }
 
-  private showGroupSettings(groupId: string): void {
-    this.selectedGroupId = groupId;
-    this.updatePanels();
-  }
-
-  private openGroupColorPicker(groupId: string, currentColor: string): void {
-    const color = pageColor(colorOr(currentColor, defaultGroupColor), (color) => this.setGroupColor(groupId, color));
-    if (!this.isReadonly) openColorPicker(this.frame.anchorAtFocus(), 'Group colour', color);
-  }
-
-  private async openTaskEditDialog(taskId: string): Promise<void> {
+  async showTask(taskId: string): Promise<void> {
+    this.selectTask(taskId);
     const { ItemDialog } = await import('../planning/ItemDialog.ts');
     this.taskDialog ??= new ItemDialog(this.tasks);
     await this.taskDialog.show(taskId);
   }
 
-  private placeOf(taskId: string): TaskPlace {
-    return { taskId, groupId: (this.document && findCard(this.document, taskId)?.column.id) ?? '' };
+  private deselect(): void {
+    this.selectTask('');
+    this.selectGroup('');
   }
 
-  private updateTask(id: string, task: Partial<Task>): void {
-    this.post('updatetask', { ...this.placeOf(id), task: task.priority === '' ? { ...task, priority: null } : task });
+  private showAdjacent(taskId: string, dir: number): void {
+    const ids = this.document ? cardOrder(this.document).map(({ card }) => card.id) : [];
+    const next = adjacent(ids, taskId, dir);
+    if (next) void this.showTask(next);
   }
 
   private dateOf(task: Task, name: TaskDate, word: string): ItemDate {
-    const write = (day: string) => this.updateTask(task.id, pickedDayFields(this.findItem(task.id)?.item ?? task, name, day));
+    const write = (day: string) => this.change('settaskday', { taskId: task.id, name, day });
     return { label: `${word} date`, prefix: `${word}: `, day: showDay(readDay(task[name])), none: '-', write };
   }
 
@@ -122,23 +175,9 @@ export class QZ_GanttChart_ID extends withProperties(Planning<GanttProtocol, Cha
       comments: !qz_main.FILEMODE && { newId: () => `comment_${Date.now()}`, when: (createdAt) => formatTimeAgo(createdAt, 'MMM d, yy') },
       dates: (task) => [this.dateOf(task, 'startDate', 'Start'), this.dateOf(task, 'endDate', 'End')],
       find: (id) => this.findItem(id),
-      update: (id, task) => this.updateTask(id, task),
-      remove: (id) => this.post('deletetask', this.placeOf(id)),
-      step: (id, dir) => this.post('adjacenttask', { ...this.placeOf(id), dir }),
+      update: (taskId, task) => this.change('updatetask', { taskId, task }),
+      remove: (taskId) => this.change('deletetask', { taskId }),
+      step: (id, dir) => this.showAdjacent(id, dir),
     };
-  }
-}
-
-export class QZ_GanttChart_IDSettings extends PowerUpPanel<QZ_GanttChart_ID> {
-  override controls() {
-    const color = this.components[0]?.groupColor;
-    return color ? [colorRow('Group colour', color)] : [];
-  }
-}
-
-export class QZ_GanttChart_IDQuickSettings extends PowerUpToolbar<QZ_GanttChart_ID> {
-  protected override get takeover(): unknown {
-    const color = this.components[0]?.groupColor;
-    return color ? colorTool('Group colour', 'paint', color) : super.takeover;
   }
 }

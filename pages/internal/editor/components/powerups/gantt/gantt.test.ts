@@ -1,11 +1,11 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
-import type { Chart, ChartSettings, Task } from '../../../../../../contract/powerups/gantt.ts';
+import { dayNumber, storedDay } from '../../../../../../contract/powerups/days.ts';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { type Chart, type ChartSettings, spanFields, spanOf, type Task } from '../../../../../../contract/powerups/gantt.ts';
 import { findCard } from '../../../../../../contract/powerups/lists.ts';
-import { dayNumber, showDay, storedDay } from '../../../../common/powerups/days.ts';
-import { spanFields, spanOf } from '../../../../common/powerups/task-days.ts';
+import { showDay } from '../../../../common/powerups/days.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
@@ -36,10 +36,11 @@ async function open(chart = sample(), role: 'Owner' | 'Reviewer' = 'Owner') {
   /** Presses, moves to the right, and answers what lets go. */
   const hold = (selector: string, dx: number) => {
     const [element] = all(selector);
-    const point = (type: string, clientX: number) => element?.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX }));
+    const { left } = gantt.ground.getBoundingClientRect();
+    const point = (type: string, x: number) => element?.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: left + x }));
     point('pointerdown', 500);
     point('pointermove', 500 + dx);
-    return () => [point('pointerup', 500 + dx), point('click', 500 + dx)];
+    return () => point('pointerup', 500 + dx);
   };
   return { ...opened, gantt, all, find, days, ids, order, hold };
 }
@@ -78,7 +79,7 @@ test('a drag outlasts a co-editor’s change that widens the scale, and Escape g
   const late = hold('.gantt-bar[data-id=b]', 70);
   await userEvent.keyboard('{Escape}');
   late();
-  gantt.setGroupColor('plan', '#112233');
+  gantt.change('setgroupcolor', { groupId: 'plan', color: '#112233' });
   await expect.poll(() => gantt.document?.columns[0]?.color).toBe('#112233');
   expect([days('b'), gantt.presence.isEntered]).toEqual([[2, 9], true]);
 });
@@ -90,7 +91,7 @@ test('groups are added, named, ordered and deleted, and a task is added once', a
   await inside.getByRole('button', { name: 'Add task' }).last().click();
   await userEvent.keyboard('{Enter} Tidy up {Enter}');
   await inside.getByRole('button', { name: 'More for Later' }).click();
-  await inside.getByRole('menuitem', { name: 'Move up' }).click();
+  await page.getByRole('menuitem', { name: 'Move up' }).click();
   await expect
     .poll(() => gantt.document?.columns[1]?.cards)
     .toMatchObject([
@@ -104,9 +105,21 @@ test('groups are added, named, ordered and deleted, and a task is added once', a
       },
     ]);
   await inside.getByRole('button', { name: 'More for Plan' }).click();
-  await inside.getByRole('menuitem', { name: 'Delete group' }).click();
+  await page.getByRole('menuitem', { name: 'Delete group' }).click();
   await page.getByRole('alertdialog', { name: 'Delete "Plan" and its 2 task(s)?' }).getByRole('button', { name: 'OK' }).click();
   await expect.poll(order).toEqual([expect.stringMatching(/^Later /), 'Ship c']);
+});
+
+test('with the mouse a task goes into another group and a bar to another day, and neither opens the dialog', async () => {
+  const { gantt, all, days, order } = await open();
+  const [first, , last] = all('.gantt-task') as [HTMLElement, HTMLElement, HTMLElement];
+  const title = { x: 60, y: 6 };
+  await userEvent.dragAndDrop(first, last, { sourcePosition: title, targetPosition: title });
+  await expect.poll(order).toEqual(['Plan b', 'Ship a c']);
+  const [bar] = all('.gantt-bar[data-id=a]') as [HTMLElement];
+  await userEvent.dragAndDrop(bar, gantt.ground, { sourcePosition: { x: 20, y: 8 }, targetPosition: { x: 600, y: 300 } });
+  await expect.poll(() => days('a')[0]).toBeGreaterThan(3);
+  expect(document.querySelector('dialog')).toBeNull();
 });
 
 test('a group is coloured from its swatch, and from the toolbar while it is selected', async () => {
@@ -140,18 +153,18 @@ test('folding and searching keep each bar beside its row, and only folding chang
 });
 
 test('the title, the list’s width, a date, members, the order and deleting, in the list', async () => {
-  const { gantt, inside, all, find, order, hold } = await open(sample({ boardTitle: 'Mine' }));
+  const { gantt, inside, find, order, hold } = await open(sample({ boardTitle: 'Mine' }));
   await inside.getByText('Mine').dblClick();
   await userEvent.keyboard('  {Enter}');
-  hold('.gantt-resize', 900)();
+  hold('.gantt-edge', 900)();
   await expect.poll(() => gantt.document?.settings).toEqual({ boardTitle: 'Gantt Chart', leftPanelWidth: 600 });
   await inside.getByRole('button', { name: /^End/ }).first().click();
   await userEvent.keyboard('{ArrowRight}{Enter}');
   await inside.getByRole('button', { name: 'Assign' }).first().click();
   await userEvent.keyboard('nobody');
-  expect(all('[role=checkbox]')).toEqual([]);
-  await inside.getByRole('searchbox', { name: 'Search members...' }).fill(' ADA@');
-  await inside.getByRole('checkbox', { name: 'Ada Byron' }).click();
+  expect(document.querySelector('[role=checkbox]')).toBeNull();
+  await page.getByRole('searchbox', { name: 'Search members...' }).fill(' ADA@');
+  await page.getByRole('checkbox', { name: 'Ada Byron' }).click();
   await userEvent.keyboard('{Delete}{Escape}');
   await expect
     .poll(() => find('a'))
@@ -185,10 +198,11 @@ test('the dialog edits days, priority and comments, shows markup as text, and st
 test('a Reviewer folds, changes the scale and reads tasks, and stores nothing', async () => {
   const { gantt, inside, all, hold } = await open(sample(), 'Reviewer');
   await inside.getByRole('button', { name: 'Day', exact: true }).click();
-  expect([all('.gantt-bar')[0]?.offsetWidth, all('.gantt-add, .gantt-task button, [data-grip], .gantt-resize')]).toEqual([160, []]);
+  expect([all('.gantt-bar')[0]?.offsetWidth, all('.gantt-add, .gantt-task button, [data-grip], .gantt-edge')]).toEqual([160, []]);
   await inside.getByRole('heading', { name: 'Task a' }).click();
   await userEvent.keyboard('{Delete}');
   hold('.gantt-bar', 64)();
+  all('.gantt-bar')[0]?.click();
   await expect.element(page.getByText('No description')).toBeVisible();
   expect(gantt.document).toEqual(sample());
 });
@@ -206,7 +220,7 @@ test('the AI’s answer replaces the groups and keeps the settings that it does 
   const { gantt, all } = await open(sample({ theme: 'dark', boardTitle: 'Mine' }));
   gantt.sendGenText({ data: { generatedtext: { columns: [{ title: 'New' }], settings: { leftPanelWidth: 250 } } } });
   await expect.poll(() => all('.gantt-list')[0]?.offsetWidth).toBe(250);
-  expect([all('html')[0]?.dataset.theme, gantt.getLayerLabel(), gantt.tempTitle]).toEqual(['dark', 'Mine', '']);
+  expect([all('.gantt')[0]?.dataset.theme, gantt.getLayerLabel(), gantt.tempTitle]).toEqual(['dark', 'Mine', '']);
 });
 
 test('a chart as high as all its rows draws those that the window shows, and others when the canvas goes there', async () => {
@@ -215,7 +229,7 @@ test('a chart as high as all its rows draws those that the window shows, and oth
     settings: {},
   });
   gantt.autoSize = true;
-  await expect.poll(() => gantt.frame.element?.contentWindow?.innerHeight).toBe(80 + 303 * 36);
+  await expect.poll(() => gantt.height).toBe(80 + 303 * 36);
   editor.showBox({ x: 0, y: gantt.height - 400, width: 900, height: 400 });
   await expect.poll(() => ids('.gantt-bar')).toContain('299');
   expect(ids('.gantt-bar').length).toBeLessThan(150);

@@ -2,17 +2,18 @@ import './event-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import type { CoverType } from '../../../../../../contract/powerups/planning.ts';
-import type { EventFields, EventRequest } from '../../../../../../contract/powerups/timeline.ts';
+import type { EventFields } from '../../../../../../contract/powerups/timeline.ts';
 import { icon } from '../../../../common/icons.ts';
 import { getCoverMediaUrl, hasCover } from '../../../../common/powerups/covers.ts';
-import { daysIn, type EventDate, formatLabel, monthNames, readEventDate, writeEventDate } from '../../../../common/powerups/event-dates.ts';
-import { wholeCover } from '../../../../common/powerups/whole-cover.ts';
 import { openDialog } from '../../../../common/widgets/dialog.ts';
+import { dayText } from '../../../../common/widgets/fields/calendar.ts';
 import { dropDown } from '../../../../common/widgets/fields/choices.ts';
 import { edits, settled } from '../../../../common/widgets/fields/edit.ts';
 import { projectFolders } from '../base/project.ts';
 import { LiveDialog } from '../planning/LiveDialog.ts';
+import { daysIn, type EventDate, formatLabel, monthNames, readEventDate, writeEventDate } from './event-dates.ts';
 import type { QZ_Timeline_ID } from './QZ_Timeline_ID.ts';
+import { wholeCover } from './whole-cover.ts';
 
 const trimmed = { toText: String, toValue: (text: string) => text.trim() };
 
@@ -23,6 +24,7 @@ const dayLists = Array.from({ length: 32 }, (_, length) => numbered(Array.from({
 
 /** Shows an event of a timeline, or edits it. Each change of a field is stored at once. */
 export class EventDialog extends LiveDialog {
+  /** Empty for a new event that is not stored yet. */
   private eventId = '';
   /** A new event, which the timeline holds only from the moment that it has a title. */
   private draft: EventFields | undefined;
@@ -34,9 +36,16 @@ export class EventDialog extends LiveDialog {
     super(timeline, 'event');
   }
 
-  show({ eventId, isNew, viewMode, event }: EventRequest): Promise<void> {
-    Object.assign(this, { eventId: eventId ?? '', draft: isNew ? event : undefined, isEditing: !viewMode, playing: '' });
-    return this.reopen();
+  add(): void {
+    this.show('', true, { title: '', date: dayText(new Date()), description: '', coverType: null, coverFileID: null });
+  }
+
+  view(eventId: string): void {
+    this.show(eventId, false);
+  }
+
+  edit(eventId: string): void {
+    this.show(eventId, true);
   }
 
   protected get isGone(): boolean {
@@ -44,12 +53,12 @@ export class EventDialog extends LiveDialog {
   }
 
   protected step(dir: -1 | 1): void {
-    if (!this.draft) this.timeline.post('openadjacentevent', { eventId: this.eventId, dir });
+    if (!this.draft) this.timeline.viewAdjacent(this.eventId, dir);
   }
 
   protected body(): unknown {
     const { event } = this;
-    const stored = this.timeline.findItem(this.eventId);
+    const stored = this.draft ? undefined : this.timeline.findItem(this.eventId);
     if (!event) return nothing;
     return html`<div class="timeline-dialog" tabindex="-1" ?autofocus=${!this.showsForm} @keydown=${this.press}>
       ${keyed(this.eventId, this.showsForm ? this.renderEditMode(event) : this.renderViewMode(event))}${stored ? this.steps(stored) : nothing}
@@ -72,6 +81,11 @@ export class EventDialog extends LiveDialog {
     return document.querySelector('.timeline-dialog input');
   }
 
+  private show(eventId: string, isEditing: boolean, draft?: EventFields): void {
+    Object.assign(this, { eventId, isEditing, draft, playing: '' });
+    void this.reopen();
+  }
+
   private reopen(): Promise<void> {
     return this.open({ width: 520, footer: () => this.footer() });
   }
@@ -89,7 +103,7 @@ export class EventDialog extends LiveDialog {
     if (!this.showsForm) return timeline.isReadonly ? button('Done', 'is-main', finish) : button('Edit', 'is-main', edit);
     const removal = this.draft
       ? nothing
-      : button('Delete event', 'is-plain timeline-delete', () => timeline.post('deleteevent', { eventId }));
+      : button('Delete event', 'is-plain timeline-delete', () => timeline.change('deleteevent', { eventId }));
     return html`${removal}${button('Done', 'is-main', finish)}`;
   }
 
@@ -155,7 +169,9 @@ export class EventDialog extends LiveDialog {
     const date = readEventDate(this.event?.date) ? {} : { date: String(new Date().getFullYear()) };
     const fields = this.hasLabels ? changed : { ...date, ...changed, labelValue: '' };
     if (this.draft) this.draft = { ...this.draft, ...fields };
-    this.timeline.applyEventUpdate(this.draft ? null : this.eventId, this.draft !== undefined, this.draft ?? fields);
+    // A new event that somebody has deleted meanwhile is stored again: its writer is still at it.
+    if (!this.draft || this.timeline.findItem(this.eventId)) this.timeline.change('updateevent', { eventId: this.eventId, event: fields });
+    else this.eventId = this.timeline.change('addevent', { event: this.draft }) ?? '';
     this.renderNow();
   }
 
@@ -164,13 +180,13 @@ export class EventDialog extends LiveDialog {
     this.close();
     const coverFileID = await this.timeline.pickCover(coverType);
     if (coverFileID && this.draft) this.update({ coverType, coverFileID });
-    else if (coverFileID) this.timeline.post('setcoverimage', { eventId: this.eventId, coverType, coverFileID });
+    else if (coverFileID) this.timeline.change('setcoverimage', { eventId: this.eventId, coverType, coverFileID });
     if (!this.isGone) await this.reopen();
   }
 
   private removeCover(): void {
     if (this.draft) this.update({ coverType: null, coverFileID: null });
-    else this.timeline.post('removecoverimage', { eventId: this.eventId });
+    else this.timeline.change('removecoverimage', { eventId: this.eventId });
   }
 }
 

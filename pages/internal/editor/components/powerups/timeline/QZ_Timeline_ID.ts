@@ -1,72 +1,81 @@
-import { encodeDocument, type Handlers } from '../../../../../../contract/powerups/frame.ts';
-import type { CoverType } from '../../../../../../contract/powerups/planning.ts';
+import './timeline.css';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { adjacent, type CoverType } from '../../../../../../contract/powerups/planning.ts';
 import {
-  defaultAccentColor,
-  type EventFields,
+  changes,
   readTimeline,
   type Timeline,
   type TimelineEvent,
-  type TimelineProtocol,
   type TimelineSettings,
-  timelineNames,
 } from '../../../../../../contract/powerups/timeline.ts';
 import { coverFiles } from '../../../../common/powerups/covers.ts';
-import { coverCaption, sortByDate } from '../../../../common/powerups/event-dates.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
-import { choice, colorRow, type Property, toggleButton, toolButton, withProperties } from '../../base/kind.ts';
-import { colorTool, menuTool, PowerUpPanel, PowerUpToolbar, pageColor } from '../base/PowerUpToolbar.ts';
-import { Planning } from '../framed/Planning.ts';
-import { powerUpFont } from '../framed/PowerUp.ts';
+import { withProperties } from '../../base/kind.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
+import { Planning } from '../planning/Planning.ts';
+import { Search } from '../planning/Search.ts';
+import { drawTimeline } from './draw-timeline.ts';
 import type { EventDialog } from './EventDialog.ts';
+import { coverCaption, sortByDate } from './event-dates.ts';
 import { generateCSV, generateJSON } from './exports.ts';
+
+export { QZ_Timeline_IDQuickSettings, QZ_Timeline_IDSettings } from './panels.ts';
 
 const timeline = { timelineData: encodeDocument({ events: [], settings: {} }), autoSize: true, esize: { width: 900, height: 400 } };
 
 /** Events along a line, each with a date or a label. */
-export class QZ_Timeline_ID extends withProperties(Planning<TimelineProtocol, Timeline, TimelineEvent>, timeline, powerUpFont()) {
+export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof changes, TimelineEvent>, timeline, powerUpFont()) {
   override readonly kindTitle = 'Timeline';
   readonly kindIcon = 'timeline-event';
-  readonly frameNames = timelineNames;
   readonly mergedTexts = ['timelineData'] as const;
+  readonly changes = changes;
   readonly generating = { noun: 'Timeline', subject: 'timeline', aitype: 'gentimeline', mainList: 'events' };
   readonly exports = { CSV: () => this.exportTimeline('csv'), JSON: () => this.exportTimeline('json') };
+  readonly writing = new Writing(this);
+  readonly search = new Search(this, 'Search events');
+  /** A picture that has come changes the height of its card. */
+  readonly fitToPicture = { capture: true, handleEvent: () => this.redraw() };
   private eventDialog: EventDialog | undefined;
-
-  protected readonly commands: Handlers<TimelineProtocol['up']> = {
-    openeventmodal: async (request) => {
-      const { EventDialog } = await import('./EventDialog.ts');
-      this.eventDialog ??= new EventDialog(this);
-      await this.eventDialog.show(request);
-    },
-    playvideo: async ({ videoUrl, title }) => (await import('./EventDialog.ts')).playVideo(videoUrl, title),
-    viewcovers: ({ eventId, url }) => this.viewCovers(eventId, url),
-  };
 
   protected read(value: unknown): Timeline {
     return readTimeline(value);
   }
 
-  protected initFields() {
-    return {};
+  protected content(timeline: Timeline): unknown {
+    return drawTimeline(this, timeline);
   }
 
   protected itemsOf({ events }: Timeline) {
     return sortByDate(events).map((event) => ({ item: event, place: coverCaption(event) }));
   }
 
-  protected override get isTransparent(): boolean {
-    return this.settings.theme === 'transparent';
+  /** Across, the line lies at half the height, so each half holds the tallest card. */
+  protected override measure(): Size {
+    const tallest = (selector: string) =>
+      Math.max(0, ...Array.from(this.ground.querySelectorAll<HTMLElement>(selector), (each) => each.offsetHeight));
+    const isVertical = this.settings.layout === 'vertical';
+    const content = isVertical ? tallest('.timeline-events') + 80 : 2 * (tallest('.timeline-card') + 50);
+    return {
+      width: isVertical ? 800 : Math.max(900, 280 * (this.document?.events.length ?? 0) + 160),
+      height: Math.max(400, tallest('.powerup-head') + content),
+    };
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    this.search.pressKey(event);
+  }
+
+  override escape(): boolean {
+    return this.search.end();
+  }
+
+  override stopInteract(): void {
+    this.search.clear();
   }
 
   get settings(): TimelineSettings {
     return this.document?.settings ?? {};
-  }
-
-  /** A size that the user has given stands, and a page that is not laid out yet reports next to none. */
-  override setSize({ width = 0, height = 0 }: { width?: number; height?: number }): void {
-    if (this.autoSize) super.setSize({ width: width > 50 ? width : undefined, height: height > 50 ? height : undefined });
   }
 
   override getFileAssets(): string[] {
@@ -81,75 +90,35 @@ export class QZ_Timeline_ID extends withProperties(Planning<TimelineProtocol, Ti
     return this.pickCover(mediaType);
   }
 
-  applyEventUpdate(eventId: string | null, isNew: boolean, event: EventFields): void {
-    this.post('updateevent', { eventId, isNew, event });
+  async addEvent(): Promise<void> {
+    if (!this.isReadonly) (await this.loadDialog()).add();
+  }
+
+  async viewEvent(eventId: string): Promise<void> {
+    (await this.loadDialog()).view(eventId);
+  }
+
+  async editEvent(eventId: string): Promise<void> {
+    (await this.loadDialog()).edit(eventId);
+  }
+
+  viewAdjacent(eventId: string, dir: number): void {
+    const ids = sortByDate(this.document?.events ?? []).map(({ id }) => id);
+    const next = adjacent(ids, eventId, dir);
+    if (next) void this.viewEvent(next);
+  }
+
+  async playVideo(url: string, title: string): Promise<void> {
+    (await import('./EventDialog.ts')).playVideo(url, title);
   }
 
   exportTimeline(format: string): Promise<void> {
     return this.exportAs(format, { csv: generateCSV, json: generateJSON });
   }
-}
 
-const themes = {
-  light: { label: 'Light', icon: 'sun' },
-  dark: { label: 'Dark', icon: 'moon' },
-  transparent: { label: 'Transparent', icon: 'square' },
-} as const;
-const layouts = { horizontal: 'Horizontal', vertical: 'Vertical' };
-const labelTypes = { date: 'Dates', label: 'Labels' };
-
-type Setting<Name extends keyof TimelineSettings> = Property<NonNullable<TimelineSettings[Name]>>;
-
-/** They lie in the document, so the page applies them. */
-function settingsOf(timeline: QZ_Timeline_ID) {
-  const { theme, layout, labelType, accentColor } = timeline.settings;
-  return {
-    theme: { value: theme && Object.hasOwn(themes, theme) ? theme : 'light', write: (theme) => timeline.post('settheme', { theme }) },
-    layout: { value: layout ?? 'horizontal', write: (layout) => timeline.post('setlayout', { layout }) },
-    labelType: { value: labelType ?? 'date', write: (labelType) => timeline.post('setlabeltype', { labelType }) },
-    accentColor: pageColor(colorOr(accentColor, defaultAccentColor), (accentColor) => timeline.post('setaccentcolor', { accentColor })),
-  } satisfies { [Name in keyof TimelineSettings]: Setting<Name> };
-}
-
-export class QZ_Timeline_IDSettings extends PowerUpPanel<QZ_Timeline_ID> {
-  override controls() {
-    const [timeline] = this.components;
-    if (!timeline) return [];
-    const { theme, layout, labelType, accentColor } = settingsOf(timeline);
-    return [
-      choice('Layout', layout, layouts),
-      choice('Events show', labelType, labelTypes),
-      choice('Theme', theme, themes),
-      colorRow('Accent colour', accentColor),
-    ];
-  }
-}
-
-export class QZ_Timeline_IDQuickSettings extends PowerUpToolbar<QZ_Timeline_ID> {
-  private enableImages = false;
-
-  override controls() {
-    const [timeline] = this.components;
-    if (!timeline) return [];
-    const { theme, layout, labelType, accentColor } = settingsOf(timeline);
-    const { label, icon } = themes[theme.value];
-    return [
-      toolButton('Add event', 'plus', () => timeline.post('addevent', {})),
-      menuTool('Layout', 'layout', [...choiceItems(layout, layouts), 'line', ...choiceItems(labelType, labelTypes)]),
-      menuTool(`Theme: ${label}`, icon, choiceItems(theme, themes)),
-      colorTool('Accent colour', 'paint', accentColor),
-    ];
-  }
-
-  protected override promptOptions(): unknown {
-    const write = (enableImages: boolean) => {
-      this.enableImages = enableImages;
-      this.renderNow();
-    };
-    return toggleButton('Include images', { value: this.enableImages, write }, 'photo');
-  }
-
-  protected override requestFields(userPrompt: string, isConversion: boolean): object {
-    return { ...super.requestFields(userPrompt, isConversion), enableImages: this.enableImages };
+  private async loadDialog(): Promise<EventDialog> {
+    const { EventDialog } = await import('./EventDialog.ts');
+    this.eventDialog ??= new EventDialog(this);
+    return this.eventDialog;
   }
 }

@@ -1,7 +1,7 @@
 import '../../../../../styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/frame.ts';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import type { Timeline, TimelineSettings } from '../../../../../../contract/powerups/timeline.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { generateCSV } from './exports.ts';
@@ -44,7 +44,7 @@ test('all saves of a new event make one event, and none without a title; its ear
   expect(texts('small')).toEqual(['476', 'January 31, 2023', 'May 17, 2024']);
   await expect.poll(() => timeline.width).toBe(1000);
 
-  timeline.post('addevent', {});
+  void timeline.addEvent();
   await field('Title').fill('Another');
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => events().map(({ title }) => title)).toEqual(['Launch', 'Idea', 'Fall', 'Another']);
@@ -73,7 +73,7 @@ test('an event is viewed, edited beside a co-editor, stepped from and deleted', 
 
 test('with labels, an edit keeps the date', async () => {
   const { timeline, inside, texts, events } = await open();
-  timeline.post('setlabeltype', { labelType: 'label' });
+  timeline.change('setlabeltype', { labelType: 'label' });
   await inside.getByRole('button', { name: 'Edit Launch' }).click();
   await field('Label').fill(' Later ');
   await press('Done');
@@ -85,12 +85,14 @@ test('the search dims the rest; down it is 800 wide, and a size that the user ga
   const { timeline, texts, all } = await open();
   await userEvent.keyboard('{Control>}f{/Control}SHO');
   await expect.poll(() => [texts('h3'), texts('.filtered h3')]).toEqual([['Idea', 'Launch'], ['Idea']]);
-  timeline.post('setlayout', { layout: 'vertical' });
+  timeline.change('setlayout', { layout: 'vertical' });
   await expect.poll(() => [timeline.width, timeline.height]).toEqual([800, 400]);
   expect(all('article').map((card) => card.getBoundingClientRect().left < 400)).toEqual([true, false]);
   timeline.autoSize = false;
-  timeline.setSize({ width: 1200, height: 700 });
-  expect(timeline.width).toBe(800);
+  timeline.esize = { width: 1200, height: 700 };
+  timeline.change('setlayout', { layout: 'horizontal' });
+  await expect.poll(() => all('.is-horizontal')).toHaveLength(1);
+  expect([timeline.width, timeline.height]).toEqual([1200, 700]);
 });
 
 test('a cover of the wrong type is refused and asked for again; covers open in the viewer or the player', async () => {
@@ -109,7 +111,7 @@ test('a cover of the wrong type is refused and asked for again; covers open in t
   await page.getByRole('alertdialog', { name: 'Select only image files' }).getByRole('button').click();
   await press('View cover');
   await expect.poll(() => view.mock.lastCall).toMatchObject([[{ name: 'Idea', sub: 'Jan 31, 2023 · First' }], 0]);
-  timeline.post('setcoverimage', { eventId: 'late', coverType: 'video', coverFileID: 'v.mp4' });
+  timeline.change('setcoverimage', { eventId: 'late', coverType: 'video', coverFileID: 'v.mp4' });
   await expect.poll(() => timeline.getFileAssets()).toEqual(['v.mp4', 'p.png']);
   await press('Video');
   await expect.poll(() => pick.mock.lastCall).toEqual(['Choose a cover', 'video']);

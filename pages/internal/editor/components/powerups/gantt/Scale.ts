@@ -1,9 +1,9 @@
 import { startOfMonth, startOfWeek, startOfYear } from 'date-fns';
 import { html, type TemplateResult } from 'lit';
-import type { ViewMode } from '../../../../contract/powerups/gantt.ts';
-import { dayNumber, midnightOf, showDay } from '../../../internal/common/powerups/days.ts';
-import { joinSpans, type Span } from '../../../internal/common/powerups/task-days.ts';
-import { weekStartsOn } from '../../../internal/common/widgets/fields/calendar.ts';
+import { dayNumber, midnightOf } from '../../../../../../contract/powerups/days.ts';
+import type { Span, ViewMode } from '../../../../../../contract/powerups/gantt.ts';
+import { showDay } from '../../../../common/powerups/days.ts';
+import { weekStartsOn } from '../../../../common/widgets/fields/calendar.ts';
 
 /** A stretch of time that the header is divided by. */
 interface Unit {
@@ -28,8 +28,10 @@ const views = {
 
 const padding = 3;
 
-/** The scale of days: which it shows, and where. */
-export class GanttTimeline {
+export const joinSpans = (one: Span, other: Span): Span => ({ start: Math.min(one.start, other.start), end: Math.max(one.end, other.end) });
+
+/** The days that a chart shows, and where. */
+export class Scale {
   readonly viewMode: ViewMode;
   readonly dayWidth: number;
   /** The first and the last day shown. */
@@ -60,7 +62,7 @@ export class GanttTimeline {
   }
 
   /** Only what lies between two places is drawn: one mistyped year would else make a million days. */
-  renderHeader(left: number, right: number): TemplateResult[] {
+  drawHeader(left: number, right: number): TemplateResult[] {
     return (['upper', 'lower'] as const).map((line) => {
       const [unit, pattern] = views[this.viewMode][line];
       const cell = (span: Span) =>
@@ -70,7 +72,7 @@ export class GanttTimeline {
   }
 
   /** The day view has a line for each day, and shades its weekends. */
-  renderGridLines(left: number, right: number): TemplateResult[] {
+  drawDays(left: number, right: number): TemplateResult[] {
     const isWeekend = ({ start }: Span) => midnightOf(start).getDay() % 6 === 0;
     const days = this.viewMode === 'day' ? this.divide(day, left, right) : [];
     return days.map((span) => html`<i class="gantt-day" style=${this.place(span)} ?data-weekend=${isWeekend(span)}></i>`);

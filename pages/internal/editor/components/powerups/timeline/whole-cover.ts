@@ -1,10 +1,10 @@
-import './item-parts.css';
+import '../../../../common/powerups/item-parts.css';
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import type { Folders } from '../../../../contract/powerups/frame.ts';
-import type { Covered } from '../../../../contract/powerups/planning.ts';
-import { icon } from '../icons.ts';
-import { getCoverMediaUrl, getCoverThumbnailUrl } from './covers.ts';
+import type { Folders } from '../../../../../../contract/powerups/frame.ts';
+import type { Covered } from '../../../../../../contract/powerups/planning.ts';
+import { icon } from '../../../../common/icons.ts';
+import { getCoverMediaUrl, getCoverThumbnailUrl } from '../../../../common/powerups/covers.ts';
 
 /** A cover as a button that opens it: the picture itself, or a video's thumbnail and else its first frame. */
 export function wholeCover(folders: Folders, { coverType, coverFileID }: Covered, open: (url: string) => void): unknown {
@@ -19,5 +19,5 @@ export function wholeCover(folders: Folders, { coverType, coverFileID }: Covered
     ? html`<video src=${url} preload="metadata" poster=${getCoverThumbnailUrl(folders, coverFileID ?? '', 'video')}></video>
         <span class="item-play">${icon('player-play-filled')}</span>`
     : html`<img src=${url} alt="" draggable="false" />`;
-  return html`<button class="item-cover is-whole" aria-label=${isVideo ? 'Play video' : 'View cover'} @click=${press}>${keyed(url, face)}</button>`;
+  return html`<button class="item-cover is-whole is-item" aria-label=${isVideo ? 'Play video' : 'View cover'} @click=${press}>${keyed(url, face)}</button>`;
 }

@@ -1,0 +1,144 @@
+import {
+  type Chart,
+  defaultGroupColor,
+  type Group,
+  listWidthOf,
+  spanOf,
+  type Task,
+  type ViewMode,
+} from '../../../../../../contract/powerups/gantt.ts';
+import { colorOr } from '../../../../common/utils/colours.ts';
+import type { Size } from '../base/PowerUp.ts';
+import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
+import { Scale } from './Scale.ts';
+
+/** A group as it shows: the number of its own row, and the tasks in the rows below it. */
+export interface ShownGroup {
+  readonly group: Group;
+  readonly color: string;
+  readonly isOpen: boolean;
+  readonly row: number;
+  readonly tasks: readonly Task[];
+}
+
+const headerHeight = 80;
+/** So many pixels beyond the view are drawn in full. */
+const reach = 600;
+
+/** What this window shows of a chart. None of it is stored. */
+export class ChartView {
+  readonly foldedIds = new Set<string>();
+  /** Who may not store a scale still chooses their own. */
+  ownMode: ViewMode | undefined;
+  scale!: Scale;
+  listWidth = 0;
+  rowHeight = 0;
+  /** How far the user has scrolled. */
+  private left = 0;
+  private top = 0;
+  /** What was in sight at the last drawing. */
+  private drawn = { left: 0, top: 0, bottom: 0 };
+  /** Where to scroll to after the drawing. */
+  private next: { readonly left: number; readonly top: number } | undefined;
+
+  constructor(private readonly gantt: QZ_GanttChart_ID) {}
+
+  /** For the next drawing. An open group ends with a row for adding a task. */
+  layOut({ columns, settings }: Chart): ShownGroup[] {
+    const { gantt } = this;
+    this.listWidth = listWidthOf(settings);
+    this.rowHeight = Math.max(28, Math.round((36 * gantt.fontSize) / 14));
+    const spans = columns.flatMap(({ cards }) => cards.flatMap((task) => spanOf(task) ?? []));
+    this.takeScale(new Scale((gantt.isReadonly && this.ownMode) || settings.viewMode, spans));
+    this.drawn = this.inSight;
+    let next = 0;
+    return columns.map((group) => {
+      const isOpen = !this.foldedIds.has(group.id);
+      // What is dragged shows in a folded group too, or it could not be dragged on.
+      const tasks = group.cards.filter(({ id, title }) => id === gantt.heldId || (isOpen && gantt.search.isFound(title)));
+      const row = next;
+      next += 1 + tasks.length + Number(isOpen);
+      return { group, color: colorOr(group.color, defaultGroupColor), isOpen, row, tasks };
+    });
+  }
+
+  /** The part of the scale to draw. */
+  get days(): readonly [left: number, right: number] {
+    return [this.drawn.left - reach, this.drawn.left + this.room.width + reach];
+  }
+
+  /** Whether the row with this number may come into view before the next drawing. */
+  isNear(row: number): boolean {
+    const top = row * this.rowHeight;
+    return top > this.drawn.top - reach && top < this.drawn.bottom + reach;
+  }
+
+  get scroller(): HTMLElement | null {
+    return this.gantt.ground.querySelector('.gantt-scroll');
+  }
+
+  /** In the component's own pixels. */
+  get room(): Required<Size> {
+    const { presence, width, height } = this.gantt;
+    return presence.isFocused ? { width: innerWidth, height: innerHeight } : { width, height };
+  }
+
+  measure({ columns }: Chart): Size {
+    const rows = columns.reduce((sum, { id, cards }) => sum + (this.foldedIds.has(id) ? 1 : cards.length + 2), 1);
+    return {
+      width: Math.max(900, this.listWidth + this.scale.totalWidth + 20),
+      height: Math.max(300, headerHeight + rows * this.rowHeight),
+    };
+  }
+
+  scrollToDay(day: number): void {
+    this.scroller?.scrollTo({ left: this.placeFor(day) });
+  }
+
+  /** After a drawing, or when the page comes or goes: what is not in the window forgets how far it was scrolled. */
+  settle(): void {
+    const { scroller, left, top } = this;
+    this.next ??= scroller?.clientWidth ? undefined : { left, top };
+    if (!scroller?.clientWidth) return;
+    if (this.next) scroller.scrollTo(this.next);
+    this.next = undefined;
+    this.follow();
+  }
+
+  /** Draws what has come near: by scrolling here, or with the whole canvas. */
+  readonly follow = (): void => {
+    const { scroller, drawn } = this;
+    if (!scroller) return;
+    Object.assign(this, { left: scroller.scrollLeft, top: scroller.scrollTop });
+    const { left, top, bottom } = this.inSight;
+    if (Math.max(Math.abs(left - drawn.left), drawn.top - top, bottom - drawn.bottom) > reach / 2) this.gantt.redraw();
+  };
+
+  toggle(groupId: string): void {
+    if (!this.foldedIds.delete(groupId)) this.foldedIds.add(groupId);
+    this.gantt.redraw();
+  }
+
+  /** The days in view stay there when the scale grows to the left or is another one. */
+  private takeScale(scale: Scale): void {
+    const { scale: before, top } = this;
+    this.scale = scale;
+    if (before?.dateToX(0) === scale.dateToX(0)) return;
+    const first = Math.max(scale.planned.start, scale.today > scale.planned.end ? -Infinity : scale.today);
+    this.left = before ? Math.max(0, scale.dateToX(before.startDate + this.left / before.dayWidth)) : this.placeFor(first);
+    this.next = { left: this.left, top };
+  }
+
+  /** A day then lies at a third of the scale's width. */
+  private placeFor(day: number): number {
+    return Math.max(0, this.scale.dateToX(day) - (this.room.width - this.listWidth) / 3);
+  }
+
+  private get inSight() {
+    const { gantt, left, top } = this;
+    const { height } = this.room;
+    const sight = gantt.angle || gantt.presence.isFocused ? null : gantt.onPage?.sight;
+    const first = sight ? Math.max(0, sight.y - gantt.y) : 0;
+    return { left, top: top + first, bottom: top + (sight ? Math.min(height, sight.y + sight.height - gantt.y) : height) };
+  }
+}

@@ -1,3 +1,0 @@
-import { GanttBoard } from './GanttBoard.ts';
-
-new GanttBoard().connect();

@@ -1,3 +1,0 @@
-import { TimelineBoard } from './TimelineBoard.ts';
-
-new TimelineBoard().connect();
