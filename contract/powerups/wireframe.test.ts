@@ -21,9 +21,20 @@ test('whatever two people leave together, each container comes once, before what
 });
 
 test('values of the wrong kind give way to those that a widget has without them', () => {
-  const odd = { id: 7, type: 'box', x: '12', y: null, w: Number.POSITIVE_INFINITY, hidden: 'yes', pinX: 'left', props: [], own: 1 };
+  const odd = {
+    id: 7,
+    type: 'box',
+    x: '12',
+    y: null,
+    w: Number.POSITIVE_INFINITY,
+    hidden: 'yes',
+    pinX: 'left',
+    pinY: 7,
+    props: [],
+    own: 1,
+  };
   const [node] = readWireframe({ nodes: [odd], device: 3 }).nodes as [WireframeNode];
-  expect(node).toEqual({ id: '7', type: 'box', x: 0, y: 0, w: 100_000, h: 24, own: 1 });
+  expect(node).toEqual({ id: '7', type: 'box', x: 0, y: 0, w: 100_000, h: 24, pinX: 'start', own: 1 });
   expect(() => readWireframe([])).toThrow();
   expect(() => readWireframe({ nodes: 'none' })).toThrow();
 });

@@ -28,7 +28,7 @@ export interface WireframeNode extends Size {
   fillH?: true;
   /** Keeps its height, whatever its words need. */
   fixH?: true;
-  /** How it follows a container that is no stack; without a pin it keeps its distance from the start. */
+  /** How it follows a container that is no stack; without a pin that depends on its place there. */
   pinX?: Pin;
   pinY?: Pin;
   name?: string;
@@ -45,7 +45,7 @@ export interface Size {
   h: number;
 }
 
-export type Pin = 'end' | 'center' | 'stretch' | 'scale';
+export type Pin = 'start' | 'end' | 'center' | 'stretch' | 'scale';
 
 export type Mode = 'light' | 'dark';
 
@@ -72,6 +72,8 @@ const furthest = 100_000;
 
 const flags = ['fillW', 'fillH', 'fixH', 'hidden', 'locked'] as const;
 const pins: readonly unknown[] = ['end', 'center', 'stretch', 'scale'] satisfies Pin[];
+/** Any other text holds a widget at the start. */
+const readPin = (pin: unknown) => (pins.includes(pin) ? (pin as Pin) : textOf(pin) ? 'start' : undefined);
 
 /**
  * Throws when the value is no wireframe. Crossing edits of two people, pasted and generated screens may leave one id twice,
@@ -90,7 +92,11 @@ function readNode(record: Record<string, unknown>): WireframeNode {
   const { x, y, props, style, parent, name } = record;
   const node = { ...record, type: textOf(record.type), x: within(x) ?? 0, y: within(y) ?? 0, ...readSize(record) } as WireframeNode;
   for (const flag of flags) if (node[flag] !== true) delete node[flag];
-  for (const pin of ['pinX', 'pinY'] as const) if (!pins.includes(node[pin])) delete node[pin];
+  for (const axis of ['pinX', 'pinY'] as const) {
+    const pin = readPin(node[axis]);
+    if (pin) node[axis] = pin;
+    else delete node[axis];
+  }
   if (!isRecord(props)) delete node.props;
   if (!isRecord(style)) delete node.style;
   if (typeof name !== 'string') delete node.name;

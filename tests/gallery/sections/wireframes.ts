@@ -27,7 +27,7 @@ function signUp(w: number, picture: string): WireframeNode[] {
   return [
     node('card', 'box', 20, 130, { props: { clip: true, fill: 'light', border: 'none' }, style: { radius: 20 } }),
     node('photo', 'image', -20, 210, { parent: 'card', props: { src: picture } }),
-    node('title', 'heading', 170, 41, { props: { text: 'Create your account' } }),
+    node('title', 'heading', 170, 41, { props: { text: 'Create account' } }),
     node('words', 'text', 214, 44, { props: { text: 'Free for **thirty days**, and *no card* needed. You can leave __at any time__.' } }),
     node('name', 'input', 270, 64, { props: { label: 'Name', placeholder: 'How shall we call you?', icon: 'user' } }),
     node('mail', 'input', 344, 64, { props: { label: 'E-mail', placeholder: 'you@example.com', icon: 'mail' } }),
@@ -37,7 +37,7 @@ function signUp(w: number, picture: string): WireframeNode[] {
       props: { text: 'Sign up', shadow: 'soft' },
       style: { accent: 'linear-gradient(100deg, #6d28d9, #db2777)' },
     }),
-    node('offer', 'card', 534, 190, {
+    node('offer', 'card', 534, 150, {
       props: {
         image: false,
         shadow: 'raised',
@@ -56,6 +56,8 @@ const inThemes = (Object.keys(THEMES) as ThemeId[]).flatMap((theme) => {
   return modes.map((mode) => ({ theme, mode }));
 });
 
+const handwritten = { theme: 'hifi', font: 'Caveat' };
+
 const screen = (device: string, look: Look, w: number) =>
   unsafeHTML(render({ nodes: signUp(w, picture) }, { device, theme: look, id: device }));
 
@@ -66,7 +68,7 @@ export function template(refill: () => void): TemplateResult {
     refill();
   };
   onMetrics(drawAnew, lifetime.signal);
-  for (const spec of inThemes) void loadFont(look(spec).metricFont ?? '');
+  for (const spec of [...inThemes, handwritten]) void loadFont(look(spec).metricFont ?? '');
   const label = ({ theme, mode }: { theme: ThemeId; mode: Mode }) => `${THEMES[theme].label}${mode === 'dark' ? ', dark' : ''}`;
   return html`<section class="gallery-family">
       <h2 class="qz-heading">One screen in every theme</h2>
@@ -75,7 +77,7 @@ export function template(refill: () => void): TemplateResult {
     <section class="gallery-family">
       <h2 class="qz-heading">On other devices</h2>
       <div data-theme="light">
-        ${screen('tablet', { theme: 'hifi', font: 'Caveat' }, 834)} ${screen('Kiosk-600x900', { theme: 'hifi', accent: '#0f766e' }, 600)}
+        ${screen('tablet', handwritten, 834)} ${screen('Kiosk-600x900', { theme: 'hifi', accent: '#0f766e' }, 600)}
         ${screen('desktop', 'outline', 1280)}
       </div>
     </section>

@@ -68,8 +68,7 @@ export function deviceKey(spec: unknown, size: Measures = {}): string | undefine
   const short = name
     .replace(/[^A-Za-z\d]+/g, '-')
     .replace(/^-|-$/g, '')
-    .slice(0, 40)
-    .replace(/-$/, '');
+    .slice(0, 40);
   const { w, h } = deviceOr('none');
   const side = (...values: unknown[]) =>
     Math.round(values.map((value) => num(value, Number.NaN)).find((value) => !Number.isNaN(value)) ?? 0);

@@ -104,6 +104,10 @@ function styled(theme: Theme, node: Drawable, props: Stored, style: NodeStyle): 
 
 type Words = Extract<Note, { k: 'text' }>;
 
+/** What consists of words, and not only of signs. */
+export const wordsIn = (notes: readonly Note[]): Words[] =>
+  notes.filter((note) => note.k === 'text' && /[\p{L}\p{N}]/u.test(note.text)) as Words[];
+
 function wordsOf(node: Drawable, theme: Theme, props: Stored): Words[] {
   const pen = new Pen(...sizeOf(node), theme);
   try {
@@ -111,7 +115,7 @@ function wordsOf(node: Drawable, theme: Theme, props: Stored): Words[] {
   } catch {
     // Whoever draws the widget says so.
   }
-  return pen.notes.filter((note) => note.k === 'text' && /[\p{L}\p{N}]/u.test(note.text)) as Words[];
+  return wordsIn(pen.notes);
 }
 
 /** The size of the largest words. */

@@ -1,5 +1,5 @@
-import { colord } from 'colord';
 import outlines from './icons.json';
+import { escaped } from './pen/definitions.ts';
 
 /**
  * The path of each icon on a grid of 24. `node scripts/add-icons.mjs` with the name of this list adds one from https://tabler.io/icons;
@@ -47,7 +47,7 @@ export function iconNamed(name: string): string {
 
 /** An icon as a picture of its own; a circle where the name is unknown. */
 export function iconSvg(name: string, size = 24, color = '#1f2937'): string {
-  const stroke = colord(color).isValid() ? color : '#1f2937';
+  const stroke = escaped(color);
   const outline = ICONS[iconNamed(name)];
   const glyph = outline
     ? `<path d="${outline}" fill="none" stroke="${stroke}" stroke-width="1.8" stroke-linecap="round" stroke-linejoin="round"/>`

@@ -1,6 +1,7 @@
 import { type Drawable, drawn } from './drawn.ts';
 import { type Look, look } from './looks/themes.ts';
-import type { Anchor, Box, Note, PartPath } from './pen/notes.ts';
+import { type Anchor, type Box, moved, type Note, type PartPath } from './pen/notes.ts';
+import { shownIn } from './pen/svg.ts';
 import { isWords, propKind } from './props.ts';
 import { defaults, type Registered, WIDGETS } from './registry.ts';
 import { cellsOf, listOf, rowsOf, textOf } from './values.ts';
@@ -47,6 +48,12 @@ export function parts(node: Drawable, theme: Look, kids?: number): Part[] {
     const { size, weight, italic, underline, anchor, upper, color, spacing } = note;
     return { path, ...boxOf(note), size, weight, italic, underline, anchor, upper, color, spacing, font: note.font ?? font, ...more(note) };
   });
+}
+
+/** Where a widget shows its picture, on the screen. */
+export function picBox(node: Drawable & { x: number; y: number }, theme: Look): Box | undefined {
+  const picture = drawn(node, look(theme)).notes.find((note) => note.k === 'image');
+  return picture && shownIn(moved(picture, node.x, node.y));
 }
 
 type Words = Extract<Note, { k: 'text' }>;

@@ -12,8 +12,8 @@ import { clipChain, hiddenIds, nodeMap } from './tree.ts';
 export interface PictureOptions {
   /** Names this picture among those of the page, so that it is written alike each time. */
   id?: string;
-  /** What is drawn in place of pictures that are not there yet, by their addresses. */
-  previews?: ReadonlyMap<string, string>;
+  /** Where a picture lies now: one that is still on its way, or that the project was copied with, is elsewhere. */
+  addressOf?: (stored: string) => string;
 }
 
 export interface ScreenOptions extends PictureOptions, Flags {
@@ -42,7 +42,7 @@ export function nodesSvg(wireframe: Pick<Wireframe, 'nodes'> | undefined, spec: 
 
 /** A whole screen in its device. */
 export function render(wireframe: Pick<Wireframe, 'nodes'> | undefined, options: RenderOptions = {}): string {
-  const { title, blocks, id, previews } = options;
+  const { title, blocks, id, addressOf } = options;
   const theme = themeFor(options.theme, { blocks });
   const plain = look(options.theme);
   const device = deviceOr(options.device);
@@ -53,12 +53,12 @@ export function render(wireframe: Pick<Wireframe, 'nodes'> | undefined, options:
   const frame = { theme: plain, seed: 'device', defs };
   const clipped = defs.clip(`<path d="${clip.d}"/>`, 'wfScreenClip');
   const heading = title ? `<text x="12" y="19" font-size="14" font-weight="700" fill="#1f2937">${escaped(title)}</text>` : '';
-  const content = writeScreen(wireframe?.nodes ?? [], theme, defs, { previews });
+  const content = writeScreen(wireframe?.nodes ?? [], theme, defs, { addressOf });
   const body = `<g transform="translate(0 ${band})">${writeNotes(under, frame)}<g clip-path="${clipped}"><g transform="translate(${r1(screen.x)} ${r1(screen.y)})">${content}</g></g>${writeNotes(over, frame)}</g>`;
   return `${svgTag(w, h + band, plain)}${defs}${heading}${body}</svg>`;
 }
 
-function writeScreen(nodes: readonly WireframeNode[], theme: Theme, defs: Definitions, { moving, previews }: ScreenOptions): string {
+function writeScreen(nodes: readonly WireframeNode[], theme: Theme, defs: Definitions, { moving, addressOf }: ScreenOptions): string {
   const byId = nodeMap(nodes);
   const hidden = hiddenIds(nodes, byId);
   const shown = hidden.size ? nodes.filter(({ id }) => !hidden.has(id)) : nodes;
@@ -66,7 +66,7 @@ function writeScreen(nodes: readonly WireframeNode[], theme: Theme, defs: Defini
   for (const { parent } of shown) if (parent !== undefined) kids.set(parent, (kids.get(parent) ?? 0) + 1);
   let svg = '';
   for (const node of shown) {
-    let written = nodeSvg(node, theme, defs, { kids: kids.get(node.id), previews });
+    let written = nodeSvg(node, theme, defs, { kids: kids.get(node.id), addressOf });
     for (const container of clipChain(node, byId)) {
       if (moving?.has(node.id) && !moving.has(container.id)) continue;
       written = `<g clip-path="${clipPathOf(container, theme, defs)}">${written}</g>`;
@@ -81,13 +81,13 @@ export function nodeSvg(
   node: Drawable & { id: string; x: number; y: number },
   theme: Theme,
   defs: Definitions,
-  { kids = 0, previews }: { kids?: number; previews?: ReadonlyMap<string, string> } = {},
+  { kids = 0, addressOf }: Pick<PictureOptions, 'addressOf'> & { kids?: number } = {},
 ): string {
   const { notes, theme: own, props } = drawn(node, theme, kids);
   const shadow = WIDGETS.get(node.type)?.lift && shadowSpec(own, props.shadow);
   const filter = shadow ? ` filter="${defs.shadow(shadow)}"` : '';
   const font = own.font === theme.font ? '' : ` font-family="${escaped(own.font)}"`;
-  const body = writeNotes(notes, { theme: own, seed: node.id || node.type, defs, previews });
+  const body = writeNotes(notes, { theme: own, seed: node.id || node.type, defs, addressOf });
   return `<g class="wf-node" data-id="${escaped(node.id)}" transform="translate(${r1(node.x)} ${r1(node.y)})"${font}${filter}>${body}</g>`;
 }
 

@@ -43,5 +43,5 @@ export function valueTicks(value: number): { max: number; step: number; ticks: n
 }
 
 /** A number as an axis writes it, such as "1.5k". */
-export const shortNumber = (value: number): string =>
-  new Intl.NumberFormat('en', { notation: 'compact', maximumFractionDigits: 2 }).format(value).toLowerCase();
+export const shortNumber = (value: number): string => short.format(value).toLowerCase();
+const short = new Intl.NumberFormat('en', { notation: 'compact', maximumFractionDigits: 2 });

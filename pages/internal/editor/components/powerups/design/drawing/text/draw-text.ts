@@ -1,10 +1,11 @@
 import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { graphemes } from '../../../../../../common/utils/graphemes.ts';
 import { type Drawing, idOf } from '../drawing.ts';
 import { type Attributes, join, type Markup, none, path, tag, words } from '../markup.ts';
 import { paint } from '../paint.ts';
 import { type Curve, curveOf } from './curve.ts';
 import { familyOf, styleOf } from './fonts.ts';
-import { graphemes, layoutText } from './layout.ts';
+import { layoutText } from './layout.ts';
 import { type FallingLetters, letterSpans } from './letters.ts';
 import { vmetrics } from './measure.ts';
 import type { Run } from './runs.ts';

@@ -1,6 +1,7 @@
 import LineBreaker from 'linebreak';
 import { rounded } from '../../../../../../../../contract/powerups/design/fields.ts';
 import type { DesignPage, ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { graphemes } from '../../../../../../common/utils/graphemes.ts';
 import { curveOf } from './curve.ts';
 import { styleOf } from './fonts.ts';
 import { fontLoads, measure } from './measure.ts';
@@ -130,9 +131,6 @@ function piecesOf(text: string): [from: number, to: number][] {
   }
   return pieces;
 }
-
-const segmenter = new Intl.Segmenter();
-export const graphemes = (text: string): string[] => Array.from(segmenter.segment(text), ({ segment }) => segment);
 
 /** The runs between two places of their text. */
 function slice(runs: readonly Run[], from: number, to: number): Run[] {

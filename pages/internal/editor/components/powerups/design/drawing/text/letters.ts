@@ -1,7 +1,7 @@
 import { clamp } from '../../../../../../../../contract/clamp.ts';
 import { rounded } from '../../../../../../../../contract/powerups/design/fields.ts';
+import { graphemes } from '../../../../../../common/utils/graphemes.ts';
 import { type Attributes, type Markup, tag, words } from '../markup.ts';
-import { graphemes } from './layout.ts';
 
 /** Letters that fall into place one after another: how far this is, from 0 to 1, and for how many letters one is under way. */
 export interface FallingLetters {

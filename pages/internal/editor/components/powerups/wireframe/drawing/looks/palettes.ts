@@ -1,4 +1,5 @@
 import { colord } from 'colord';
+import { mix } from './colors.ts';
 
 /** What a theme paints with. Any of them may be a gradient in the theme of a single widget. */
 export interface Palette {
@@ -44,12 +45,6 @@ function palette(bg: string, ink: string, own: Partial<Palette> = {}): Palette {
     ...{ accent: ink, inverse: ink, inverseText: bg },
     ...own,
   };
-}
-
-function mix(ground: string, ink: string, share: number): string {
-  const [from, to] = [colord(ground).toRgb(), colord(ink).toRgb()];
-  const part = (one: number, other: number) => one + (other - one) * share;
-  return colord({ r: part(from.r, to.r), g: part(from.g, to.g), b: part(from.b, to.b) }).toHex();
 }
 
 export const palettes = {

@@ -1,4 +1,4 @@
-import { type Drawable, drawn, nodeTheme } from '../drawn.ts';
+import { type Drawable, drawn, nodeTheme, wordsIn } from '../drawn.ts';
 import { parts } from '../parts.ts';
 import { drawnProps, textProp, WIDGETS } from '../registry.ts';
 import { COLOR_KEYS, type ColorKey, type NodeStyle, STYLE, type StyleField, type StyleKey, styleKeys } from './style.ts';
@@ -31,6 +31,12 @@ export function styleUses(node: Drawable, theme: Look): Set<StyleKey> {
       return !type && key !== 'text' && picture({ [key]: kind === 'color' ? '#7a1fd3' : probe }) !== plain;
     }),
   );
+}
+
+/** Whether a widget draws words, which can have a face and a size of their own. */
+export function hasTypography(type: string): boolean {
+  const widget = WIDGETS.get(type);
+  return widget !== undefined && wordsIn(drawn({ type, w: widget.w, h: widget.h }, look()).notes).length > 0;
 }
 
 const uses = new Map<string, ReadonlySet<ColorKey>>();

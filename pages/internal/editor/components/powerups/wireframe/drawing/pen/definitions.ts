@@ -1,11 +1,12 @@
-import { htmlEncode } from '../../../../../../../../contract/markup.ts';
+import { hvoEscapeXMLAttr } from '../../../../../../../../contract/markup.ts';
 import { type Gradient, gradientOf } from '../looks/colors.ts';
 import { type Shadow, shadowPrimitives } from '../looks/shadows.ts';
 
 /** To one decimal, as all places and sizes of a picture are written. */
 export const r1 = (value: number): number => Math.round(value * 10) / 10;
 
-export const escaped = htmlEncode;
+/** As XML takes it. Most texts and all colours are fine as they are. */
+export const escaped = (text: string): string => (/[^\w .,;:#()%/?=+-]/.test(text) ? hvoEscapeXMLAttr(text.toWellFormed()) : text);
 
 /** A short name that equal texts share. */
 export function hash(text: string): string {

@@ -17,6 +17,10 @@ export function borderOf(border: Border, { line, lineW }: Theme): Pick<Outline, 
   return { stroke: line, sw, dash: border === 'dashed' ? '5 4' : undefined };
 }
 
+/** Whether a look is one of lines, which it also keeps around filled parts. */
+export const isDrawn = ({ lineW }: Theme): boolean => lineW > 1;
+export const filledOutline = (theme: Theme): Pick<Outline, 'stroke'> => ({ stroke: isDrawn(theme) ? theme.line : 'none' });
+
 /** A fill as a widget's `fill` names it. */
 export const fillOf = (name: Fill, { fill, fill2, accent }: Theme): string => ({ none: 'none', light: fill, medium: fill2, accent })[name];
 
@@ -36,8 +40,7 @@ export function button(pen: Pen, x: number, y: number, w: number, h: number, lab
   const { theme } = pen;
   const ink = { primary: theme.accentText, secondary: theme.text, ghost: theme.text }[variant];
   const { r = theme.pill ? h / 2 : theme.radius } = options;
-  // Drawn looks keep their lines around filled parts; in others a filled button has none.
-  const isOutlined = variant === 'secondary' || (variant === 'primary' && theme.lineW > 1);
+  const isOutlined = variant === 'secondary' || (variant === 'primary' && isDrawn(theme));
   const outline = borderOf(border ?? (isOutlined ? 'thin' : 'none'), theme);
   pen.rect(x, y, w, h, { r, fill: variant === 'primary' ? theme.accent : 'none', ...outline });
   const iconW = icon ? Math.min(18, h - 8) : 0;

@@ -27,8 +27,8 @@ export interface Writing {
   /** Tells the hand of a drawn look from that of the next widget. */
   readonly seed: string;
   readonly defs: Definitions;
-  /** What is drawn in place of pictures that are not there yet, by their addresses. */
-  readonly previews?: ReadonlyMap<string, string>;
+  /** Where a picture lies now. */
+  readonly addressOf?: (stored: string) => string;
 }
 
 /** The notes as SVG. */
@@ -43,7 +43,7 @@ export function writeNotes(notes: readonly Note[], writing: Writing): string {
 const foot = 0.35;
 
 /** What all words of a picture have in common. Letters keep their widths at every size and zoom. */
-export const typeOf = ({ font }: Theme): string => `font-family="${escaped(font)}" xml:space="preserve" style="font-optical-sizing: none"`;
+export const typeOf = ({ font }: Theme): string => `font-family="${escaped(font)}" style="font-optical-sizing: none"`;
 
 /** The start of a picture that is a file of its own. */
 export const svgTag = (w: number, h: number, theme: Theme): string =>
@@ -150,6 +150,8 @@ class Writer {
       ...[weight !== 400 && ` font-weight="${weight}"`, anchor !== 'start' && ` text-anchor="${anchor}"`],
       ...[italic && ' font-style="italic"', underline && ' text-decoration="underline"'],
       ...[spacing !== 0 && ` letter-spacing="${r1(spacing)}"`, font && ` font-family="${escaped(font)}"`, opacityOf(opacity)],
+      // Blanks that a browser would drop.
+      /^\s|\s\s|\s$/.test(words) && ' xml:space="preserve"',
     ];
     const paint = this.writing.defs.paint(color);
     return `<text x="${r1(x)}" y="${r1(y + foot * size)}" font-size="${size}" fill="${paint}"${look.filter(Boolean).join('')}>${write()}</text>`;
@@ -169,26 +171,24 @@ class Writer {
 
   private image(note: ImageNote): string {
     const { x, y, w, h, r, round, fill, stroke } = note;
-    const { defs, previews } = this.writing;
+    const { defs, addressOf = String } = this.writing;
     const opacity = note.opacity === undefined || note.opacity >= 1 ? '' : opacityOf(note.opacity);
     if (note.src) {
-      const side = Math.min(w, h);
-      const shown = round ? { x: x + (w - side) / 2, y: y + (h - side) / 2, w: side, h: side } : note;
-      const corners = round ? side / 2 : r;
+      const shown = shownIn(note);
+      const corners = round ? shown.w / 2 : r;
       const whole = cropFrame(shown, note.crop);
       const clip =
         corners || whole !== shown
           ? ` clip-path="${defs.clip(`<rect ${box(shown)}${corners ? ` rx="${r1(corners)}"` : ''}/>`, 'wfPic')}"`
           : '';
-      const src = escaped(previews?.get(note.src) ?? note.src);
+      const src = escaped(addressOf(note.src));
       return `<g${clip}${opacity}><image ${box(whole)} preserveAspectRatio="xMidYMid slice" xlink:href="${src}"/></g>`;
     }
     const outline = { stroke: this.writing.theme.line, sw: this.writing.theme.lineW };
     const thin = { stroke, sw: 1 };
     let svg: string;
     if (round) {
-      const side = Math.min(w, h);
-      svg = this.ellipse({ k: 'ellipse', x: x + (w - side) / 2, y: y + (h - side) / 2, w: side, h: side, fill, ...outline });
+      svg = this.ellipse({ k: 'ellipse', ...shownIn(note), fill, ...outline });
       for (const [from, to] of [
         [0.2, 0.8],
         [0.8, 0.2],
@@ -248,6 +248,12 @@ const r3 = (value: number) => Math.round(value * 1000) / 1000;
 const opacityOf = (opacity: number | undefined) => (opacity === undefined ? '' : ` opacity="${opacity}"`);
 
 export const box = ({ x, y, w, h }: Box): string => `x="${r1(x)}" y="${r1(y)}" width="${r1(w)}" height="${r1(h)}"`;
+
+/** A round picture fills a square in the middle of its box. */
+export function shownIn({ x, y, w, h, round }: ImageNote): Box {
+  const side = Math.min(w, h);
+  return round ? { x: x + (w - side) / 2, y: y + (h - side) / 2, w: side, h: side } : { x, y, w, h };
+}
 
 /** Where the whole picture lies of which a box shows a part. */
 export function cropFrame(shown: Box, crop: readonly number[] = []): Box {

@@ -69,7 +69,7 @@ export default {
     props: {
       items: prop(
         [
-          'Ada Lovelace · Wrote the first program',
+          'Ada Lovelace · Wrote the first computer program',
           'Grace Hopper · Built the first compiler',
           'Alan Turing · Asked whether machines think',
           'Katherine Johnson · Found the way to the moon',

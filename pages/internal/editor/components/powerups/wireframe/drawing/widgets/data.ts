@@ -1,6 +1,7 @@
+import { mix, solidOf } from '../looks/colors.ts';
 import type { Point } from '../pen/notes.ts';
 import type { Pen } from '../pen/pen.ts';
-import { valueAxis } from '../pen/pieces.ts';
+import { filledOutline, isDrawn, valueAxis } from '../pen/pieces.ts';
 import { prop } from '../props.ts';
 import { type Grid, type Sized, widget } from '../widget.ts';
 
@@ -16,6 +17,9 @@ function edgesOf(count: number, w: number, widths: readonly number[]): number[] 
   for (const share of shares) edges.push((edges.at(-1) as number) + (share / whole) * w);
   return edges;
 }
+
+/** How strong the accent is in the parts of a whole. */
+const shades = [1, 0.68, 0.45, 0.28, 0.84, 0.56, 0.36];
 
 interface Table {
   columns: readonly string[];
@@ -57,7 +61,7 @@ export default {
     w: 560,
     h: 156,
     common: true,
-    minW: 360,
+    minW: 480,
     compact: { type: 'list', props: { rows: 'items' }, set: { avatars: false } },
     thumb: {
       w: 300,
@@ -85,7 +89,10 @@ export default {
       const { columns, rows } = props;
       const { cols, rows: places } = tableGrid({ w, h, props });
       rect(0, 0, w, h, { fill: theme.setSurface ?? theme.surface });
-      rect(1, 1, w - 2, headH - 1, { r: Math.max(0, theme.radius - 1), fill: theme.fill, stroke: 'none', plain: true });
+      const head = { fill: theme.fill, stroke: 'none', plain: true };
+      rect(1, 1, w - 2, headH - 1, { ...head, r: Math.max(0, theme.radius - 1) });
+      // Only its upper corners are round.
+      rect(1, headH / 2, w - 2, headH / 2, { ...head, r: 0 });
       for (const place of places) {
         const { y, i } = place;
         const cells = (i === undefined ? columns : rows[i]) ?? [];
@@ -113,7 +120,7 @@ export default {
       for (const [index, value] of numbers.entries()) {
         const y = yOf(value);
         const left = x + (index + 0.5) * step - wide / 2;
-        pen.rect(left, y, wide, bottom - y, { r: Math.min(3, theme.radius), fill: theme.accent, stroke: 'none' });
+        pen.rect(left, y, wide, bottom - y, { r: Math.min(3, theme.radius), fill: theme.accent, ...filledOutline(theme) });
       }
     },
   }),
@@ -129,9 +136,10 @@ export default {
       const points = numbers.map((value, index): Point => [x + (index + 0.5) * step, yOf(value)]);
       const [first, last] = [points[0], points.at(-1)];
       if (!first || !last) return;
-      pen.poly([[first[0], bottom], ...points, [last[0], bottom]], { fill: theme.accent, stroke: 'none', opacity: 0.12 });
-      pen.poly(points, { stroke: theme.accent, sw: 2, open: true });
-      for (const [cx, cy] of points) pen.circle(cx, cy, 3, { fill: theme.bg, stroke: theme.accent, sw: 2 });
+      pen.poly([[first[0], bottom], ...points, [last[0], bottom]], { fill: theme.accent, stroke: 'none', opacity: 0.15 });
+      const stroke = isDrawn(theme) ? theme.line : theme.accent;
+      pen.poly(points, { stroke, sw: 2, open: true });
+      for (const [cx, cy] of points) pen.circle(cx, cy, 3, { fill: theme.bg, stroke, sw: 2 });
     },
   }),
   piechart: widget({
@@ -146,8 +154,7 @@ export default {
       const whole = shares.reduce((sum, share) => sum + share, 0);
       const r = Math.max(4, Math.min(h / 2, w / (names.length ? 4 : 2)) - 4);
       const [cx, cy] = [names.length ? r + 4 : w / 2, h / 2];
-      const inks = [theme.accent, theme.mark, theme.soft, theme.fill2, theme.strong];
-      const inkOf = (index: number) => inks[index % inks.length] as string;
+      const inkOf = (index: number) => mix(theme.bg, solidOf(theme.accent), shades[index % shades.length] as number);
       let angle = -Math.PI / 2;
       const at = (turn: number) => `${Math.round((cx + r * Math.cos(turn)) * 10) / 10} ${Math.round((cy + r * Math.sin(turn)) * 10) / 10}`;
       for (const [index, share] of shares.entries()) {

@@ -12,7 +12,7 @@ export default {
     minW: 600,
     shell: true,
     compact: { type: 'appbar', props: { brand: 'title' } },
-    thumb: { w: 640, props: { items: ['Home', 'Features', 'Pricing'] } },
+    thumb: { w: 360, props: { items: ['Home'], cta: 'Join' } },
     props: {
       brand: 'Brand',
       items: ['Home', 'Features', 'Pricing', 'About'],

@@ -34,7 +34,7 @@ export default {
       align,
     },
     presets: [
-      { id: 'title', label: 'Title', w: 480, h: 52, props: { text: 'Title', level: 'h1' } },
+      { id: 'title', label: 'Title', w: 320, h: 52, props: { text: 'Title', level: 'h1' } },
       { id: 'subheading', label: 'Subheading', w: 280, h: 26, props: { text: 'Subheading', level: 'h4' } },
     ],
     fit: headingH,
@@ -62,8 +62,8 @@ export default {
   }),
   code: widget({
     label: 'Code',
-    w: 360,
-    h: 116,
+    w: 320,
+    h: 141,
     minW: 160,
     props: {
       title: 'welcome.js',

@@ -3,6 +3,7 @@ import { isFontName } from '../looks/style.ts';
 import { METRICS, setMetrics } from './measure.ts';
 
 const requested = new Set<string>();
+let isListening = false;
 
 /**
  * Brings a font and measures it. Until then its words count as wide as words usually are; `onMetrics` tells when to draw them anew.
@@ -11,10 +12,19 @@ const requested = new Set<string>();
 export async function loadFont(family: string): Promise<void> {
   if (!isFontName(family) || requested.has(family)) return;
   requested.add(family);
-  const isDeclared = [...document.fonts].some((face) => face.family.replaceAll('"', '') === family);
+  if (!isListening) document.fonts.addEventListener('loadingdone', measureLate);
+  isListening = true;
+  const isDeclared = [...document.fonts].some((face) => nameOf(face) === family);
   if (!isDeclared && !(await whenSheetReady(family))) requested.delete(family);
   else await measureFont(family);
 }
+
+/** A slow connection brings a font after nobody waits for it any more. */
+function measureLate({ fontfaces }: FontFaceSetLoadEvent): void {
+  for (const family of new Set(fontfaces.map(nameOf))) if (requested.has(family)) void measureFont(family);
+}
+
+const nameOf = ({ family }: FontFace) => family.replaceAll('"', '');
 
 /** Some fonts have wider letters for small words. */
 const usual = 14;
@@ -25,6 +35,7 @@ const alphabet = 'abcdefghijklmnopqrstuvwxyz';
 export async function measureFont(family: string): Promise<void> {
   if (METRICS.has(family)) return;
   await whenFontsUsable([family]);
+  if (METRICS.has(family)) return;
   const context = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
   context.textRendering = 'geometricPrecision';
   const widthOf = (text: string, weight = 400, other = 'serif') => {

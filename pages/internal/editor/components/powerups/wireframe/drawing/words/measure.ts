@@ -1,3 +1,5 @@
+import { graphemes } from '../../../../../../common/utils/graphemes.ts';
+
 /** What a theme says about the widths of its words. */
 export interface Measured {
   /** The family whose measured widths count, once they are known. */
@@ -111,10 +113,7 @@ export function lastWithin(ends: readonly number[], room: number): number {
 }
 
 const plain = /^[\u0020-\u02ff\u0370-\u0482\u048a-\u052f\u2010-\u2027\u3001-\u3029\u3030-\u3098\u309b-\u9fff\uac00-\ud7a3\uff00-\uffef]*$/;
-const segmenter = new Intl.Segmenter(undefined, { granularity: 'grapheme' });
-
-const lettersOf = (words: string): readonly string[] =>
-  plain.test(words) ? words.split('') : Array.from(segmenter.segment(words), ({ segment }) => segment);
+const lettersOf = (words: string): readonly string[] => (plain.test(words) ? words.split('') : graphemes(words));
 
 /** Chinese, Japanese and Korean letters, and emoji. */
 export const wideLetter =

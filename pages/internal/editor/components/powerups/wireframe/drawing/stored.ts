@@ -1,0 +1,43 @@
+import type { Wireframe, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { cleanStyle } from './looks/style.ts';
+import { defaults } from './registry.ts';
+
+const longestName = 120;
+const halfEmoji = /[\ud800-\udbff]$/;
+
+/** A screen as it is stored: what a widget has by default is left out, and what it doesn't know stays. */
+export function storedForm({ nodes, frame, device, layouts }: Wireframe): Wireframe {
+  return {
+    version: 1,
+    nodes: nodes.map(storedNode),
+    ...(frame && { frame: { w: frame.w, h: frame.h } }),
+    ...(device && { device }),
+    ...(layouts !== undefined && { layouts }),
+  };
+}
+
+function storedNode({ id, type, x, y, w, h, parent, ...node }: WireframeNode): WireframeNode {
+  const name = node.name?.trim().slice(0, longestName).replace(halfEmoji, '');
+  const style = cleanStyle(node.style);
+  const props = ownProps(type, node.props);
+  return {
+    ...{ id, type, x, y, w, h },
+    ...(parent !== undefined && { parent }),
+    ...(node.fillW && { fillW: true }),
+    ...(node.fillH && { fillH: true }),
+    ...(node.fixH && { fixH: true }),
+    ...(node.pinX && { pinX: node.pinX }),
+    ...(node.pinY && { pinY: node.pinY }),
+    ...(name && { name }),
+    ...(node.hidden === true && { hidden: true }),
+    ...(node.locked === true && { locked: true }),
+    ...(style && { style }),
+    ...(props && { props }),
+  };
+}
+
+function ownProps(type: string, props: WireframeNode['props'] = {}): WireframeNode['props'] {
+  const usual = defaults(type);
+  const own = Object.entries(props).filter(([key, value]) => JSON.stringify(value) !== JSON.stringify(usual[key]));
+  return own.length ? Object.fromEntries(own) : undefined;
+}
