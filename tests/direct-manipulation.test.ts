@@ -101,6 +101,19 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
     },
     gives: { a: '100,140 100x60 0' },
   },
+  {
+    does: 'a second paste lies beside the first, and in view when the page was scrolled',
+    async act(hand) {
+      await hand.click([150, 130]);
+      await hand.press('Control+c', 'Control+v', 'Control+v');
+      const places = () => hand.window.evaluate(() => qz_main.editorController?.page?.childComponents.data.slice(7).map(({ x }) => x));
+      expect(await places()).toEqual([110, 120]);
+      await hand.press('Control+z');
+      await hand.press('Control+z');
+    },
+    gives: {},
+    steps: 0,
+  },
   { does: 'what is locked stays', act: (hand) => hand.drag([150, 530], [200, 560]), gives: {}, steps: 0 },
   {
     does: 'a held arrow key is one step',
@@ -110,6 +123,24 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
       await hand.window.keyboard.up('ArrowRight');
     },
     gives: { a: '103,100 100x60 0' },
+  },
+  {
+    does: 'after a click on a button of the window the arrows move what is selected',
+    async act(hand) {
+      await hand.click([150, 130]);
+      await hand.window.getByRole('button', { name: 'Undo' }).click({ force: true });
+      await hand.press('ArrowRight');
+    },
+    gives: { a: '101,100 100x60 0' },
+  },
+  {
+    does: 'a step in a number field is taken back from there, and the next step is taken there',
+    async act(hand) {
+      await hand.click([150, 130]);
+      await hand.window.getByRole('spinbutton', { name: 'X', exact: true }).click();
+      await hand.press('ArrowUp', 'Control+z', 'ArrowUp');
+    },
+    gives: { a: '101,100 100x60 0' },
   },
 ];
 
@@ -152,4 +183,27 @@ test('zooming leaves what is under the pointer where it is', async () => {
     expect(Math.hypot(x - (before[0] ?? 0), y - (before[1] ?? 0))).toBeLessThan(1.5);
   }
   expect(await window.evaluate(() => qz_main.editorController?.SCALE)).not.toBe(1);
+});
+
+test('while Space is held the page stays where it is until it is dragged, also with a tool in hand', async () => {
+  const { editor: window } = await openProject(await startApplication(), components);
+  const hand = new Hand(window);
+  const place = async () => {
+    const { x = 0, y = 0 } = (await window.locator('#a').boundingBox()) ?? {};
+    return [Math.round(x), Math.round(y)];
+  };
+  const [x = 0, y = 0] = await place();
+  for (const tool of ['Escape', 'r']) {
+    await hand.press(tool);
+    await hand.to([300, 250]);
+    for (let times = 0; times < 20; times++) await window.keyboard.down('Space');
+    expect(await place()).toEqual([x, y]);
+    await hand.drag([300, 250], [260, 230]);
+    expect(await place()).toEqual([x - 37, y - 19]);
+    await hand.drag([300, 250], [340, 270]);
+    await window.keyboard.up('Space');
+  }
+  expect((await read(window)).steps).toBe(0);
+  await hand.drag([300, 200], [360, 260], 'Alt');
+  expect((await read(window)).steps).toBe(1);
 });

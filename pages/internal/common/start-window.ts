@@ -1,8 +1,10 @@
 import { startTheme } from './theme.ts';
 import { startTextMenu } from './widgets/text-menu.ts';
 
-/** What every window that a user sees has: the chosen theme, and the menu of text fields. */
+/** What every window that a user sees has: the chosen theme, the menu of text fields, and words of its own that "select all" leaves alone. */
 export function startWindow(lifetime: AbortSignal = new AbortController().signal): void {
   startTheme(lifetime);
   startTextMenu(lifetime);
+  // All that one writes, and what a drag marks, begins at an element of its own.
+  document.addEventListener('selectstart', (event) => event.target === document.body && event.preventDefault(), { signal: lifetime });
 }

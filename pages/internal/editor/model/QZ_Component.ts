@@ -91,6 +91,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly alwaysHasBorder?: boolean;
   /** Its box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */
   declare readonly growsWithText?: boolean;
+  /** Its tool holds it by the middle, others by their corner. */
+  declare readonly isHeldByMiddle?: boolean;
   /** Its items stand in a row, and commas part them in its text. */
   declare readonly HVALUES?: boolean;
   /** What users call the kind, where its name does not say it. */

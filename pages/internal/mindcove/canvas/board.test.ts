@@ -168,3 +168,17 @@ test('a reviewer has neither tools nor the board’s menu', async () => {
   await nextFrame();
   expect([document.querySelector('#qzBoardToolbar'), document.querySelector('button.board-title')]).toEqual([null, null]);
 });
+
+test('a note shows around the pointer before a click puts it there', async () => {
+  const { editor, page } = await openTestBoard();
+  await editor.drawThisComp('QZ_Note2');
+  const { holder, pages } = editor.canvas;
+  const send = (type: string) =>
+    holder.dispatchEvent(new PointerEvent(type, { clientX: 300, clientY: 200, bubbles: true, buttons: type === 'pointerdown' ? 1 : 0 }));
+  send('pointermove');
+  await expect.poll(() => pages.querySelectorAll('[data-in-hand]').length).toBe(1);
+  for (const type of ['pointerdown', 'pointerup']) send(type);
+  const { x, y } = editor.canvas.toPage({ clientX: 300, clientY: 200 }, editor.SCALE);
+  expect(page.childComponents.data.map((note) => [note.x + 90, note.y + 90])).toEqual([[near(x), near(y)]]);
+  expect(pages.querySelectorAll('[data-in-hand]').length).toBe(0);
+});

@@ -1,5 +1,6 @@
 import { noChange } from 'lit';
 import { Directive, directive, type PropertyPart } from 'lit/directive.js';
+import { signOf } from '../../utils/key-name.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import type { Property } from './property.ts';
 
@@ -94,7 +95,11 @@ class Edit<Value> {
 
   private press(event: KeyboardEvent): void {
     const { field } = this;
-    if (event.key === 'Enter' && field instanceof HTMLInputElement) {
+    if (this.hasSteps && !this.isUnsettled && (event.ctrlKey || event.metaKey) && /^[zy]$/.test(signOf(event))) {
+      // What was stepped is written already: the editor takes it back, and the next step finds the field again.
+      focusCanvas(field);
+      addEventListener('keydown', () => field.focus({ preventScroll: true }), { once: true });
+    } else if (event.key === 'Enter' && field instanceof HTMLInputElement) {
       this.commit();
       focusCanvas(this.field);
     } else if (event.key === 'Escape' && this.isUnsettled) {

@@ -2,12 +2,8 @@ import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
-import { copyOffset } from '../../model/saved/copy-offset.ts';
 import type { EditManager } from './EditManager.ts';
-import { boardPasteOffset } from './paste-place.ts';
-
-/** A copy does not cover what it was made of. */
-const beside: Offset = { dx: copyOffset, dy: copyOffset };
+import { beside, pasteOffset } from './paste-place.ts';
 
 /** Copying, pasting and deleting. */
 export const copyingOperations = {
@@ -37,7 +33,7 @@ export const copyingOperations = {
     let copy = await readCopy(text ?? this.copied);
     if (copy && text && text !== this.copied && needsAssets(text))
       copy = await readCopy(await (await import('../project/stored-components.ts')).fetchCopiedAssets(this.editor, text));
-    if (copy) this.addCopies(copy, [inPlace ? {} : (boardPasteOffset(this.editor, copy) ?? beside)]);
+    if (copy) this.addCopies(copy, [inPlace ? {} : pasteOffset(this.editor, copy)]);
     return copy !== null;
   },
 

@@ -2,22 +2,36 @@ import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Copy, Offset } from '../../model/saved/copy-document.ts';
+import { copyOffset } from '../../model/saved/copy-offset.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /**
- * The places of a board mean nothing elsewhere, and may lie far away on it. So what is pasted to a board or from one goes into the
- * selected frame when it fits, and into the view when it would be out of sight. Nothing when it can stay beside its original.
+ * A paste lies beside its original, and the next one beside that. What would be out of sight comes into the middle of the view.
+ * The places of a board mean nothing elsewhere: what is pasted to a board or from one goes into the selected frame when it fits.
  */
-export function boardPasteOffset(editor: EditorController, copy: Copy): Offset | undefined {
-  const copies = copy.isOfBoard || editor.copyRoot === 'mindcovecopy' ? copy.createComponents() : [];
-  if (copies.length === 0) return undefined;
+export function pasteOffset(editor: EditorController, copy: Copy): Offset {
+  const copies = copy.createComponents();
   const [frame, other] = editor.getSelectedComponents();
-  const isForFrame = frame?.SECTION && !other && pasteFitsInFrame(copies, frame);
-  const [box, target] = [boxAround(copies), isForFrame ? frame : editor.areaAround(0)];
-  if (areOverlapping(box, target)) return undefined;
-  const { x, y } = editor.keepOnPage({ x: target.x + (target.width - box.width) / 2, y: target.y + (target.height - box.height) / 2 });
-  return { dx: Math.round(x - box.x), dy: Math.round(y - box.y) };
+  const isOfBoard = copy.isOfBoard || editor.copyRoot === 'mindcovecopy';
+  const isForFrame = isOfBoard && frame?.SECTION && !other && pasteFitsInFrame(copies, frame);
+  const target = isForFrame ? frame : editor.areaAround(0);
+  const [first] = copies;
+  if (!first || target.width === 0) return beside;
+  const box = boxAround(copies);
+  let { dx, dy } = beside;
+  if (!areOverlapping(box, target)) {
+    const { x, y } = editor.keepOnPage({ x: target.x + (target.width - box.width) / 2, y: target.y + (target.height - box.height) / 2 });
+    [dx, dy] = [Math.round(x - box.x), Math.round(y - box.y)];
+  }
+  const present = editor.page?.childComponents.data ?? [];
+  const isTaken = () =>
+    present.some((each) => each.constructor === first.constructor && each.x === first.x + dx && each.y === first.y + dy);
+  while (isTaken()) [dx, dy] = [dx + copyOffset, dy + copyOffset];
+  return { dx, dy };
 }
+
+/** A copy does not cover what it was made of. */
+export const beside = { dx: copyOffset, dy: copyOffset } satisfies Offset;
 
 /** The box around the copies; null when it is larger than the frame, or the frame is among them. */
 export function pasteFitsInFrame(copies: readonly QZ_Component[], frame: QZ_Component): Box | null {

@@ -28,14 +28,36 @@ export const drawingOperations = {
       const isOnCanvas = event.button === 0 && holder.contains(event.target as Node);
       const placeHere = () => {
         this.closeCompMode();
-        this.placeComponent(component, rounded(this.canvas.toPage(event, this.SCALE)));
+        this.placeComponent(component, this.placeInHand(component, event));
       };
       // The corner lies where the button was pressed, not where the movement counted as a drag.
       if (isOnCanvas) runGesture(event, this.lifetime, () => this.startDrawing(event, component), placeHere);
       else this.closeCompMode();
     };
+    // What a click would place shows where it would be. A line has no place before it is drawn.
+    const { element } = component;
+    const follow = (event: PointerEvent) => {
+      if (event.buttons > 0 || component.TRANSFORM) return;
+      const isOnCanvas = holder.contains(event.target as Node);
+      element.toggleAttribute('data-in-hand', isOnCanvas);
+      if (!isOnCanvas) element.remove();
+      else if (!element.isConnected) this.canvas.pages.append(element);
+      component.ecoordinates = this.placeInHand(component, event);
+    };
+    const letGo = () => {
+      element.removeAttribute('data-in-hand');
+      element.remove();
+    };
+    mode.signal.addEventListener('abort', letGo);
+    addEventListener('pointermove', follow, options);
     addEventListener('pointerdown', press, options);
     addEventListener('keydown', ({ key }) => key === 'Escape' && this.closeCompMode(), options);
+  },
+
+  /** Where the corner of a component lies that the pointer holds. */
+  placeInHand({ isHeldByMiddle, width, height }: QZ_Component, event: ScreenPoint): Point {
+    const { x, y } = this.canvas.toPage(event, this.SCALE);
+    return rounded(isHeldByMiddle ? { x: x - width / 2, y: y - height / 2 } : { x, y });
   },
 
   /** The kind that is placed for a clean one: its twin, where it has one and the sketchy kit is chosen. A board has only the clean kit. */
@@ -69,10 +91,10 @@ export const drawingOperations = {
   startDrawing(from: ScreenPoint, component: QZ_Component): Gesture {
     const guides = this.startGuides();
     const start = rounded(this.canvas.toPage(from, this.SCALE));
+    component.element.removeAttribute('data-in-hand');
     this.canvas.pages.append(component.element);
     const finish = () => {
       guides.remove();
-      component.element.remove();
       this.closeCompMode();
     };
     return {

@@ -30,6 +30,16 @@ export const keyboardOperations = {
     };
     // Before a gesture keeps the keys to itself.
     for (const type of ['keydown', 'keyup'] as const) addEventListener(type, note, { ...options, capture: true });
+    let isPointing = false;
+    addEventListener('pointerdown', () => (isPointing = true), { ...options, capture: true });
+    const keepsFocus = new Set(['Tab', 'Shift', 'Control', 'Alt', 'Meta']);
+    // Who clicked a button goes on with the canvas; who came to it by keyboard presses it with its keys.
+    const hand = (event: KeyboardEvent) => {
+      if (event.key === 'Tab') isPointing = false;
+      const button = isPointing && !keepsFocus.has(event.key) && !event.defaultPrevented ? targetOf(event)?.closest('button') : null;
+      if (button && !button.closest('dialog') && !this.canvas.pages.contains(button)) focusCanvas(button);
+    };
+    addEventListener('keydown', hand, options);
     addEventListener('keydown', (event) => this.pressKey(event), options);
     addEventListener('keyup', () => this.endNudge(), options);
     addEventListener('blur', () => this.endNudge(), options);
@@ -77,7 +87,8 @@ export const keyboardOperations = {
     // Within a shadow root the focus moves unheard.
     if (!this.shortcutsFlag || this.isCursorInTextInput() || document.querySelector(':modal')) return [];
     if (this.isViewing || this.SPECMODE || this.CURRENTMODE === 'comment') return ['viewing', 'always'];
-    if (!this.isHandlingPointer) return [];
+    // With a tool in hand one still moves and zooms the view.
+    if (!this.isHandlingPointer) return this.compMode ? ['always'] : [];
     if (this.inside) return ['inside', 'always'];
     return this.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];
   },

@@ -155,10 +155,19 @@ export const zoomOperations = {
       hand.remove();
       release.abort();
     };
-    const press = (event: PointerEvent) => runGesture(event, this.lifetime, (from) => this.startPanning(from));
+    const press = (event: PointerEvent) => {
+      // A tool that waits to draw goes on waiting.
+      event.stopPropagation();
+      runGesture(event, this.lifetime, (from) => this.startPanning(from));
+    };
+    const repeat = (event: KeyboardEvent) => {
+      if (event.key !== ' ') return;
+      // The browser would scroll by a page at each.
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    };
     hand.addEventListener('pointerdown', press, { signal });
-    // The key repeats while it is held.
-    addEventListener('keydown', (event) => event.key === ' ' && event.stopImmediatePropagation(), { signal, capture: true });
+    addEventListener('keydown', repeat, { signal, capture: true });
     addEventListener('keyup', drop, { signal, capture: true });
     addEventListener('blur', drop, { signal });
     this.canvas.floats.append(hand);

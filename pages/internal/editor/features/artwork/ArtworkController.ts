@@ -102,13 +102,14 @@ export class ArtworkController {
     if (component) this.placeNearCorner(Object.assign(component, { fontClass }));
   }
 
-  /** A hundred units into what the user sees of the page. */
+  /** A hundred units into what the user sees of the page; as many pixels where that would be further. */
   private placeNearCorner(component: QZ_Component): void {
     const { canvas, SCALE } = this.editor;
     const { left, top } = canvas.holder.getBoundingClientRect();
     const corner = canvas.toPage({ clientX: left, clientY: top }, SCALE);
     const { x, y } = this.editor.keepOnPage(corner);
-    this.editor.placeComponent(component, { x: Math.round(x) + 100, y: Math.round(y) + 100 });
+    const inset = 100 / Math.max(1, SCALE);
+    this.editor.placeComponent(component, { x: Math.round(x + inset), y: Math.round(y + inset) });
   }
 
   private activePack(kind: ArtworkKind): string {

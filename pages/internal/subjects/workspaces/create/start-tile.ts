@@ -6,12 +6,18 @@ import type { Start } from './starts.ts';
 export interface TileActions {
   isChosen?: boolean;
   choose(): void;
-  /** At a double click. */
+  /** At a double click, and with Enter. */
   take?(): void;
 }
 
 export function startTile(start: Start, { isChosen, choose, take }: TileActions): TemplateResult {
-  return html`<button type="button" class="create-tile" aria-pressed=${isChosen ?? nothing} @click=${choose} @dblclick=${take ?? nothing}>
+  const press = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.repeat || !take) return;
+    event.preventDefault();
+    choose();
+    take();
+  };
+  return html`<button type="button" class="create-tile" aria-pressed=${isChosen ?? nothing} @click=${choose} @dblclick=${take ?? nothing} @keydown=${press}>
     ${startPicture(start, start.thumbnailURL)}<b class="qz-clip">${start.name}</b><small class="qz-clip">${start.detail}</small>
   </button>`;
 }
