@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { defineConfig } from 'vite';
 import { drawingData } from './scripts/drawing-data.mjs';
@@ -7,7 +7,7 @@ import { startChunks } from './scripts/start-chunks.mjs';
 const folder = join(import.meta.dirname, 'pages');
 const pages = readdirSync(folder).flatMap((name) => (name.endsWith('.html') ? join(folder, name) : []));
 const powerUps = join(folder, 'modules', 'components');
-const frames = readdirSync(powerUps).map((name) => join(powerUps, name, 'editor.html'));
+const frames = existsSync(powerUps) ? readdirSync(powerUps).map((name) => join(powerUps, name, 'editor.html')) : [];
 
 /** Builds every page of `pages/`, and that of every power-up. */
 export default defineConfig({

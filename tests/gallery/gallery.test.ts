@@ -5,6 +5,7 @@ import { type Browser, type BrowserContext, type CDPSession, chromium, type Rout
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '../../scripts/browser.mjs';
+import { drawingData } from '../../scripts/drawing-data.mjs';
 import { drawArtwork } from '../../service/managers/artwork/index.ts';
 import { weakTexts } from './contrast.ts';
 
@@ -22,6 +23,7 @@ beforeAll(async () => {
   server = await createServer({
     root,
     configFile: false,
+    plugins: [drawingData()],
     publicDir: 'pages/public',
     cacheDir: join(root, '.cache/gallery'),
     optimizeDeps: { entries: ['tests/gallery/gallery.ts', 'tests/gallery/sections/*.ts'] },
