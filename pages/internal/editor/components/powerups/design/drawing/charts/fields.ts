@@ -65,9 +65,12 @@ export function scatter(chart: Chart): Markup {
   const { x, y, w, h, data, size, color } = chart;
   const [left, bottom] = [x + size * 2.6, y + h - size * 1.8];
   const [lowX, highX, lowY, highY, largest] = extentsOf(data);
+  // The largest dot stays within the chart, with its label above it.
+  const reach = size * (largest ? 2 : 0.4);
+  const [right, top] = [x + w - reach, y + reach + (chart.labels === false ? 0 : size * 1.2)];
   const [atX, atY] = [
-    (value: number) => left + ((value - lowX) / (highX - lowX)) * (x + w - size - left),
-    (value: number) => bottom - ((value - lowY) / (highY - lowY)) * (bottom - y - size),
+    (value: number) => left + ((value - lowX) / (highX - lowX)) * Math.max(1, right - left),
+    (value: number) => bottom - ((value - lowY) / (highY - lowY)) * Math.max(1, bottom - top),
   ];
   const dots = data.map((datum, index) => {
     const [across = 0, up = 0, third = 0] = valuesOf(datum);
@@ -78,9 +81,9 @@ export function scatter(chart: Chart): Markup {
   });
   const ends = [
     chartText(chart, left, y + h - size * 0.3, valueText(chart, lowX), { anchor: 'start' }),
-    chartText(chart, x + w, y + h - size * 0.3, valueText(chart, highX), { anchor: 'end' }),
+    chartText(chart, right, y + h - size * 0.3, valueText(chart, highX)),
     chartText(chart, left - size * 0.4, bottom, valueText(chart, lowY), { anchor: 'end' }),
-    chartText(chart, left - size * 0.4, y + size, valueText(chart, highY), { anchor: 'end' }),
+    chartText(chart, left - size * 0.4, top, valueText(chart, highY), { anchor: 'end', mid: true }),
   ];
   const axes = {
     d: path('M', left, y, 'V', bottom, 'H', x + w),

@@ -13,46 +13,37 @@ const sector = (cx: number, cy: number, inner: number, outer: number, from: numb
 
 /** A pie or a donut, beside a list of what its pieces are. */
 export function pieces(chart: Chart): Markup {
-  const { x, y, w, h, data, size, kind } = chart;
-  const hasList = (chart.labels !== false || chart.values !== false) && w > h * 1.25;
-  const radius = Math.min(h, hasList ? w * 0.52 : w) / 2;
-  const [cx, cy] = [hasList ? x + radius : x + w / 2, y + h / 2];
+  const { x, y, w, h, data, size, kind, font } = chart;
+  const isListed = (chart.labels !== false || chart.values !== false) && w > h * 1.25;
+  const rows = data.map((datum) => ({
+    label: chart.labels === false ? '' : datum.label,
+    value: chart.values === false ? '' : valueText(chart, firstOf(datum)),
+  }));
+  const widest = (key: 'label' | 'value', weight: number) => Math.max(...rows.map((row) => measure(row[key], { font, size, weight })));
+  const [labels, values] = [widest('label', 400), widest('value', 700)];
+  // The list has the room that it needs, unless the pie would be too small.
+  const side = isListed ? clamp(w - labels - values - size * 4.2, w * 0.35, w * 0.6) : w;
+  const radius = Math.min(h, side) / 2;
+  const [cx, cy] = [isListed ? x + radius : x + w / 2, y + h / 2];
   const angles = pie<number>().sort(null)(data.map((datum) => Math.max(0, firstOf(datum))));
   const gaps = { stroke: '#ffffff', 'stroke-width': radius * 0.015 };
   const parts = angles.map(({ startAngle, endAngle }, index) =>
     sector(cx, cy, kind === 'donut' ? radius * 0.58 : 0, radius, startAngle, endAngle, colorAt(chart, index), data.length > 1 ? gaps : {}),
   );
-  const [left, row] = [x + 2 * radius + size * 1.2, Math.min(size * 1.7, h / data.length)];
-  const right = x + w;
-  const list = data.flatMap((datum, index) => {
-    const middle = cy + (index - (data.length - 1) / 2) * row;
-    const value = chart.values === false ? '' : valueText(chart, firstOf(datum));
+  if (!isListed) return join(parts);
+  const [left, height] = [x + 2 * radius + size * 1.2, Math.min(size * 1.7, h / data.length)];
+  const right = Math.min(x + w, left + labels + values + size * 3);
+  const room = right - left - values - size * 1.5;
+  const list = rows.flatMap(({ label, value }, index) => {
+    const middle = cy + (index - (data.length - 1) / 2) * height;
+    const mark = { x: left, y: middle - size * 0.35, width: size * 0.7, height: size * 0.7, rx: size * 0.14 };
     return [
-      tag('rect', {
-        x: left,
-        y: middle - size * 0.35,
-        width: size * 0.7,
-        height: size * 0.7,
-        rx: size * 0.14,
-        fill: colorAt(chart, index),
-      }),
-      chart.labels === false
-        ? none
-        : roomyText(
-            chart,
-            left + size * 1.1,
-            middle,
-            datum.label,
-            right - left - size * 1.6 - measure(value, { font: chart.font, size, weight: 700 }),
-            {
-              anchor: 'start',
-              mid: true,
-            },
-          ),
+      tag('rect', { ...mark, fill: colorAt(chart, index) }),
+      roomyText(chart, left + size * 1.1, middle, label, room, { anchor: 'start', mid: true }),
       chartText(chart, right, middle, value, { anchor: 'end', mid: true, weight: 700 }),
     ];
   });
-  return join([...parts, ...(hasList ? list : [])]);
+  return join([...parts, ...list]);
 }
 
 /** One value as a part of a whole, which is 100 unless the chart says another. */
