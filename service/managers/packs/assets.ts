@@ -17,8 +17,8 @@ export const readAssets = (json: string): Assets => ({ images: [], fonts: [], ..
 
 const picture = /(<property name="imageID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
 const otherFile = /(<property name="fileID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
-/** In the URI-encoded document of a power-up. */
-const cover = /(%22coverFileID%22%3A%22)([\w-][\w.-]*)(?=%22)/g;
+/** In the URI-encoded document of a power-up, by its id or by its address. */
+const encoded = /(%22(?:coverFileID|src|poster)%22%3A%22(?:http(?:(?!%22)[^<])*%2Fimages%2F)?)([\w-][\w.-]*)(?=%22)/g;
 /** Board widgets name a picture by its address. */
 const addressed = /(\/lattico\/company\/[^/<"]+\/projects\/[^/<"]+\/images\/)([\w-][\w.-]*)/g;
 const font = /(<property name="fontType"[^>]*>)([^<]+\.\w+)(?=<)/g;
@@ -32,7 +32,7 @@ export function findAssets({ service: { database, projects }, user }: Caller, da
       return project ? [{ ...row, folder: projectFolder(project) }] : [];
     });
   type Image = Omit<Assets['images'][number], 'folder'> & { projectid: string };
-  const images = [...new Set([picture, otherFile, cover, addressed].flatMap(namesOf))].flatMap((id) =>
+  const images = [...new Set([picture, otherFile, encoded, addressed].flatMap(namesOf))].flatMap((id) =>
     readable(database.all<Image>('SELECT projectid, id, name, width, height, type FROM images WHERE id = ?', id)).slice(0, 1),
   );
   const fonts = namesOf(font).flatMap((filename) => {
@@ -93,8 +93,15 @@ export async function giveAssets(
 }
 
 /** Lets components be drawn before any project has their pictures. */
-export const withOwnPictures = (data: string, { images }: Assets): string =>
-  data.replace(picture, (all, tag, id) => {
+export function withOwnPictures(data: string, { images }: Assets): string {
+  const addressOf = (id: string) => {
     const image = images.find((each) => each.id === id);
-    return image ? `${tag}${image.folder.replace(/^app\//, '')}/images/${id}` : all;
-  });
+    return image && `${image.folder.replace(/^app\//, '')}/images/${id}`;
+  };
+  return data
+    .replace(picture, (all, tag, id) => (addressOf(id) ? `${tag}${addressOf(id)}` : all))
+    .replace(encoded, (all, before, id) => {
+      const address = addressOf(id);
+      return address ? before.replace(/http.*/, '') + encodeURIComponent(address) : all;
+    });
+}

@@ -4,6 +4,7 @@ import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager
 import type { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
+import { encodeDocument } from '../../../contract/powerups/document.ts';
 import type { UserRecord } from '../../../contract/records/UserRecord.ts';
 import { proofOf } from '../../../contract/remote-call.ts';
 import { storeCategories } from '../../../contract/store.ts';
@@ -79,6 +80,20 @@ test('a paste brings pictures only from projects that the user may read', async 
   expect((await store(stranger).loadCopiedComponents(stranger, data, { id: 'foreign' })).images).toBeUndefined();
   await store(ada).loadCopiedComponents(ada, data, { id: 'third' });
   expect([await imagesOf(stranger, 'foreign'), await imagesOf(ada, 'third')]).toEqual([[], ['logo']]);
+});
+
+test.each([
+  ['by its id', 'logo'],
+  ['by its address', 'https://old.example/app/lattico/company/x/projects/first/images/logo'],
+])('a paste and a pack bring the picture that a design names %s', async (_, src) => {
+  const design = encodeDocument({ pages: [{ els: [{ type: 'image', src, prompt: 'A logo' }] }] });
+  const copy = `<latticocopy><component><settings><property name="designData">${design}</property></settings></component></latticocopy>`;
+  expect((await store(ada).loadCopiedComponents(ada, copy, { id: 'third' })).images).toMatchObject([{ id: 'logo' }]);
+  // In the pack it shows before any project has it.
+  const id = await clone(`Designs${src.length}`);
+  await packs(ada).saveComponent(ada, id, { id: 'poster', name: 'Poster', data: copy });
+  const listed = (await packs(ada).listComponents(ada, id)).find(({ n }) => n === 'poster');
+  expect(decodeURIComponent(listed?.data ?? '')).toContain(`"src":"lattico/store/packs/${id}/images/logo"`);
 });
 
 test('others see a shared pack only once staff have approved it, and keep it when it is withdrawn', async () => {

@@ -30,7 +30,7 @@ export async function readCopy(text: string): Promise<Copy | null> {
 
 /** Whether components show pictures or uploaded fonts, which another project may lack. */
 export const needsAssets = (text: string): boolean =>
-  /name="(?:image|file)ID"[^>]*>[^<]|\/images\/[\w-]|%22coverFileID%22%3A%22|name="fontType"[^>]*>[^<]+\.\w+</.test(text);
+  /name="(?:image|file)ID"[^>]*>[^<]|\/images\/[\w-]|%22(?:coverFileID|src|poster)%22%3A%22|name="fontType"[^>]*>[^<]+\.\w+</.test(text);
 
 export interface Offset {
   readonly dx?: number;
