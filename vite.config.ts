@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { defineConfig } from 'vite';
 import { drawingData } from './scripts/drawing-data.mjs';
@@ -6,10 +6,8 @@ import { startChunks } from './scripts/start-chunks.mjs';
 
 const folder = join(import.meta.dirname, 'pages');
 const pages = readdirSync(folder).flatMap((name) => (name.endsWith('.html') ? join(folder, name) : []));
-const powerUps = join(folder, 'modules', 'components');
-const frames = existsSync(powerUps) ? readdirSync(powerUps).map((name) => join(powerUps, name, 'editor.html')) : [];
 
-/** Builds every page of `pages/`, and that of every power-up. */
+/** Builds every page of `pages/`. */
 export default defineConfig({
   root: 'pages',
   base: './',
@@ -35,11 +33,11 @@ export default defineConfig({
     // The libraries for PDFs are that large, and load only when they are used.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
-      input: [...pages, ...frames],
+      input: pages,
       output: {
         // Saved pages hold the class names of components.
         keepNames: true,
-        codeSplitting: { groups: [{ name: startChunks(pages, frames), includeDependenciesRecursively: false }] },
+        codeSplitting: { groups: [{ name: startChunks(pages), includeDependenciesRecursively: false }] },
       },
       checks: { bundlerTimings: false },
     },

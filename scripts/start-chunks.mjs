@@ -3,29 +3,28 @@
  * hundred files, one for each set of features that share a piece, and asking for them takes longer than running them.
  * Modules share a file when the same pages start with them and the same pages can come to use them, so no page runs another's code.
  * @param {string[]} pages the paths of their HTML files
- * @param {string[]} frames those of the power-ups, which count as one page: each of them would cut the start of the windows further
  * @returns {(id: string, graph: import('vite').Rolldown.ChunkingContext) => string | undefined}
  */
-export function startChunks(pages, frames) {
+export function startChunks(pages) {
   /** @type {{ atOnce: Set<string>, ever: Set<string> }[] | undefined} */
   let uses;
   return (id, graph) => {
-    uses ??= [...pages.map((page) => [page]), frames].map((each) => ({
-      atOnce: usedBy(each, graph, false),
-      ever: usedBy(each, graph, true),
+    uses ??= pages.map((page) => ({
+      atOnce: usedBy(page, graph, false),
+      ever: usedBy(page, graph, true),
     }));
     const pattern = uses.map(({ atOnce, ever }) => Number(atOnce.has(id)) + Number(ever.has(id))).join('');
-    return pattern.slice(0, -1).includes('2') && !pages.includes(id) ? `start-${Number.parseInt(pattern, 3).toString(36)}` : undefined;
+    return pattern.includes('2') && !pages.includes(id) ? `start-${Number.parseInt(pattern, 3).toString(36)}` : undefined;
   };
 }
 
 /**
- * @param {string[]} pages
+ * @param {string} page
  * @param {import('vite').Rolldown.ChunkingContext} graph
  * @param {boolean} isLaterToo
  */
-function usedBy(pages, graph, isLaterToo) {
-  const used = new Set(pages);
+function usedBy(page, graph, isLaterToo) {
+  const used = new Set([page]);
   for (const id of used) {
     const { importedIds = [], dynamicallyImportedIds = [] } = graph.getModuleInfo(id) ?? {};
     for (const next of isLaterToo ? [...importedIds, ...dynamicallyImportedIds] : importedIds) used.add(next);

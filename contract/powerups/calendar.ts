@@ -1,7 +1,7 @@
 import { isRecord } from '../plain-data.ts';
 import type { Changes } from './document.ts';
-import type { Member } from './frame.ts';
 import { takeOut } from './lists.ts';
+import type { Member } from './planning.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
 
 export interface CalendarEvent {

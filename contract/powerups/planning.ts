@@ -1,5 +1,19 @@
 import { isRecord } from '../plain-data.ts';
 
+export interface Member {
+  readonly name: string;
+  readonly email: string;
+  readonly profileImage: string;
+}
+
+/** Where files lie; each takes a path directly. */
+export interface Folders {
+  /** The project's own pictures. */
+  readonly imageFolder: string;
+  /** What "lattico/store/…" lies in. */
+  readonly assetFolder: string;
+}
+
 export type CoverType = 'image' | 'video';
 
 export interface Covered {

@@ -78,12 +78,6 @@ export const publicPages: Manager['paths'] = {
   'GET /editor.jsp': forMembers,
   'GET /mindcove-editor.jsp': forMembers,
 
-  // The page of a power-up holds nothing of a project: the view that frames it hands that in.
-  'GET /modules/components/:kind/editor.html': form(
-    { kind: text.regex(/^\w+$/) },
-    anybody((service, { kind, reply }) => show(service, reply, `modules/components/${kind}/editor.html`)),
-  ),
-
   'GET /space/*': form(
     { '*': text },
     anybody((service, { '*': slug, reply }) => {

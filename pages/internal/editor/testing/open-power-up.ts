@@ -4,7 +4,6 @@ import { page } from 'vitest/browser';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { EditorController } from '../canvas/EditorController.ts';
 import type { PowerUp } from '../components/powerups/base/PowerUp.ts';
-import type { PowerUp as FramedPowerUp } from '../components/powerups/framed/PowerUp.ts';
 import { openTestEditor } from './openTestEditor.ts';
 
 /** The XML of a power-up with its stored document. */
@@ -31,10 +30,9 @@ export async function openPowerUp<Kind extends { readonly width: number }>(compo
   const powerUp = editor.page?.getComponentByCID('k') as unknown as Kind;
   editor.showBox({ x: 0, y: 0, width: powerUp.width + 68, height: 400 });
   await editor.whenLoaded(25_000);
-  const { frame, ground } = powerUp as unknown as Partial<Pick<FramedPowerUp, 'frame'> & Pick<PowerUp, 'ground'>>;
+  const { ground } = powerUp as unknown as Pick<PowerUp, 'ground'>;
   // By its text, which the library would go by, it would be lost with the first change.
-  if (ground) ground.dataset.testid = 'inside';
-  const inside = ground ? page.getByTestId('inside') : page.frameLocator(page.elementLocator(frame?.element as HTMLIFrameElement));
-  const all = (selector: string) => [...((ground ?? frame?.element?.contentDocument)?.querySelectorAll<HTMLElement>(selector) ?? [])];
-  return { editor, powerUp, inside, all };
+  ground.dataset.testid = 'inside';
+  const all = (selector: string) => [...ground.querySelectorAll<HTMLElement>(selector)];
+  return { editor, powerUp, inside: page.getByTestId('inside'), all };
 }

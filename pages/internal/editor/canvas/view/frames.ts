@@ -1,4 +1,3 @@
-import type { ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../EditorController.ts';
 import { fromFrame } from './touch-pinch.ts';
 
@@ -8,7 +7,7 @@ const ownKeys = new Set(['s', 'p', 'o', '+', '=', '-', '0']);
 /** A frame that loads again has another document. */
 const guarded = new WeakSet<Document>();
 
-/** Over a component that shows a page of ours in a frame, the wheel, two fingers and the keys do what they do on the canvas. */
+/** Over a component that shows a page in a frame, the wheel, two fingers and the keys do what they do on the canvas. */
 export const frameOperations = {
   followFrames(): void {
     const guard = ({ target }: Event) => target instanceof HTMLIFrameElement && this.guardFrame(target);
@@ -31,15 +30,5 @@ export const frameOperations = {
     const options = { passive: false, signal: this.lifetime };
     win.addEventListener('keydown', (event) => isFree(event) && ownKeys.has(event.key.toLowerCase()) && event.preventDefault(), options);
     win.addEventListener('wheel', turn, options);
-  },
-
-  /** For `zoomPlus` and `zoomMinus`, when a frame passes a key on: where its pointer is, or its middle when it says 0, 0. */
-  zoomAnchorOfFrame(sourceWin: Window, clientX = 0, clientY = 0): ScreenPoint | undefined {
-    const frame = [...this.canvas.pages.querySelectorAll('iframe')].find(({ contentWindow }) => contentWindow === sourceWin);
-    if (!frame) return undefined;
-    return fromFrame(
-      clientX || clientY ? { clientX, clientY } : { clientX: frame.offsetWidth / 2, clientY: frame.offsetHeight / 2 },
-      frame,
-    );
   },
 } satisfies ThisType<EditorController>;

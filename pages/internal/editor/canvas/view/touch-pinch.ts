@@ -5,18 +5,17 @@ import { allowedScale } from './zoom.ts';
 
 /** Two fingers zoom and move the page. */
 export const touchPinchOperations = {
-  /** For the canvas, or for the window of a frame on it. One whose content has a pinch of its own says `QZ_OWN_PINCH`. */
+  /** For the canvas, or for the window of a frame on it. */
   listenTouchPinch(win: Window, frame?: HTMLIFrameElement): void {
-    const touch = (event: Event) => this.touchPinchEvent(event as TouchEvent, win, frame);
+    const touch = (event: Event) => this.touchPinchEvent(event as TouchEvent, frame);
     // Components keep touches to themselves, so this comes first.
     const options = { capture: true, passive: false, signal: this.lifetime };
     for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'])
       (frame ? win : this.canvas.holder).addEventListener(type, touch, options);
-    if (frame) win.addEventListener('gesturestart', (event) => Reflect.get(win, 'QZ_OWN_PINCH') || event.preventDefault(), options);
+    if (frame) win.addEventListener('gesturestart', (event) => event.preventDefault(), options);
   },
 
-  touchPinchEvent(event: TouchEvent, win: Window, frame?: HTMLIFrameElement): void {
-    if (Reflect.get(win, 'QZ_OWN_PINCH')) return;
+  touchPinchEvent(event: TouchEvent, frame?: HTMLIFrameElement): void {
     // A frame that was taken away tells of no end.
     if (this.touchPinch?.frame?.isConnected === false) this.endTouchPinch();
     const fingers = new Map(Array.from(event.touches, (touch) => [touch.identifier, fromFrame(touch, frame)]));

@@ -1,4 +1,4 @@
-import type { Folders, Member } from '../../../../../../contract/powerups/frame.ts';
+import type { Folders, Member } from '../../../../../../contract/powerups/planning.ts';
 import { pictureAddress } from '../../../../common/media/picture-address.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';

@@ -13,12 +13,12 @@ import {
 } from '../../../../../../contract/powerups/gantt.ts';
 import { cardOrder, deletionQuestion } from '../../../../../../contract/powerups/lists.ts';
 import { adjacent } from '../../../../../../contract/powerups/planning.ts';
-import { formatTimeAgo, showDay } from '../../../../common/powerups/days.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
 import { withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
+import { formatTimeAgo, showDay } from '../planning/days.ts';
 import type { ItemDate, ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
 import { Search } from '../planning/Search.ts';

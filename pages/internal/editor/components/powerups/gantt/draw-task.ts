@@ -3,13 +3,13 @@ import { readDay } from '../../../../../../contract/powerups/days.ts';
 import type { Task, TaskDate } from '../../../../../../contract/powerups/gantt.ts';
 import { findCard } from '../../../../../../contract/powerups/lists.ts';
 import { icon } from '../../../../common/icons.ts';
-import { showDay } from '../../../../common/powerups/days.ts';
-import { assigneeAvatar } from '../../../../common/powerups/item-parts.ts';
-import { openMemberPicker } from '../../../../common/powerups/member-picker.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { openDatePicker } from '../../../../common/widgets/fields/date-picker.ts';
 import { dragItem } from '../base/dragging.ts';
 import { projectMembers } from '../base/project.ts';
+import { showDay } from '../planning/days.ts';
+import { assigneeAvatar } from '../planning/item-parts.ts';
+import { openMemberPicker } from '../planning/member-picker.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
 
 /** Its row in the list. Far from the view that has only the title. */

@@ -1,8 +1,8 @@
 import { readDay } from '../../../../../../contract/powerups/days.ts';
 import type { Chart, Group, Task } from '../../../../../../contract/powerups/gantt.ts';
 import { cardOrder, type Placed } from '../../../../../../contract/powerups/lists.ts';
-import { writeCSV } from '../../../../common/powerups/csv.ts';
-import { showDay } from '../../../../common/powerups/days.ts';
+import { writeCSV } from '../csv.ts';
+import { showDay } from '../planning/days.ts';
 
 export function generateCSV(chart: Chart): string {
   return writeCSV<Placed<Group>>(

@@ -5,9 +5,9 @@ import { dayNumber, storedDay } from '../../../../../../contract/powerups/days.t
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { type Chart, type ChartSettings, spanFields, spanOf, type Task } from '../../../../../../contract/powerups/gantt.ts';
 import { findCard } from '../../../../../../contract/powerups/lists.ts';
-import { showDay } from '../../../../common/powerups/days.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { showDay } from '../planning/days.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
 
 const today = dayNumber(new Date());
@@ -230,8 +230,12 @@ test('a chart as high as all its rows draws those that the window shows, and oth
   });
   gantt.autoSize = true;
   await expect.poll(() => gantt.height).toBe(80 + 303 * 36);
-  editor.showBox({ x: 0, y: gantt.height - 400, width: 900, height: 400 });
-  await expect.poll(() => ids('.gantt-bar')).toContain('299');
+  const goToEnd = () => {
+    // The page follows the size of what lies on it a little later.
+    editor.showBox({ x: 0, y: gantt.height - 400, width: 900, height: 400 });
+    return ids('.gantt-bar');
+  };
+  await expect.poll(goToEnd).toContain('299');
   expect(ids('.gantt-bar').length).toBeLessThan(150);
 });
 

@@ -3,10 +3,10 @@ import { guard } from 'lit/directives/guard.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
 import { icon } from '../../../../common/icons.ts';
-import { assigneeAvatar, cover, dueTag, labelMark, priorityTag } from '../../../../common/powerups/item-parts.ts';
-import { autoLinkUrls } from '../../../../common/powerups/links.ts';
 import { dragItem } from '../base/dragging.ts';
 import { projectFolders, projectMembers } from '../base/project.ts';
+import { autoLinkUrls } from '../links.ts';
+import { assigneeAvatar, cover, dueTag, labelMark, priorityTag } from '../planning/item-parts.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
 /** Drawn again only when something of it has changed: a board may have hundreds. */

@@ -1,6 +1,6 @@
 import { type Board, type Card, type Column, cardOrder } from '../../../../../../contract/powerups/kanban.ts';
-import { writeCSV } from '../../../../common/powerups/csv.ts';
-import { formatDay } from '../../../../common/powerups/days.ts';
+import { writeCSV } from '../csv.ts';
+import { formatDay } from '../planning/days.ts';
 import { labelColors } from '../planning/item-pickers.ts';
 
 /** Each format with its label, the ending of its file's name, and its text. */

@@ -3,11 +3,6 @@ import { keyed } from 'lit/directives/keyed.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import type { CoverType, PlannedItem } from '../../../../../../contract/powerups/planning.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
-import { getCoverMediaUrl, hasCover } from '../../../../common/powerups/covers.ts';
-import { formatDay } from '../../../../common/powerups/days.ts';
-import { assigneeAvatar, cover, dueTag, priorityTag } from '../../../../common/powerups/item-parts.ts';
-import { parseMarkdown } from '../../../../common/powerups/markdown.ts';
-import { openMemberPicker } from '../../../../common/powerups/member-picker.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { openDatePicker } from '../../../../common/widgets/fields/date-picker.ts';
 import { edits, settled } from '../../../../common/widgets/fields/edit.ts';
@@ -16,9 +11,14 @@ import { closePopovers, openPopover, popoverElement } from '../../../../common/w
 import { confirm } from '../../../../common/widgets/questions.ts';
 import type { Drawn } from '../../../model/render-queue.ts';
 import { projectFolders, projectMembers } from '../base/project.ts';
+import { parseMarkdown } from '../markdown.ts';
+import { getCoverMediaUrl, hasCover } from './covers.ts';
+import { formatDay } from './days.ts';
 import { type CommentStyle, itemComments } from './item-comments.ts';
+import { assigneeAvatar, cover, dueTag, priorityTag } from './item-parts.ts';
 import { labelPicker, priorityItems } from './item-pickers.ts';
 import { LiveDialog } from './LiveDialog.ts';
+import { openMemberPicker } from './member-picker.ts';
 
 /** An item as it is stored now. */
 export interface Shown<Item> {

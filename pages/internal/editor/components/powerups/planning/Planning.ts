@@ -1,13 +1,13 @@
 import { isRecord } from '../../../../../../contract/plain-data.ts';
 import { type Changes, encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { type CoverType, neighbours, type PlannedItem } from '../../../../../../contract/powerups/planning.ts';
-import { coverFiles, getCoverMediaUrl, getCoverThumbnailUrl, moveCoversToStore } from '../../../../common/powerups/covers.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { projectFolders } from '../base/project.ts';
+import { coverFiles, getCoverMediaUrl, getCoverThumbnailUrl, moveCoversToStore } from './covers.ts';
 import type { Shown } from './ItemDialog.ts';
 
 /** What the AI needs to know of a kind. */

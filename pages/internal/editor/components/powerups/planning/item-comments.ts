@@ -2,11 +2,11 @@ import { html, nothing } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import type { Comment } from '../../../../../../contract/powerups/planning.ts';
 import { icon } from '../../../../common/icons.ts';
-import { formatDay } from '../../../../common/powerups/days.ts';
-import { assigneeAvatar } from '../../../../common/powerups/item-parts.ts';
-import { autoLinkUrls } from '../../../../common/powerups/links.ts';
 import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { projectMembers, signedInMember } from '../base/project.ts';
+import { autoLinkUrls } from '../links.ts';
+import { formatDay } from './days.ts';
+import { assigneeAvatar } from './item-parts.ts';
 
 /** How the comments of a kind are named and dated. */
 export interface CommentStyle {

@@ -8,11 +8,11 @@ import {
   type TimelineEvent,
   type TimelineSettings,
 } from '../../../../../../contract/powerups/timeline.ts';
-import { coverFiles } from '../../../../common/powerups/covers.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
+import { coverFiles } from '../planning/covers.ts';
 import { Planning } from '../planning/Planning.ts';
 import { Search } from '../planning/Search.ts';
 import { drawTimeline } from './draw-timeline.ts';

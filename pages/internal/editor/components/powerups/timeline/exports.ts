@@ -1,5 +1,5 @@
 import type { Timeline, TimelineEvent } from '../../../../../../contract/powerups/timeline.ts';
-import { writeCSV } from '../../../../common/powerups/csv.ts';
+import { writeCSV } from '../csv.ts';
 
 /** In the stored order. */
 export function generateCSV({ events, settings }: Timeline): string {

@@ -1,10 +1,9 @@
-import '../../../../common/powerups/item-parts.css';
+import '../planning/item-parts.css';
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import type { Folders } from '../../../../../../contract/powerups/frame.ts';
-import type { Covered } from '../../../../../../contract/powerups/planning.ts';
+import type { Covered, Folders } from '../../../../../../contract/powerups/planning.ts';
 import { icon } from '../../../../common/icons.ts';
-import { getCoverMediaUrl, getCoverThumbnailUrl } from '../../../../common/powerups/covers.ts';
+import { getCoverMediaUrl, getCoverThumbnailUrl } from '../planning/covers.ts';
 
 /** A cover as a button that opens it: the picture itself, or a video's thumbnail and else its first frame. */
 export function wholeCover(folders: Folders, { coverType, coverFileID }: Covered, open: (url: string) => void): unknown {

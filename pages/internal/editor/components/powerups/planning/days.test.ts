@@ -1,8 +1,8 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
-import { readDay, storedDay } from '../../../../contract/powerups/days.ts';
-import { type Chart, changes } from '../../../../contract/powerups/gantt.ts';
-import { formatTimeAgo, showDay } from './days.ts';
+import { readDay, storedDay } from '../../../../../../contract/powerups/days.ts';
+import { type Chart, changes } from '../../../../../../contract/powerups/gantt.ts';
+import { formatDay, formatTimeAgo, showDay } from './days.ts';
 
 const liveIn = (timezoneId: string) => cdp().send('Emulation.setTimezoneOverride', { timezoneId });
 afterEach(() => liveIn(''));
@@ -59,4 +59,9 @@ test.each([
   const clock = vi.spyOn(Date, 'now').mockReturnValue(written.getTime() + seconds * 1000);
   onTestFinished(() => clock.mockRestore());
   expect(formatTimeAgo(written.toISOString(), 'MMM d, yy')).toBe(age);
+});
+
+test('a day is the same west of Greenwich', async () => {
+  await liveIn('America/Los_Angeles');
+  expect([formatDay('2026-03-05', 'MMM d, yy'), formatDay('soon', 'd'), new Date('2026-03-05').getDate()]).toEqual(['Mar 5, 26', '', 4]);
 });

@@ -1,5 +1,4 @@
-import type { Folders } from '../../../../contract/powerups/frame.ts';
-import type { Covered } from '../../../../contract/powerups/planning.ts';
+import type { Covered, Folders } from '../../../../../../contract/powerups/planning.ts';
 
 const storePath = 'lattico/store/';
 
