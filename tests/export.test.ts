@@ -124,7 +124,7 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
   await editor.getByRole('dialog').getByRole('treeitem', { name: 'Shop' }).click();
   await inDialog(editor, 'Add selected');
   await editor.getByLabel('Double size (2x)').check();
-  const archive = await download(app, editor, 'Shop-Home.zip', 'Export 2x');
+  const archive = await download(app, editor, 'Shop.zip', 'Export 2x');
   expect(
     String(run('unzip', '-Z1', archive))
       .trim()

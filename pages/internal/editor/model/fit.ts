@@ -29,17 +29,37 @@ export function keepingCorner(component: QZ_Component, resize: () => void): void
   component.moveBy(turned.x - x, turned.y - y);
 }
 
-/** A `fit` for the components of these items as they lie now. A group that keeps its size only moves with its middle. */
+/**
+ * A `fit` for the components of these items as they lie now. A group that keeps its size only moves with its middle.
+ * Shares of a box and sides of a turned one come out in fractions: those are rounded, and what touched still does.
+ */
 export function fitterOf(items: readonly Owner[]): (component: QZ_Component, from: Readonly<Box>, to: Readonly<Box>) => void {
   const rigid = new Map(rigidGroups(items).flatMap(({ components, box }) => components.map((component) => [component, box] as const)));
   const isAlone = items.length === 1 && !items.some(isGroup);
   return (component, from, to) => {
     const box = rigid.get(component);
-    if (!box) return fit(component, from, to, isAlone ? 0 : component.angle);
+    if (!box) {
+      fit(component, from, to, isAlone ? 0 : component.angle);
+      if (!isAlone || component.angle !== 0) roundPlace(component);
+      return;
+    }
     const middle = middleOf(box);
     const [across, down] = growth(from, to);
-    component.moveBy(to.x + (middle.x - from.x) * across - middle.x, to.y + (middle.y - from.y) * down - middle.y);
+    const move = { x: to.x + (middle.x - from.x) * across - middle.x, y: to.y + (middle.y - from.y) * down - middle.y };
+    component.moveBy(Math.round(move.x), Math.round(move.y));
   };
+}
+
+function roundPlace(component: QZ_Component): void {
+  const { ecoordinates: place, esize } = component;
+  if ('startX' in place) {
+    component.movePoints(({ x, y }) => ({ x: Math.round(x), y: Math.round(y) }));
+    return;
+  }
+  const [x, y] = [Math.round(place.x), Math.round(place.y)];
+  const size = (length: number, start: number, from: number) => Math.max(1, Math.round(start + length) - from);
+  component.ecoordinates = { x, y };
+  component.esize = { width: size(esize.width, place.x, x), height: size(esize.height, place.y, y) };
 }
 
 /** Whether the selection is one group that cannot be resized. */

@@ -7,12 +7,13 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 
 const tooltip = IsMacPlatform() ? 'Save changes ⌘+S' : 'Save Changes Ctrl+S';
 
-/** Offers to save what is unsaved, and says when saving is not possible. */
+/** Offers to save what is unsaved, and says when saving is not possible. Its place stays: what stands beside it does not move at each edit. */
 export function saveState(editor: EditorController): unknown {
-  if (!editor.EDITOR || qz_main.SUGGESTMODE || !QZ_ChangeManager.getCHANGED()) return nothing;
+  if (!editor.EDITOR || qz_main.SUGGESTMODE) return nothing;
+  const isSaved = !QZ_ChangeManager.getCHANGED();
   const save = () => editor.saveProject();
   const reason = editor.savingProblem === incompleteReply ? 'no connection' : editor.savingProblem;
   const problem = html`<span class="editor-problem" role="status">${icon('wifi-off')} Not saved yet: ${reason}</span>`;
-  return html`${editor.failedSaves > 0 ? problem : nothing}
-    <button class="qz-btn" title=${tooltip} @click=${save}>${icon('device-floppy')} Save Changes</button>`;
+  return html`${editor.failedSaves > 0 && !isSaved ? problem : nothing}
+    <button class="qz-btn" style=${isSaved ? 'visibility: hidden' : nothing} title=${tooltip} @click=${save}>${icon('device-floppy')} Save Changes</button>`;
 }

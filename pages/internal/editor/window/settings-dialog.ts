@@ -7,7 +7,7 @@ export async function openSettings(title: string, groups: (redraw: () => void) =
   await openDialog({
     title,
     width: 360,
-    body: (dialog) => html`<div class="editor-settings">${groups(() => dialog.redraw())}</div>`,
+    body: (dialog) => html`<div class="editor-own-settings">${groups(() => dialog.redraw())}</div>`,
     footer: (dialog) => html`${button}<button class="qz-btn is-large" @click=${() => dialog.close()}>Done</button>`,
   });
 }

@@ -71,6 +71,11 @@ export class BoardController extends withOperations(
     document.documentElement.style.setProperty('--qz-board-canvas-bg', isPaper ? 'var(--qz-board)' : color);
   }
 
+  /** The tools stand at the foot of the board. */
+  override get clearHeight(): number {
+    return super.clearHeight - (this.canAdd ? 64 : 0);
+  }
+
   /** All that was drawn; of an empty board its middle. */
   override get boxToFit(): Box {
     const { page, smallestPage } = this;

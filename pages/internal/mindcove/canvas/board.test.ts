@@ -18,7 +18,8 @@ beforeEach(async () => {
 test('a board opens on what was drawn, also at negative places, and later as it was left', async () => {
   const notes = storedNote('a', -3000, -2000);
   const { editor, page } = await openTestBoard(notes);
-  expect(editor.viewCenter).toEqual({ x: near(-2910), y: near(-1910) });
+  // In the middle of what the tools leave free.
+  expect(editor.viewCenter).toEqual({ x: near(-2910), y: near(-1910 + 32) });
   editor.zoomTo(2);
   editor.centerOn({ x: -20_000, y: 30_000 });
   await editor.viewPage(page, true, true);

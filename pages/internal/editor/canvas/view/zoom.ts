@@ -82,6 +82,11 @@ export const zoomOperations = {
     this.canvas.holder.scrollBy({ left: (x - now.x) * this.SCALE, top: (y - now.y) * this.SCALE, behavior });
   },
 
+  /** How much of the canvas no bar lies on, from its top; in pixels. */
+  get clearHeight(): number {
+    return this.canvas.holder.clientHeight;
+  },
+
   /** What fitting shows, in page units: the whole page. */
   get boxToFit(): Box {
     return { x: 0, y: 0, ...this.pageSize };
@@ -89,10 +94,10 @@ export const zoomOperations = {
 
   zoomFit(): void {
     if (this.focusMode) return;
-    const { clientWidth, clientHeight } = this.canvas.holder;
+    const { clientWidth } = this.canvas.holder;
     const box = this.boxToFit;
     const edge = this.pageAreaPadding;
-    const ratio = Math.min(this.largestFit, (clientWidth - edge) / box.width, (clientHeight - edge) / box.height);
+    const ratio = Math.min(this.largestFit, (clientWidth - edge) / box.width, (this.clearHeight - edge) / box.height);
     this.SCALE = Math.max(smallest, Math.round(ratio * 100) / 100);
     this.zoomPage();
     this.showBox(box);
@@ -142,7 +147,7 @@ export const zoomOperations = {
       return free >= 0 ? free / 2 : this.pageAreaPadding / 2;
     };
     const left = area.offsetLeft + x * this.SCALE - room(holder.clientWidth, width);
-    const top = area.offsetTop + y * this.SCALE - room(holder.clientHeight, height);
+    const top = area.offsetTop + y * this.SCALE - room(this.clearHeight, height);
     holder.scrollTo({ left, top, behavior: 'instant' });
   },
 

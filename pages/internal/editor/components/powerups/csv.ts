@@ -7,8 +7,11 @@ export function writeCSV<Row>(columns: Columns<Row>, rows: readonly Row[]): stri
   return lines.map((fields) => fields.map(escapeCSV).join()).join('\r\n');
 }
 
+/** A number or a phone number begins like a formula, and has nothing to run. */
+const plainNumber = /^[+-]?[\d\s.,()%]+(e[+-]?\d+)?$/i;
+
 /** One field, whatever the text holds, and none that a spreadsheet would run as a formula. */
 export function escapeCSV(text: string): string {
-  const harmless = /^(\s*[=+\-@]|[\t\r])/.test(text) ? `'${text}` : text;
+  const harmless = /^(\s*[=+\-@]|[\t\r])/.test(text) && !plainNumber.test(text) ? `'${text}` : text;
   return /[",;\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
 }

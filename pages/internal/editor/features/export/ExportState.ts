@@ -31,6 +31,8 @@ export type Screen =
 export class ExportState {
   /** At most one entry for a page, in the order in which they were added. */
   images: readonly QZ_PageExport[] = [];
+  /** The list as it began, with the open page alone. */
+  offered?: readonly QZ_PageExport[];
   selectedPageID = '';
   exportType: ExportType = 'images';
   imagetreeview: Tree<PageItem> | undefined;

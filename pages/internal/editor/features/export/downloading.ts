@@ -24,7 +24,8 @@ export const downloadingOperations = {
 
   /** Without its extension. */
   fileName(name?: string, fallback = 'Untitled'): string {
-    return sanitizeFilename(`${this.title}-${name ?? this.editor.page?.pageName}`, fallback);
+    const page = name ?? this.editor.page?.pageName;
+    return sanitizeFilename(page === '' ? this.title : `${this.title}-${page}`, fallback);
   },
 
   /** What a click on a download button does: with an address for that, otherwise for the result that the dialog shows. */

@@ -40,7 +40,14 @@ const tree = [
 ];
 
 test('a folder adds its pages in their order, each once; all pages are those that viewers see', async () => {
-  const { exports, listed } = await open(tree);
+  const { editor, exports, listed, pageOf } = await open(tree);
+  await editor.viewPage(pageOf('b'));
+  exports.startListing();
+  expect(listed()).toBe('b');
+  exports.addAllPagesHandler();
+  expect(listed()).toBe('a b c z');
+  exports.listPageExport([]);
+  await editor.viewPage(pageOf('a'));
   exports.startListing();
   exports.imagetreeview?.select(['f', 'b']);
   exports.addChosenPages();

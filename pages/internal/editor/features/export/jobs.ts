@@ -59,7 +59,8 @@ export const jobOperations = {
   async exportPages(type: ExportType, pages: readonly QZ_Page[], options: JobOptions): Promise<void> {
     const format = formats[type];
     const extension = format.extension(pages.length);
-    const name = pages.length === 1 ? pages[0]?.pageName : undefined;
+    // An archive goes by the name of its project alone.
+    const name = pages.length === 1 ? pages[0]?.pageName : extension === 'zip' ? '' : undefined;
     const path = qz_main.FILEMODE ? await this.askPath(extension, `${this.fileName(name)}.${extension}`) : '';
     if (path === undefined) return this.screen.name === 'add' && extension !== 'zip' ? undefined : this.dialog?.close();
     await this.run(async (signal) => {

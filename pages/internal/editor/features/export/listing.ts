@@ -23,7 +23,9 @@ export const listingOperations = {
     if (!page || !QZ_PagePool.getPage(page.eid)) return;
     this.selectedPageID = page.eid;
     tree.select([page.eid]);
-    if (this.images.length === 0) this.addPage(page);
+    if (this.images.length > 0) return;
+    this.addPage(page);
+    this.offered = this.images;
   },
 
   get listedPages(): QZ_Page[] {
@@ -60,6 +62,8 @@ export const listingOperations = {
   },
 
   addAllPagesHandler(): void {
+    // The open page was only offered: with all others it takes its own place.
+    if (this.images === this.offered) this.images = [];
     for (const page of QZ_PagePool.getPages()) {
       if (this.images.length >= 80) {
         tooMany(80);
