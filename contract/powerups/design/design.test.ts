@@ -1,6 +1,19 @@
 import { array, assert, constantFrom, dictionary, double, jsonValue, letrec, oneof, property, record, string } from 'fast-check';
 import { expect, test } from 'vitest';
-import { changes, cleanDoc, cleanEl, cleanFill, cleanPage, type ElementOf, hex6, pageOf, resizePage, saveForm, TYPES } from '../design.ts';
+import {
+  changes,
+  cleanDoc,
+  cleanEl,
+  cleanFill,
+  cleanPage,
+  designForm,
+  type ElementOf,
+  hex6,
+  pageOf,
+  resizePage,
+  saveForm,
+  TYPES,
+} from '../design.ts';
 
 const names = [
   ...Object.values(TYPES).flatMap((fields) => Object.keys(fields)),
@@ -63,6 +76,10 @@ test.each([
 
 test('pages with the same id are told apart', () => {
   expect(cleanDoc({ pages: [{ id: 'a' }, { id: 'a' }, {}] }).pages.map(({ id }) => id)).toEqual(['a', 'p-1', 'p-2']);
+});
+
+test.each(['', '%', '{"pages":'])('the stored text "%s" is a design that has not begun', (text) => {
+  expect(cleanDoc(designForm.read(text))).toEqual({ version: 1, page: 0, pages: [] });
 });
 
 test('the page that shows stays within the pages', () => {

@@ -121,9 +121,15 @@ export function saveForm({ rest = [], before = 0, ...document }: DesignDocument)
   return { ...document, page: document.page + before, pages: [...rest.slice(0, before), ...pages, ...rest.slice(before)] };
 }
 
-/** How a design is stored in its component. */
+/** How a design is stored in its component. A text that cannot be read is a design that has not begun. */
 export const designForm: DocumentForm = {
-  read: encodedJSON.read,
+  read(text) {
+    try {
+      return encodedJSON.read(text);
+    } catch {
+      return {};
+    }
+  },
   write: (document) => encodedJSON.write(saveForm(document as DesignDocument)),
 };
 
