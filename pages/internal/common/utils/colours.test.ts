@@ -1,15 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  getContrastColor,
-  getHexColor,
-  hexToRGB,
-  hexToRGB2,
-  isReadableForBlack,
-  lightenColor,
-  RGBToHex,
-  separateHexAlpha,
-  toHex,
-} from './colours.ts';
+import { getContrastColor, getHexColor, hexToRGB, hexToRGB2, isReadableForBlack, lightenColor, RGBToHex, toHex } from './colours.ts';
 
 const broken = undefined as never;
 
@@ -26,10 +16,6 @@ const cases: [call: string, answer: unknown, expected: unknown][] = [
   ['RGBToHex of a name', RGBToHex('red'), '#FFFFFF'],
   ['RGBToHex of percentages', RGBToHex('rgb(10%,0%,0%)'), '#FFFFFF'],
   ['RGBToHex of nothing', RGBToHex(broken), '#FFFFFF'],
-  ['separateHexAlpha of eight digits', separateHexAlpha('11223380'), { hex: '#112233', alpha: 128 / 255, hasAlpha: true }],
-  ['separateHexAlpha of an unreadable alpha', separateHexAlpha('#112233zz'), { hex: '#112233', alpha: 1, hasAlpha: true }],
-  ['separateHexAlpha of three digits', separateHexAlpha('#abc'), { hex: '#abc', alpha: 1, hasAlpha: false }],
-  ['separateHexAlpha of nothing', separateHexAlpha(broken), { hex: '#FFFFFF', alpha: 1, hasAlpha: false }],
   ['hexToRGB', hexToRGB('#102030', 0.3), 'rgba(16,32,48,0.3)'],
   ['hexToRGB with its own alpha', hexToRGB('#FF000080', 0.3), `rgba(255,0,0,${128 / 255})`],
   ['hexToRGB of three digits', hexToRGB('#abc'), 'rgba(171,12,255,1)'],

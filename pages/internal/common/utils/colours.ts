@@ -31,14 +31,6 @@ export function toHex(value?: number): string {
   return byte.toString(16).toUpperCase().padStart(2, '0');
 }
 
-export function separateHexAlpha(colour: ColourText): { hex: string; alpha: number; hasAlpha: boolean } {
-  if (typeof colour !== 'string' || !colour) return { hex: white, alpha: 1, hasAlpha: false };
-  const digits = withoutMark(colour);
-  if (digits.length === 6) return { hex: `#${digits}`, alpha: 1, hasAlpha: false };
-  if (digits.length !== 8) return { hex: colour, alpha: 1, hasAlpha: false };
-  return { hex: `#${digits.slice(0, 6)}`, alpha: alphaOf(digits, 1), hasAlpha: true };
-}
-
 /** The alpha of an eight-digit colour wins over `alpha`. */
 export function hexToRGB(colour: ColourText, alpha = 1): string {
   if (!colour) return `rgba(255,255,255,${alpha})`;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { assetURL } from '../records/asset-addresses.ts';
-import { type BoardComponent, extractComponentText, getSideCoord, isComponentBlank, resolveProtoAssetURLs } from './content.ts';
+import { type BoardComponent, extractComponentText, isComponentBlank, resolveProtoAssetURLs } from './content.ts';
 
 const box = { x: 100, y: 100, width: 200, height: 100 };
 const component = (fields: Partial<BoardComponent> & { data?: unknown } = {}): BoardComponent => ({
@@ -75,15 +75,7 @@ test('a design gets the addresses of its assets', () => {
   expect(resolveProtoAssetURLs('{broken', frame)).toBe('{broken');
 });
 
-test('the sides of a frame, and what a component says', () => {
-  const sides = (['left', 'right', 'top', 'bottom'] as const).map((side) => getSideCoord({ selector: box }, side));
-  expect(sides).toEqual([
-    { x: 100, y: 150 },
-    { x: 300, y: 150 },
-    { x: 200, y: 100 },
-    { x: 200, y: 200 },
-  ]);
-  expect(getSideCoord({ selector: null }, 'left')).toEqual({});
+test('what a component says', () => {
   const element = document.createElement('div');
   element.innerHTML = ' <b>One</b> &amp; two ';
   expect(extractComponentText({ element })).toBe('One & two');

@@ -1,5 +1,5 @@
 import { assetURL } from '../records/asset-addresses.ts';
-import type { Box, Point } from './geometry.ts';
+import type { Box } from './geometry.ts';
 
 interface Asset {
   readonly id?: string;
@@ -80,14 +80,6 @@ export function resolveProtoAssetURLs(design: string, frame?: Pick<BoardComponen
 export function extractComponentText({ element }: Pick<BoardComponent, 'element'>): string {
   // biome-ignore lint/performance/useDomNodeTextContent: only here do line breaks part the texts of blocks.
   return element.innerText.trim();
-}
-
-/** The middle of one side of a component's selection frame; without a frame there is no such point. */
-export function getSideCoord({ selector }: { selector: Box | null }, side: 'left' | 'right' | 'top' | 'bottom'): Partial<Point> {
-  if (!selector) return {};
-  const { x, y, width, height } = selector;
-  if (side === 'left' || side === 'right') return { x: side === 'left' ? x : x + width, y: y + height / 2 };
-  return { x: x + width / 2, y: side === 'top' ? y : y + height };
 }
 
 const openPage = () => (qz_main.editorController as { page?: OpenPage | null } | undefined)?.page;

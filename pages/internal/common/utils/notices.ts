@@ -1,6 +1,4 @@
-import { openMenu } from '../widgets/menu.ts';
 import { notice } from '../widgets/notice.ts';
-import { closePopovers } from '../widgets/popover.ts';
 
 declare global {
   interface QZ_EditorController {
@@ -13,12 +11,4 @@ declare global {
 export function display_ActionIndicator(message: string, time = 2500): void {
   if (qz_main.RENDER || qz_main.editorController?.UPDATESYMBOLMODE) return;
   notice(message, { time });
-}
-
-export const display_menu = openMenu;
-export const hide_menu = (): void => closePopovers();
-
-/** The text that shows while the pointer or the keyboard is on the element. */
-export function setTooltipText(element: HTMLElement | null | undefined, text: string): void {
-  element?.setAttribute('data-tooltip', text);
 }

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '../icons.ts';
-import { targetOf } from '../utils/focus.ts';
+import { focusedElement, targetOf } from '../utils/focus.ts';
 
 export interface DialogOptions<Result> {
   title: string;
@@ -136,7 +136,7 @@ function showNext(): void {
   const next = waiting.findIndex((dialog) => open.length === 0 || (dialog.isQuestion && !questionIsOpen));
   const [dialog] = next < 0 ? [] : waiting.splice(next, 1);
   if (!dialog) return;
-  if (open.length === 0) focusBefore = document.activeElement;
+  if (open.length === 0) focusBefore = focusedElement();
   open.push(dialog);
   dialog.show();
 }

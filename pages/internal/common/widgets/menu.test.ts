@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../../styles/index.css';
+import { focusedElement } from '../utils/focus.ts';
 import { type MenuItem, openMenu } from './menu.ts';
 
 let chosen: string[] = [];
@@ -45,6 +46,19 @@ test('the button opens and closes it, inside the window', async () => {
   expect(button().ariaExpanded).toBe('true');
   await userEvent.click(button());
   expect({ rows: rows(), expanded: button().ariaExpanded }).toEqual({ rows: [], expanded: 'false' });
+});
+
+test('a button in a shadow root closes it too, and gets the focus back', async () => {
+  const opener = button();
+  opener.onclick = () => openMenu(opener, items);
+  document.body.appendChild(document.createElement('div')).attachShadow({ mode: 'open' }).append(opener);
+  await userEvent.click(opener);
+  expect(rows().length).toBe(4);
+  await userEvent.click(opener);
+  expect(rows()).toEqual([]);
+  await userEvent.click(opener);
+  await userEvent.keyboard('{Escape}');
+  expect([rows(), focusedElement()]).toEqual([[], opener]);
 });
 
 test('in a dialog Escape closes the menu alone, and a menu closes by a press elsewhere', async () => {

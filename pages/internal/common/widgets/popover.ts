@@ -1,3 +1,4 @@
+import { focusedElement, targetOf } from '../utils/focus.ts';
 import { focusCanvas, keepKeys } from './canvas-focus.ts';
 import { floatingParent } from './dialog.ts';
 
@@ -20,7 +21,7 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSig
   }
   const end = new AbortController();
   const { signal } = end;
-  const focusBefore = document.activeElement as HTMLElement | null;
+  const focusBefore = focusedElement() as HTMLElement | null;
   const close = () => {
     if (!open.delete(anchor)) return;
     closePopovers(element);
@@ -33,8 +34,9 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSig
     else focusCanvas(document.body);
   };
   const closeWithAnchor = new ResizeObserver(() => anchor.checkVisibility() || close());
-  const closeFromOutside = ({ target }: Event) => {
-    if (!element.contains(target as Node) && !anchor.contains(target as Node)) close();
+  const closeFromOutside = (event: Event) => {
+    const target = targetOf(event);
+    if (!element.contains(target) && !anchor.contains(target)) close();
   };
   const closeByKey = (event: KeyboardEvent) => {
     keepKeys(event);

@@ -131,8 +131,6 @@ export class EditorState {
   SPECMODE = false;
   SELECTMODE = false;
   SELECTMODE_TYPE: PickKind | '' = '';
-  /** The pick began in the editing view, not in the preview. */
-  currentSelectModeState = true;
   pick: { readonly prompt: string; readonly end: AbortController } | null = null;
   CROPMODE = false;
   PANNINGMODE = false;
@@ -145,7 +143,6 @@ export class EditorState {
   EDITCOMPMODEOBJ: { readonly ctype: string; readonly packid: string; readonly masterclient: string } | null = null;
   EDITCOMPLASTPAGE: QZ_Page | null = null;
   editCompPage: QZ_Page | null = null;
-  SYMBOLADD: boolean | null = null;
   UPDATESYMBOLMODE = false;
   CONNECTOR_MODE = false;
   /** The kind of the component that waits to be drawn with the pointer. */
@@ -162,18 +159,13 @@ export class EditorState {
 
   // The selection
   componentSelect: QZ_Selector[] = [];
-  /** The frame around several selected components. */
-  globalselect: QZ_Selector | null = null;
   /** What was selected when a tool of the board put the selection away; a frame then takes what the tool adds. */
   frameBeforeTool: QZ_Component | null = null;
   /** The group whose members are edited one by one. */
   currentGroupEdit: string | null = null;
   allGroupSelectorsDisabled = false;
-  lastTextEditComp: QZ_Component | null = null;
   editingComponent = false;
   textEditor: TextEditor | null = null;
-  isShift = false;
-  isCtrl = false;
   shortcutsFlag = true;
 
   // The view

@@ -24,12 +24,6 @@ export interface KeyTables<Editor = EditorController> {
 export const keyboardOperations = {
   followKeys(): void {
     const options = { signal: this.lifetime };
-    const note = ({ shiftKey, ctrlKey, metaKey }: KeyboardEvent) => {
-      this.isShift = shiftKey;
-      this.isCtrl = ctrlKey || metaKey;
-    };
-    // Before a gesture keeps the keys to itself.
-    for (const type of ['keydown', 'keyup'] as const) addEventListener(type, note, { ...options, capture: true });
     let isPointing = false;
     addEventListener('pointerdown', () => (isPointing = true), { ...options, capture: true });
     const keepsFocus = new Set(['Tab', 'Shift', 'Control', 'Alt', 'Meta']);

@@ -17,7 +17,7 @@ export const pickingOperations = {
     this.closeCompMode();
     const end = new AbortController();
     const signal = AbortSignal.any([end.signal, this.lifetime]);
-    Object.assign(this, { SELECTMODE: true, SELECTMODE_TYPE: kind, currentSelectModeState: this.isEditing, pick: { prompt, end } });
+    Object.assign(this, { SELECTMODE: true, SELECTMODE_TYPE: kind, pick: { prompt, end } });
     this.disableShortcuts();
     this.tellView();
     addEventListener('keydown', ({ key }) => key === 'Escape' && this.disableSelectMode(), { signal });

@@ -37,7 +37,7 @@ export const suggestingOperations = {
     if (!editCompPage) return;
     // A text that is still being written is stored as it is left, and must not reach the room.
     this.putToolsDown();
-    Object.assign(this, { EDITCOMPMODEOBJ: null, SYMBOLADD: null, editCompPage: null });
+    Object.assign(this, { EDITCOMPMODEOBJ: null, editCompPage: null });
     this.closeSuggestMode();
     // A co-editor may have deleted the page meanwhile.
     const shown = this.viewPage(QZ_PagePool.getPage(last?.eid ?? '') ?? this.get1stPage());

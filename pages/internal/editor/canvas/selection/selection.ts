@@ -17,7 +17,6 @@ export const selectionOperations = {
     if (chosen.size !== 1 || !chosen.has(this.selectedItems[0] as Owner)) this.disableCropMode();
     this.selectorResize.attach([...chosen]);
     this.componentSelect = this.selectorResize.outlines;
-    this.globalselect = chosen.size > 1 ? this.selectorResize.selector : null;
   },
 
   get selectedItems(): Owner[] {

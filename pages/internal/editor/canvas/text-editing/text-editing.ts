@@ -10,7 +10,7 @@ export const textEditingOperations = {
     const [item, other] = this.selectedItems;
     if (!this.isHandlingPointer || !item || other || isGroup(item)) return;
     if ((item.openEditor && item.openEditor(this) !== false) || !hasText(item)) return;
-    Object.assign(this, { lastTextEditComp: item, editingComponent: true });
+    this.editingComponent = true;
     this.selectorResize.setVisible(false);
     this.textEditor = new TextEditor(item, this);
     this.updateQuickSettings();
@@ -20,7 +20,7 @@ export const textEditingOperations = {
   stopEditingText(): void {
     const { textEditor } = this;
     if (!textEditor) return;
-    Object.assign(this, { textEditor: null, lastTextEditComp: null, editingComponent: false });
+    Object.assign(this, { textEditor: null, editingComponent: false });
     textEditor.close();
     this.selectorResize.setVisible(true);
     this.enableShortcuts();

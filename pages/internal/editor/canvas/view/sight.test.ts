@@ -98,7 +98,7 @@ test('the frames of a selection come with the view, and follow what is not drawn
   editor.selectItems([shape(200), shape(201)]);
   shape(201).y += 100;
   await nextFrame();
-  expect([count('.is-member'), editor.globalselect?.element.style.height]).toEqual([0, '250px']);
+  expect([count('.is-member'), editor.selectorResize.selector?.element.style.height]).toEqual([0, '250px']);
   editor.scrollToComponent(shape(200));
   await expect.poll(() => count('.is-member')).toBe(2);
 });

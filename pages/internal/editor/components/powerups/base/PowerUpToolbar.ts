@@ -83,12 +83,6 @@ export function colorTool(label: string, name: IconName, property: Property<stri
   </button>`;
 }
 
-/** A colour that lies in the document, so that the page applies it. It gets it as "#rrggbb". */
-export const pageColor = (value: string, write: (color: string) => void): Property<string> => ({
-  value,
-  write: (color) => write(color.slice(0, 7).toLowerCase()),
-});
-
 /** What the documents of all that are selected have in common. */
 export function documentProperty<C extends Controlled, Value>(
   panel: Settings<C>,

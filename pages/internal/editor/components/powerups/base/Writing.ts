@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
+import { focusedElement } from '../../../../common/utils/focus.ts';
 
 export interface Written {
   readonly label: string;
@@ -75,7 +76,7 @@ function fieldFor({ label, text, write, whenEmpty = '', repeats = false }: Writt
   const leave = ({ currentTarget }: Event) => {
     // A drawing that only moves the field gives it the focus back.
     queueMicrotask(() => {
-      if (document.hasFocus() && document.activeElement === currentTarget) return;
+      if (document.hasFocus() && focusedElement() === currentTarget) return;
       commit(currentTarget as HTMLInputElement);
       end();
     });

@@ -1,4 +1,5 @@
 import { nothing } from 'lit';
+import { focusedElement } from '../../../../common/utils/focus.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { searchField } from '../../../../common/widgets/fields/text-fields.ts';
 import type { PowerUp } from '../base/PowerUp.ts';
@@ -31,7 +32,7 @@ export class Search {
 
   /** Whether there was something to end. */
   end(): boolean {
-    const wasSearching = this.query !== '' || document.activeElement === this.box;
+    const wasSearching = this.query !== '' || focusedElement() === this.box;
     this.find('');
     if (wasSearching) this.powerUp.ground.focus({ preventScroll: true });
     return wasSearching;
