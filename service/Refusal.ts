@@ -8,3 +8,12 @@ export class Refusal extends Error {
     super(message);
   }
 }
+
+/** On the disk of the service, whether a file or the database needs room. */
+export const isDiskFull = (error: unknown): boolean => /^(ENOSPC|EDQUOT|SQLITE_FULL)$/.test(String(Object(error).code));
+
+/** What the asking person reads of any error. */
+export function sentenceOf(error: unknown): string {
+  if (error instanceof Refusal) return error.message;
+  return isDiskFull(error) ? 'The disk is full, so nothing was saved. Make room on it, and try again.' : 'The service could not do this.';
+}

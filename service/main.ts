@@ -2,6 +2,7 @@ import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { ServiceStart } from '../contract/service-start.ts';
+import { isDiskFull } from './Refusal.ts';
 import { startService } from './server.ts';
 
 /** The build puts the pages beside this program's folder. */
@@ -38,7 +39,6 @@ try {
 
 function explain(error: NodeJS.ErrnoException): string {
   if (error.code === 'EADDRINUSE') return `Port ${QZ_SERVICE_PORT ?? 8700} is taken: set QZ_SERVICE_PORT to another one, or to 0 for any.`;
-  if (/^(ENOSPC|EDQUOT|SQLITE_FULL)$/.test(error.code ?? ''))
-    return 'The service cannot start: the disk is full. Make room on it, and start anew.';
+  if (isDiskFull(error)) return 'The service cannot start: the disk is full. Make room on it, and start anew.';
   return `The service cannot start. ${error.message}`;
 }

@@ -2,18 +2,17 @@ import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Serv
 import type { AddressInfo, ListenOptions } from 'node:net';
 import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
 import { embedRoute, isEmbedHost } from './base/embed-hosts.ts';
+import { application } from './base/origins.ts';
 import { addPaths } from './base/paths.ts';
 import { registry } from './base/Registry.ts';
 import { addRemoteCalls } from './base/remote-calls.ts';
 import { followSockets } from './base/sockets.ts';
 import { MeetingSockets } from './meetings/MeetingSockets.ts';
 import { Notices } from './notices/Notices.ts';
-import { Refusal } from './Refusal.ts';
+import { isDiskFull, Refusal, sentenceOf } from './Refusal.ts';
 import { Rooms } from './rooms/Rooms.ts';
 import { Service } from './Service.ts';
 
-/** The origin of the application's pages. */
-const application = 'http://app.localhost';
 const preflight = {
   'Access-Control-Allow-Headers': 'Authorization, Content-Type, Range',
   'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE',
@@ -73,7 +72,10 @@ export async function startService({ data, port, sockets, pages, report, onDamag
     if (error instanceof Refusal) return reply.code(error.status).type('text/plain').send(error.message);
     if ((error as FastifyError).statusCode) return reply.send(error);
     report(`${request.method} ${request.routeOptions.url} failed: ${(error as Error).stack}`);
-    return reply.code(500).type('text/plain').send('The service could not do this.');
+    return reply
+      .code(isDiskFull(error) ? 507 : 500)
+      .type('text/plain')
+      .send(sentenceOf(error));
   });
   addRemoteCalls(server, service);
   addPaths(server, service);

@@ -99,6 +99,21 @@ test.each([
   expect({ project: folder.projectId, rest: await readdir(folder.path) }).toEqual({ project: '4f1c2a70-flow', rest: ['4f1c2a70-flow'] });
 });
 
+test('thirty thousand deep paths make no folders', async () => {
+  const { zipSync } = await import('fflate');
+  const steps = Array.from({ length: 30 }, (_, level) => `${level}`).join('/');
+  const deep = (count: number, path: string) =>
+    zipSync({
+      'p/project.xml': new Uint8Array(1),
+      ...Object.fromEntries(Array.from({ length: count }, (_, index) => [`p/${index}/${path}/`, new Uint8Array()])),
+    });
+  const file = join(place, 'deep.wire');
+  for (const archive of [deep(30_000, steps), deep(1, `${steps}/${steps}`)]) {
+    await writeFile(file, archive);
+    await expect(folder.open(file)).rejects.toMatchObject({ problem: 'oversized' });
+  }
+});
+
 test('a large picture that is damaged says so, and the next file opens', async () => {
   await folder.create('film', '<project></project>');
   await folder.write('images/film', randomBytes(5_000_000));

@@ -1,6 +1,6 @@
 import { createWriteStream, writeFileSync } from 'node:fs';
 import { type FileHandle, mkdir, open } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { setImmediate } from 'node:timers/promises';
@@ -38,14 +38,18 @@ export async function unzip(path: string, into: string): Promise<string[] | unde
 /** Content that cannot be unpacked, and names that no disk takes. A stream that is stopped for its content reports only that it was stopped. */
 const isFaultOfArchive = ({ code = '' }: NodeJS.ErrnoException) => /^(Z_|ERR_|ABORT_ERR|EEXIST|EISDIR|ENOTDIR|ENAMETOOLONG)/.test(code);
 
+/** A project needs four; each level is a folder for every file beneath it. */
+const deepest = 32;
 /** Even an empty file takes a block of the disk, so an archive of millions of them counts as large too. */
 const blockSize = 4096;
 const alwaysAllowed = 512 * 2 ** 20;
 const largestGrowth = 50;
 
 function refuseUnsafe(entries: ZipEntry[], archiveSize: number): void {
-  if (entries.some((entry) => !staysInside(entry.name))) throw new ProjectFileError('unsafe');
-  const size = entries.reduce((total, entry) => total + Math.max(entry.size, blockSize), 0);
+  if (entries.some(({ name }) => !staysInside(name))) throw new ProjectFileError('unsafe');
+  if (entries.some(({ name }) => name.split('/').length > deepest)) throw new ProjectFileError('oversized');
+  const folders = foldersOf(entries);
+  const size = entries.reduce((total, entry) => total + Math.max(entry.size, blockSize), folders.size * blockSize);
   if (size > Math.max(alwaysAllowed, largestGrowth * archiveSize)) throw new ProjectFileError('oversized');
 }
 
@@ -55,9 +59,20 @@ export function staysInside(name: string): boolean {
   return !/[\\:\0]/.test(name) && steps.every((step) => step !== '' && step !== '.' && step !== '..');
 }
 
+/** With those around them. */
+function foldersOf(entries: ZipEntry[]): Set<string> {
+  const folders = new Set<string>();
+  for (const { name } of entries) {
+    for (let end = name.lastIndexOf('/'); end > 0; end = name.lastIndexOf('/', end - 1)) {
+      if (folders.has(name.slice(0, end))) break;
+      folders.add(name.slice(0, end));
+    }
+  }
+  return folders;
+}
+
 async function makeFolders(entries: ZipEntry[], into: string): Promise<void> {
-  const folders = new Set(entries.map(({ name }) => (name.endsWith('/') ? name.slice(0, -1) : dirname(name))));
-  for (const folder of folders) await mkdir(join(into, folder), { recursive: true });
+  for (const folder of foldersOf(entries)) await mkdir(join(into, folder), { recursive: true });
 }
 
 async function unpack(archive: FileHandle, entry: ZipEntry, path: string, memory: Buffer): Promise<void> {

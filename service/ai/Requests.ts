@@ -1,5 +1,5 @@
 import type { AIAnswer } from '../../contract/ai/requests.ts';
-import { Refusal } from '../Refusal.ts';
+import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
 import { Credits } from './Credits.ts';
@@ -47,9 +47,8 @@ export class Requests {
   }
 
   private explain(error: Error): string {
-    if (error instanceof Refusal) return error.message;
-    this.service.report(`The AI failed: ${error.stack}`);
-    return 'The service could not do this.';
+    if (!(error instanceof Refusal)) this.service.report(`The AI failed: ${error.stack}`);
+    return sentenceOf(error);
   }
 
   private turnsOf(username: string): Turns {

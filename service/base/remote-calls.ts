@@ -1,10 +1,11 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
 import { type CallReply, decodeValue, encodeValue, mostCalls } from '../../contract/remote-call.ts';
-import { Refusal } from '../Refusal.ts';
+import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { Caller } from './Caller.ts';
 import { giveFileKey } from './file-key.ts';
+import { greet } from './guest.ts';
 import { callerOf, readFields } from './requests.ts';
 import { type Entrance, notUnderstood } from './rights.ts';
 
@@ -20,6 +21,7 @@ export function addRemoteCalls(server: FastifyInstance, service: Service): void 
     const caller = callerOf(service, request);
     const form = await readFields(request, caller);
     if (caller) giveFileKey(reply, caller);
+    greet(reply, request);
     if (`c${mostCalls}-id` in form) throw new Refusal(`A batch holds at most ${mostCalls} calls.`, 413);
     const replies: string[] = [];
     let room = caller ? Number.POSITIVE_INFINITY : largestAnswerToNobody;
@@ -57,7 +59,7 @@ async function answer(
   } catch (error) {
     if (error instanceof Refusal) return { id, error: error.message };
     service.report(`${name} failed, called by ${JSON.stringify(read('page'))}: ${error instanceof Error ? error.stack : error}`);
-    return { id, error: 'The service could not do this.' };
+    return { id, error: sentenceOf(error) };
   }
 }
 

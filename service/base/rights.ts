@@ -31,8 +31,11 @@ export interface Asking {
 
 /** Also for people who are not signed in: the work checks for itself what it is given. */
 export const anybody = <Given, Result>(
-  work: (service: Service, given: Given, caller: Caller | undefined) => Answer<NoInfer<Result>>,
-): Guarded<Given, Result> => ({ right: { who: 'anybody' }, run: ({ service, caller }, given) => work(service, given, caller) });
+  work: (service: Service, given: Given, caller: Caller | undefined, cookies?: string) => Answer<NoInfer<Result>>,
+): Guarded<Given, Result> => ({
+  right: { who: 'anybody' },
+  run: ({ service, caller, cookies }, given) => work(service, given, caller, cookies),
+});
 
 /** For every user. What it reaches of others it asks of `caller.project` or `caller.space`. */
 export const signedIn = <Given, Result>(work: (caller: Caller, given: Given) => Answer<NoInfer<Result>>): Guarded<Given, Result> => ({

@@ -23,7 +23,7 @@ export async function sendPage({ pagesFolder }: Service, reply: FastifyReply, fi
     'Content-Security-Policy',
     "default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; img-src 'self' data:; font-src 'self' data:; style-src 'self' 'unsafe-inline'; frame-ancestors 'none'",
   );
-  // The address of a page can hold the key of a mailed link.
-  reply.header('Referrer-Policy', 'no-referrer').type(types[extname(file)] ?? 'application/octet-stream');
+  // The address of a page can hold the key of a mailed link; files are only read for pages that show theirs to the service.
+  reply.header('Referrer-Policy', 'same-origin').type(types[extname(file)] ?? 'application/octet-stream');
   return content;
 }

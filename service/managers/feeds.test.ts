@@ -23,3 +23,11 @@ test('an address that is none of the web is dropped, and a web page is no feed',
   expect((await read('<rss><channel><item><link>javascript:x()</link></item></channel></rss>')).items[0]?.link).toBe('');
   await expect(read('<html><title>News</title></html>')).rejects.toThrow('This address holds no feed.');
 });
+
+test('a feed that nests without end holds up nobody', async () => {
+  const start = performance.now();
+  const deep = '<a>'.repeat(300_000);
+  await expect(read(`<rss><channel>${deep}`)).rejects.toThrow('nested too deeply');
+  await read(`<rss><channel><item><description><![CDATA[${deep}]]></description></item></channel></rss>`);
+  expect(performance.now() - start).toBeLessThan(250);
+});

@@ -2,8 +2,11 @@ import { z } from 'zod';
 import { type Feed, type FeedItem, feedPath, mostFeedItems } from '../../contract/feed.ts';
 import { type Fetched, fetchOutside, textOf } from '../base/fetch-outside.ts';
 import { form, type Manager, signedIn } from '../base/manager.ts';
+import { parseShallow } from '../base/shallow.ts';
 import { Refusal } from '../Refusal.ts';
 
+/** Of an item, in characters: only its beginning and its first picture are shown. */
+const longestMarkup = 20_000;
 const accept = 'application/rss+xml, application/atom+xml, application/xml, text/xml, */*';
 
 /** Reads the news feeds that boards show, in RSS or Atom. */
@@ -17,13 +20,13 @@ export default {
 } satisfies Manager;
 
 export async function readFeed(fetched: Fetched): Promise<Feed> {
-  const { DomUtils, parseDocument } = await import('htmlparser2');
-  type Parent = Pick<ReturnType<typeof parseDocument>, 'children'>;
+  const { DomUtils } = await import('htmlparser2');
+  type Parent = Pick<ReturnType<typeof parseShallow>, 'children'>;
   const all = ({ children }: Parent, names: RegExp) => DomUtils.findAll(({ name }) => names.test(name), children);
   const textIn = (parent: Parent, ...names: string[]) =>
     names.map((name) => DomUtils.textContent(DomUtils.getElementsByTagName(name, parent.children, false, 1)).trim()).find(Boolean) ?? '';
   const plain = (markup: string, longest: number) =>
-    DomUtils.innerText(parseDocument(markup.replace(/<(?=\/?(p|br|div|li)\b)/gi, ' <')).children)
+    DomUtils.innerText(parseShallow(markup.replace(/<(?=\/?(p|br|div|li)\b)/gi, ' <')).children)
       .replace(/\s+/g, ' ')
       .trim()
       .slice(0, longest);
@@ -32,7 +35,7 @@ export async function readFeed(fetched: Fetched): Promise<Feed> {
     return /^https?:/.test(url) ? url : '';
   };
   const readItem = (item: Parent): FeedItem => {
-    const markup = textIn(item, 'description', 'summary', 'content:encoded', 'content');
+    const markup = textIn(item, 'description', 'summary', 'content:encoded', 'content').slice(0, longestMarkup);
     const page = all(item, /^link$/).find(({ attribs: { href, rel = 'alternate' } }) => href && rel === 'alternate');
     const media = all(item, /^(enclosure|media:(thumbnail|content))$/).find(({ name, attribs }) =>
       /^image|thumbnail/.test(attribs.type ?? attribs.medium ?? name),
@@ -41,11 +44,11 @@ export async function readFeed(fetched: Fetched): Promise<Feed> {
       title: plain(textIn(item, 'title'), 300),
       description: plain(markup, 500),
       link: address(page?.attribs.href ?? textIn(item, 'link')),
-      image: address(media?.attribs.url ?? all(parseDocument(markup), /^img$/)[0]?.attribs.src),
+      image: address(media?.attribs.url ?? all(parseShallow(markup), /^img$/)[0]?.attribs.src),
       date: textIn(item, 'pubDate', 'published', 'updated', 'dc:date').slice(0, 100),
     };
   };
-  const document = parseDocument(textOf(fetched), { xmlMode: true });
+  const document = parseShallow(textOf(fetched), { xmlMode: true });
   const [channel] = all(document, /^(channel|feed)$/);
   if (!channel) throw new Refusal('This address holds no feed.');
   return {

@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { isVideoHost, type LinkPreview, linkPreviewPath } from '../../contract/link-preview.ts';
 import { type Fetched, fetchOutside, textOf } from '../base/fetch-outside.ts';
 import { anybody, form, type Manager, signedIn } from '../base/manager.ts';
+import { shallow } from '../base/shallow.ts';
 import { Refusal } from '../Refusal.ts';
 
 const url = z.string().max(8000);
@@ -38,7 +39,7 @@ async function describe(page: Fetched): Promise<LinkPreview> {
   const note = (name = '', value = '') => found.has(name.toLowerCase()) || !value || found.set(name.toLowerCase(), value);
   let title: string | undefined;
   let isInTitle = false;
-  new Parser({
+  const handler = shallow({
     onopentag(tag, { property, name, content, rel = '', href }) {
       isInTitle = tag === 'title' && title === undefined;
       if (tag === 'meta') note(property ?? name, content);
@@ -50,7 +51,8 @@ async function describe(page: Fetched): Promise<LinkPreview> {
     onclosetag() {
       isInTitle = false;
     },
-  }).end(textOf(page));
+  });
+  new Parser(handler).end(textOf(page));
   const tidy = (text = '') => text.replace(/\s+/g, ' ').trim().slice(0, 500);
   const named = found.get('<icon>') ?? '/favicon.ico';
   const icon = URL.canParse(named, page.url.href) ? new URL(named, page.url).href : '';

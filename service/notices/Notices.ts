@@ -4,7 +4,7 @@ import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePa
 import { Credits } from '../ai/Credits.ts';
 import { Caller } from '../base/Caller.ts';
 import { limitStrangers } from '../base/sockets.ts';
-import { Refusal } from '../Refusal.ts';
+import { Refusal, sentenceOf } from '../Refusal.ts';
 import { MessageLimit } from '../rooms/MessageLimit.ts';
 import type { Service } from '../Service.ts';
 import { deliveriesOf } from './deliveries.ts';
@@ -72,7 +72,7 @@ export class Notices {
         respond({});
       } catch (error) {
         if (!(error instanceof Refusal)) this.service.report(`A notice failed: ${(error as Error).stack}`);
-        respond({ refused: error instanceof Refusal ? error.message : 'The service could not do this.' });
+        respond({ refused: sentenceOf(error) });
       }
     });
   }

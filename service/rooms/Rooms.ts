@@ -15,7 +15,7 @@ import { count, text } from '../../contract/shapes.ts';
 import { Caller, signInAgain } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
-import { Refusal } from '../Refusal.ts';
+import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { checkWriter } from './commands.ts';
 import { MessageLimit } from './MessageLimit.ts';
@@ -227,8 +227,7 @@ function reply<Answer>(answer: ((reply: Answer) => void) | undefined, work: () =
   try {
     respond(work() as Answer);
   } catch (error) {
-    const isRefusal = error instanceof Refusal;
-    if (!isRefusal) console.error(error);
-    respond({ refused: isRefusal ? error.message : 'The service could not do this.' } as Answer);
+    if (!(error instanceof Refusal)) console.error(error);
+    respond({ refused: sentenceOf(error) } as Answer);
   }
 }

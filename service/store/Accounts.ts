@@ -60,13 +60,14 @@ export class Accounts {
     });
   }
 
-  async signIn(username: string, password: string): Promise<UserRecord | null> {
-    const user = await this.checkPassword(username, password);
+  async signIn(username: string, password: string, guest?: string): Promise<UserRecord | null> {
+    const user = await this.checkPassword(username, password, guest);
     return user && this.admit(user, false);
   }
 
-  checkPassword(username: string, password: string): Promise<UserRow | null> {
-    return this.#guesses.guess(username.toLowerCase(), async () => {
+  /** `guest` tells apart who guesses. */
+  checkPassword(username: string, password: string, guest?: string): Promise<UserRow | null> {
+    return this.#guesses.guess(username.toLowerCase(), guest, async () => {
       const hash = this.find(username)?.passwordHash;
       const isRight = await isPassword(password, hash);
       // Checking takes time, in which the password may have been changed to shut out this very guest.
@@ -133,7 +134,7 @@ export class Accounts {
     // Without a sign-in there is nothing to guess: a stranger neither fills the list of guesses nor closes the door.
     const waiting = 'SELECT 1 FROM windowKeys JOIN credentials ON hash = credential WHERE publicId = ? AND username = ?';
     if (!this.database.get(waiting, publicId, username)) return null;
-    return this.#guesses.guess(`code ${username.toLowerCase()}`, () => {
+    return this.#guesses.guess(`code ${username.toLowerCase()}`, '', () => {
       const user = this.database.get<UserRow & { hash: string; isFromProvider: number }>(
         `SELECT users.*, hash, isFromProvider FROM windowKeys JOIN credentials ON hash = credential JOIN users USING (username)
          WHERE publicId = ? AND username = ? AND needsCode = 1 AND codeDate > ?`,

@@ -104,6 +104,12 @@ export class Files {
     );
   }
 
+  copy(from: string, to: string): void {
+    const sql =
+      'INSERT INTO files (path, type, size, updateDate, content) SELECT ?, type, size, updateDate, content FROM files WHERE path = ?';
+    this.database.run(sql, to, from);
+  }
+
   moveFolder(from: string, to: string): void {
     this.database.run(`UPDATE files SET path = $to || substr(path, length($from)) WHERE ${isBeneath}`, { ...within(from), to });
   }

@@ -2,23 +2,60 @@ import { Refusal } from '../Refusal.ts';
 
 export const tooManyAttempts = 'Too many attempts. Please try again in a few minutes.';
 
-/** Ten wrong guesses close a door for ten minutes. */
+/**
+ * Ten wrong guesses close a door to the guest who made them, for ten minutes. A hundred within an hour close it to all strangers,
+ * but never to a guest who was right before: nobody keeps the others out by guessing.
+ */
 export class GuessLimit {
-  readonly #wrong = new Map<string, { count: number; until: number }>();
+  readonly #ofGuests = new Guesses(10, 10);
+  readonly #ofAll = new Guesses(100, 60);
+  readonly #known = new Set<string>();
 
   /** Runs one guess at `door`. It counts as wrong until it has answered something, so that parallel guesses count too. */
-  async guess<Answer>(door: string, guess: () => Answer | null | Promise<Answer | null>): Promise<Answer | null> {
-    // Doors stand in the order of their last guess.
-    for (const [key, { until }] of this.#wrong) {
-      if (until >= Date.now()) break;
-      this.#wrong.delete(key);
-    }
-    const wrong = this.#wrong.get(door) ?? { count: 0, until: 0 };
-    if (wrong.count >= 10) throw new Refusal(tooManyAttempts);
-    this.#wrong.delete(door);
-    this.#wrong.set(door, { count: wrong.count + 1, until: Date.now() + 10 * 60_000 });
+  async guess<Answer>(
+    door: string,
+    guest: string | undefined,
+    guess: () => Answer | null | Promise<Answer | null>,
+  ): Promise<Answer | null> {
+    const name = JSON.stringify([door, guest]);
+    const isKnown = guest !== undefined && this.#known.has(name);
+    if ((!isKnown && this.#ofAll.areTooMany(door)) || (guest !== undefined && this.#ofGuests.areTooMany(name)))
+      throw new Refusal(tooManyAttempts);
+    this.#ofAll.count(door, 1);
+    this.#ofGuests.count(name, 1);
     const answer = await guess();
-    if (answer) this.#wrong.delete(door);
+    if (!answer) return null;
+    this.#ofAll.count(door, -1);
+    this.#ofGuests.forget(name);
+    if (guest !== undefined) this.#known.add(name);
     return answer;
+  }
+}
+
+class Guesses {
+  readonly #wrong = new Map<string, { count: number; until: number }>();
+
+  constructor(
+    readonly most: number,
+    readonly minutes: number,
+  ) {}
+
+  areTooMany(key: string): boolean {
+    // They stand in the order of their last guess.
+    for (const [old, { until }] of this.#wrong) {
+      if (until >= Date.now()) break;
+      this.#wrong.delete(old);
+    }
+    return (this.#wrong.get(key)?.count ?? 0) >= this.most;
+  }
+
+  count(key: string, change: 1 | -1): void {
+    const count = Math.max((this.#wrong.get(key)?.count ?? 0) + change, 0);
+    this.forget(key);
+    this.#wrong.set(key, { count, until: Date.now() + this.minutes * 60_000 });
+  }
+
+  forget(key: string): void {
+    this.#wrong.delete(key);
   }
 }

@@ -73,8 +73,8 @@ export class PublicLinks {
   }
 
   /** The cookie that opens the link; null for a wrong key. */
-  unlock(id: string, key: string): Promise<string | null> {
-    return this.#guesses.guess(id, () => (hashSecret(key) === hashSecret(this.#row(id).key) ? this.#cookie(id) : null));
+  unlock(id: string, key: string, guest?: string): Promise<string | null> {
+    return this.#guesses.guess(id, guest, () => (hashSecret(key) === hashSecret(this.#row(id).key) ? this.#cookie(id) : null));
   }
 
   findSpace(slug: string): PublicSpace | undefined {

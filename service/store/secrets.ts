@@ -1,20 +1,25 @@
 import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
+import { oneAtATime } from '../base/one-at-a-time.ts';
 
 const derive = promisify<string, Buffer, number, { N: number; r: number; p: number }, Buffer>(scrypt);
+// Four hashes at once would take every thread that reads files. Who signs in does not wait for those who sign up.
+const hashing = oneAtATime();
+const checking = oneAtATime();
 const cost = { N: 2 ** 14, r: 8, p: 5 };
 
 /** Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. */
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);
-  const hash = await derive(password.normalize(), salt, 32, cost);
+  const hash = await hashing(() => derive(password.normalize(), salt, 32, cost));
   return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join('$');
 }
 
 /** Without a hash it takes as long and says no, so that time does not tell whether an account exists. */
 export async function isPassword(password: string, stored: string | undefined): Promise<boolean> {
   const [, N, r, p, salt = '', hash = ''] = (stored || noPassword).split('$');
-  const derived = await derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, { N: Number(N), r: Number(r), p: Number(p) });
+  const costs = { N: Number(N), r: Number(r), p: Number(p) };
+  const derived = await checking(() => derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, costs));
   return timingSafeEqual(derived, Buffer.from(hash, 'base64url')) && Boolean(stored);
 }
 

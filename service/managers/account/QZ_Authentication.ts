@@ -1,6 +1,7 @@
 import { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
 import type { Credentials } from '../../../contract/records/UserRecord.ts';
 import { signInAgain } from '../../base/Caller.ts';
+import { guestOf } from '../../base/guest.ts';
 import { answer, anybody, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -9,9 +10,11 @@ import type { UserRow } from '../../store/Accounts.ts';
 export default {
   calls: {
     QZ_Authentication: answer(QZ_Authentication, {
-      checkUserDesktop: anybody(({ accounts }, { username, password }) => accounts.signIn(username, password)),
-      checkUser: anybody(({ accounts }, { username, secret, decrypt = true }) =>
-        decrypt ? accounts.signIn(username, secret) : accounts.resume({ username, password: secret }),
+      checkUserDesktop: anybody(({ accounts }, { username, password }, _caller, cookies) =>
+        accounts.signIn(username, password, guestOf(cookies)),
+      ),
+      checkUser: anybody(({ accounts }, { username, secret, decrypt = true }, _caller, cookies) =>
+        decrypt ? accounts.signIn(username, secret, guestOf(cookies)) : accounts.resume({ username, password: secret }),
       ),
       send2faOTP: anybody((service, { user }) => service.accounts.sendCode(checkSignIn(service, user), user)),
       addSecureKeyHash: anybody((service, { user, publicId }) => {

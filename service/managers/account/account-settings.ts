@@ -35,7 +35,7 @@ export default {
       changePassword: signedIn(async ({ service: { accounts, database }, user, credentials }, { password, newPassword }) => {
         // The slow work comes first: after the check nobody may take the account over unnoticed.
         const passwordHash = await hashPassword(newPassword);
-        if (!(await accounts.checkPassword(user.username, password))) return false;
+        if (!(await accounts.checkPassword(user.username, password, hashSecret(credentials.password)))) return false;
         database.run('UPDATE users SET passwordHash = ? WHERE username = ?', passwordHash, user.username);
         database.run('DELETE FROM passwordResets WHERE username = ?', user.username);
         accounts.revokeCredentials(user.username, credentials);
@@ -48,7 +48,7 @@ export default {
       ),
       deleteAccount: signedIn(async ({ service, user, credentials }, { key }) => {
         const isVouchedFor = key === credentials.password && service.accounts.isFromProvider(credentials);
-        if (!isVouchedFor && !(await service.accounts.checkPassword(user.username, key))) return 'fail';
+        if (!isVouchedFor && !(await service.accounts.checkPassword(user.username, key, hashSecret(credentials.password)))) return 'fail';
         service.use(AccountChanges).remove(user.username);
         return 'success';
       }),
@@ -91,9 +91,9 @@ export default {
   },
 } satisfies Manager;
 
-async function mailAddressLink({ service, user }: Caller, newUsername: string, password: string): Promise<string> {
+async function mailAddressLink({ service, user, credentials }: Caller, newUsername: string, password: string): Promise<string> {
   const { accounts, database, mails, url } = service;
-  if (!(await accounts.checkPassword(user.username, password))) return 'wrongpass';
+  if (!(await accounts.checkPassword(user.username, password, hashSecret(credentials.password)))) return 'wrongpass';
   if (accounts.find(newUsername)) return 'exists';
   const key = createSecret();
   database.run(

@@ -131,11 +131,13 @@ test('a credential does not delete a password account, and a photo must be a pic
   await expect(accounts.uploadProfilePhoto(user, '', `data:image/png;base64,${btoa('<script>')}`)).rejects.toThrow('not a picture');
 });
 
-test('guessing a password is stopped, for the right one too', async () => {
+test('guessing a password is stopped for who guesses, and for nobody else', async () => {
   await service.signUp('dora@example.com');
-  const guesses = Array.from({ length: 10 }, () => authentication.checkUser('dora@example.com', 'guess'));
+  const { accounts } = service.inside;
+  const guesses = Array.from({ length: 10 }, () => accounts.signIn('dora@example.com', 'guess', 'eve'));
   expect(await Promise.all(guesses)).toEqual(guesses.map(() => null));
-  await expect(authentication.checkUser('dora@example.com', 'correct horse')).rejects.toThrow('Too many attempts');
+  await expect(accounts.signIn('dora@example.com', 'correct horse', 'eve')).rejects.toThrow('Too many attempts');
+  expect(await accounts.signIn('dora@example.com', 'correct horse', 'dora')).toBeTruthy();
 });
 
 test('a password that is replaced while it is being checked signs nobody in', async () => {

@@ -1,5 +1,6 @@
 import { Parser } from 'htmlparser2';
 import { escaped } from '../../../contract/rooms/chat-markup.ts';
+import { shallow } from '../../base/shallow.ts';
 
 /** Writes a message anew from its text, its line breaks and its links to the web: nothing else of its markup passes. */
 export function cleanMessage(markup: string): string {
@@ -7,7 +8,7 @@ export function cleanMessage(markup: string): string {
   const endings: string[] = [];
   let hiddenFrom = Number.POSITIVE_INFINITY;
   const write = (part: string) => endings.length <= hiddenFrom && parts.push(part);
-  const parser = new Parser({
+  const handler = shallow({
     onopentag(name, { href = '' }) {
       if (['script', 'style', 'template'].includes(name)) hiddenFrom = Math.min(hiddenFrom, endings.length);
       const isLink = name === 'a' && /^(?:https?|mailto):/i.test(href);
@@ -21,6 +22,6 @@ export function cleanMessage(markup: string): string {
       if (endings.length <= hiddenFrom) hiddenFrom = Number.POSITIVE_INFINITY;
     },
   });
-  parser.end(markup);
+  new Parser(handler).end(markup);
   return parts.join('').trim();
 }

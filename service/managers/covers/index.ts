@@ -4,6 +4,7 @@ import type { AtelionRecord } from '../../../contract/records/AtelionRecord.ts';
 import { pictureRefusals } from '../../../contract/records/ImageRecord.ts';
 import { id, spaceId, text } from '../../../contract/shapes.ts';
 import { answer, anybody, form, inSpace, type Manager, upload } from '../../base/manager.ts';
+import { withPicture } from '../../base/one-at-a-time.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -93,7 +94,7 @@ async function readPicture({ location, type }: ReceivedFile, size: { width: numb
   const picture = sharp(location, { failOn: 'error', autoOrient: true });
   try {
     const { autoOrient } = await picture.metadata();
-    return { ...autoOrient, small: await picture.resize(size).webp({ quality: 90 }).toBuffer() };
+    return { ...autoOrient, small: await withPicture(() => picture.resize(size).webp({ quality: 90 }).toBuffer()) };
   } catch {
     throw new Refusal(pictureRefusals.damaged);
   }

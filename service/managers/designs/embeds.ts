@@ -6,6 +6,7 @@ import { projectId, text } from '../../../contract/shapes.ts';
 import { embedRoute } from '../../base/embed-hosts.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, signedIn, upload } from '../../base/manager.ts';
+import { shallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
@@ -92,11 +93,10 @@ async function offeredPicture(address: string): Promise<SmallPicture | undefined
   const page = await fetchOutside(address, { largest: 2 ** 20, mayCut: true, accept: 'text/html' });
   const { Parser } = await import('htmlparser2');
   let offered: string | undefined;
-  new Parser({
-    onopentag(tag, { property, name, content }) {
-      if (tag === 'meta' && /^(og|twitter):image$/.test(property ?? name ?? '')) offered ??= content;
-    },
-  }).end(page.body.toString());
+  const onopentag = (tag: string, { property, name, content }: Partial<Record<string, string>>) => {
+    if (tag === 'meta' && /^(og|twitter):image$/.test(property ?? name ?? '')) offered ??= content;
+  };
+  new Parser(shallow({ onopentag })).end(page.body.toString());
   if (!offered) return undefined;
   return smallPicture((await fetchOutside(new URL(offered, page.url).href, { largest: 10 * 2 ** 20 })).body);
 }

@@ -1,3 +1,4 @@
+import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 
 export interface SmallPicture {
@@ -10,7 +11,9 @@ export interface SmallPicture {
 export const smallType = 'image/webp';
 
 /** A picture as cards and lists need it, from a file or from its bytes. A long one keeps its top. */
-export async function smallPicture(source: string | Buffer): Promise<SmallPicture> {
+export const smallPicture = (source: string | Buffer): Promise<SmallPicture> => withPicture(() => draw(source));
+
+async function draw(source: string | Buffer): Promise<SmallPicture> {
   const { default: sharp } = await import('sharp');
   try {
     const picture = sharp(source, { autoOrient: true, failOn: 'error' });

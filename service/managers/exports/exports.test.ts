@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, expect, test } from 'vitest';
 import type { QZ_ExportManager } from '../../../contract/managers/QZ_ExportManager.ts';
@@ -43,6 +45,16 @@ test('what a visitor has exported is there as long as the link allows exports', 
   await projects.savePublicLink(ada, 'p1', link);
   await exportAs(undefined, key);
   expect((await read(undefined, key)).status).toBe(200);
+  // However often it is asked for, it lies on the disk once, until the project changes.
+  const contents = () => readdirSync(join(service.data, 'files/contents')).length;
+  const before = contents();
+  await Promise.all(Array.from({ length: 10 }, () => exportAs(undefined, newKey())));
+  expect(contents()).toBe(before);
+  await projects.savePage(ada, { projectid: 'p1', eid: 'kept', name: 'kept', data: '<component>changed</component>' });
+  const changed = newKey();
+  await exportAs(undefined, changed);
+  const files = unzipSync(new Uint8Array(await (await read(undefined, changed)).arrayBuffer()));
+  expect(strFromU8(files['p1/pages/kept.xml'] as Uint8Array)).toBe('<component>changed</component>');
   await projects.savePublicLink(ada, 'p1', { ...link, enableExport: false });
   expect((await read(undefined, key)).status).toBe(404);
   await expect(exportAs(undefined, newKey())).rejects.toThrow('does not allow');

@@ -2,13 +2,14 @@ import { exportKey, QZ_ExportManager } from '../../../contract/managers/QZ_Expor
 import { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
 import { projectId, text } from '../../../contract/shapes.ts';
 import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, upload } from '../../base/manager.ts';
+import { oneAtATime } from '../../base/one-at-a-time.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import type { ReceivedFile } from '../../store/Files.ts';
-import { PublicLinks } from '../../store/PublicLinks.ts';
-import { writeProjectFile } from './project-file.ts';
+import { PublicLinks, type VisitedProject } from '../../store/PublicLinks.ts';
+import { collectProject, digestOf, writeArchive } from './project-file.ts';
 
 const keptFor = 24 * 3_600_000;
 
@@ -22,6 +23,7 @@ export default {
         isPublic INTEGER NOT NULL,
         createDate INTEGER NOT NULL
       )`,
+    'what visitors export is written once': `ALTER TABLE exports ADD digest TEXT NOT NULL DEFAULT ''`,
   },
 
   calls: {
@@ -30,10 +32,11 @@ export default {
       exportPDFText: inProject('Reviewer', cannotDraw),
       exportPDF: inProject('Reviewer', cannotDraw),
       exportAsWire: inProjectOrPublic(
-        async ({ service, user }, project, { key }) => keep(service, key, project.id, await writeProjectFile(service, project), user),
+        async ({ service, user }, project, { key }) =>
+          keep(service, key, project.id, await writeArchive(service, project.id, await collectProject(service, project)), user),
         async (service, project, { key }) => {
           if (!project.enableExport) throw new Refusal('This link does not allow exports.');
-          return keep(service, key, project.id, await writeProjectFile(service, project, project));
+          return forVisitors(() => giveVisitor(service, project, key));
         },
       ),
     }),
@@ -77,6 +80,31 @@ const find = ({ database }: Service, key: string) =>
 function keep(service: Service, key: string, source: string, file: Omit<ReceivedFile, 'name'>, user?: UserRow): string {
   if (find(service, key)) return 'fail';
   service.files.keep(key, file, user);
-  service.database.run('INSERT INTO exports VALUES (?, ?, ?, ?)', key, source, Number(!user), Date.now());
+  service.database.run(
+    'INSERT INTO exports (key, source, isPublic, createDate) VALUES (?, ?, ?, ?)',
+    key,
+    source,
+    Number(!user),
+    Date.now(),
+  );
   return 'success';
+}
+
+const forVisitors = oneAtATime();
+
+/** A visitor needs no account, so however many ask, the disk holds one archive of the project as it is now. */
+async function giveVisitor(service: Service, project: VisitedProject, key: string): Promise<string> {
+  if (find(service, key)) return 'fail';
+  const entries = await collectProject(service, project, project);
+  const digest = digestOf(entries);
+  const sql = 'SELECT key FROM exports WHERE source = ? AND isPublic AND digest = ?';
+  const written = service.database.get<{ key: string }>(sql, project.id, digest);
+  if (written) {
+    service.files.copy(written.key, key);
+    service.database.run('INSERT INTO exports VALUES (?, ?, 1, ?, ?)', key, project.id, Date.now(), digest);
+    return 'success';
+  }
+  const answer = keep(service, key, project.id, await writeArchive(service, project.id, entries));
+  service.database.run('UPDATE exports SET digest = ? WHERE key = ?', digest, key);
+  return answer;
 }

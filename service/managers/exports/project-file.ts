@@ -1,6 +1,6 @@
+import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
-import type { Readable } from 'node:stream';
+import { rm, stat } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
 import { Zip, ZipDeflate, ZipPassThrough } from 'fflate';
 import { type ArtworkKind, artworkFolders } from '../../../contract/artwork.ts';
@@ -8,25 +8,21 @@ import { htmlEncode } from '../../../contract/markup.ts';
 import type { FileSymbol } from '../../../contract/project-import.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Service } from '../../Service.ts';
-import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
+import { projectFolder, type ReceivedFile, type StoredFile } from '../../store/Files.ts';
 import { drawArtwork } from '../artwork/index.ts';
 import { listLibrary } from '../pictures/library.ts';
 
-/** By its name in the project's folder: a text, or how a file is opened. */
-type Entry = readonly [name: string, content: string | (() => Readable)];
+/** By its name in the project's folder: a text, or a file that never changes. */
+type Entry = readonly [name: string, content: string | StoredFile];
 
 /** The saved project as the archive that a local project file is. It holds no comments, revisions or deleted pages; a visitor gets what the link shows. */
-export async function writeProjectFile(
-  service: Service,
-  project: ProjectRecord,
-  visit?: { readonly enableDocs: boolean },
-): Promise<Omit<ReceivedFile, 'name'>> {
+export async function collectProject(service: Service, project: ProjectRecord, visit?: { readonly enableDocs: boolean }): Promise<Entry[]> {
   const pages = service.pages.listOrphaned(project, []);
   // A visitor sees only those symbols that lie on a page.
   const symbols = service.database
     .all<FileSymbol>('SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid', project.id)
     .filter(({ id }) => !visit || pages.some(({ data }) => data.includes(id)));
-  const entries: Entry[] = [
+  return [
     ...texts(service, project),
     ...pages.map(({ eid, data }): Entry => [`pages/${eid}.xml`, data]),
     ...(symbols.length > 0 ? [['symbols.json', JSON.stringify(symbols)] as const] : []),
@@ -34,9 +30,25 @@ export async function writeProjectFile(
     ...pictures(service, project),
     ...(await artworkOf([...pages, ...symbols])),
   ];
-  const location = service.files.incoming();
-  await pipeline(archive(project.id, entries), createWriteStream(location));
-  return { location, type: 'application/zip', size: (await stat(location)).size };
+}
+
+/** Tells whether a project still gives the same archive. */
+export function digestOf(entries: readonly Entry[]): string {
+  const digest = createHash('sha256');
+  for (const [name, content] of entries)
+    digest.update(JSON.stringify([name, typeof content === 'string' ? content : [content.updateDate, content.size]]));
+  return digest.digest('base64url');
+}
+
+export async function writeArchive({ files }: Service, id: string, entries: readonly Entry[]): Promise<Omit<ReceivedFile, 'name'>> {
+  const location = files.incoming();
+  try {
+    await pipeline(archive(id, entries), createWriteStream(location));
+    return { location, type: 'application/zip', size: (await stat(location)).size };
+  } catch (error) {
+    await rm(location, { force: true });
+    throw error;
+  }
 }
 
 function texts(service: Service, project: ProjectRecord): Entry[] {
@@ -65,7 +77,7 @@ function pictures({ files }: Service, project: ProjectRecord): Entry[] {
   const folder = projectFolder(project);
   return [...files.list(`${folder}/images`), ...files.list(`${folder}/fonts`)].flatMap((path): Entry[] => {
     const file = files.find(path);
-    return file ? [[path.slice(folder.length + 1).replace(/^fonts\/(.+)\/font$/, 'images/$1'), () => file.read()]] : [];
+    return file ? [[path.slice(folder.length + 1).replace(/^fonts\/(.+)\/font$/, 'images/$1'), file]] : [];
   });
 }
 
@@ -93,7 +105,7 @@ async function* archive(folder: string, entries: readonly Entry[]): AsyncGenerat
   for (const [name, content] of entries) {
     const file = new (typeof content === 'string' ? ZipDeflate : ZipPassThrough)(`${folder}/${name}`);
     zip.add(file);
-    for await (const piece of typeof content === 'string' ? [Buffer.from(content)] : content()) {
+    for await (const piece of typeof content === 'string' ? [Buffer.from(content)] : content.read()) {
       file.push(piece);
       yield* written.splice(0);
     }

@@ -1,6 +1,7 @@
 import { type ImageRecord, longestSide, pictureRefusals, thumbnailSide, withoutEnding } from '../../../contract/records/ImageRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
+import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
@@ -14,7 +15,7 @@ export async function addToLibrary(
   file: ReceivedFile,
   isPicture: boolean,
 ): Promise<void> {
-  const { width = 0, height = 0, thumbnail } = isPicture ? await examine(file) : {};
+  const { width = 0, height = 0, thumbnail } = isPicture ? await withPicture(() => examine(file)) : {};
   const { files, database } = caller.service;
   // Reading takes time, in which the project may have moved or gone.
   const folder = `${projectFolder(caller.project(projectId, 'Editor'))}/images`;

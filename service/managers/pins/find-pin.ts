@@ -1,7 +1,8 @@
-import { DomUtils, parseDocument } from 'htmlparser2';
+import { DomUtils } from 'htmlparser2';
 import type { PinPlace } from '../../../contract/managers/QZ_FeedbackManager.ts';
 import { type PinEntry, pinProperties } from '../../../contract/records/PinEntry.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { parseShallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 
@@ -24,7 +25,7 @@ export function findPin({ projects, pages, edits }: Service, project: ProjectRec
   // The value of a property may be a Reviewer's words, which must not pass for a pin.
   const markups = [saved, ...unsaved.filter(({ type }) => type !== 'propSingle').flatMap(markupsIn)].filter((text) => text.includes(cid));
   const pin = markups
-    .flatMap((text) => DomUtils.getElementsByTagName('component', parseDocument(text, { xmlMode: true })))
+    .flatMap((text) => DomUtils.getElementsByTagName('component', parseShallow(text, { xmlMode: true })))
     .findLast(({ attribs }) => attribs.cid === cid);
   if (!pin || !kinds[list].includes(pin.attribs.type ?? '')) throw new Refusal('This pin is not on the board.');
 

@@ -94,10 +94,13 @@ test('the cookie that a call leaves reads files while the right to them lasts, a
   const answer = await fetch(service.url + callPath('QZ_Any', 'call'), { method: 'POST', headers: proofOf(bert) });
   const [cookie = ''] = answer.headers.get('set-cookie')?.split(';') ?? [];
   expect(cookie).not.toContain(bert.password);
-  expect(await read('images/seen', { cookie })).toEqual([200, 'image/gif', picture]);
+  const shown = { cookie, referer: 'http://app.localhost/' };
+  expect(await read('images/seen', shown)).toEqual([200, 'image/gif', picture]);
+  for (const page of [{ referer: '' }, { referer: 'http://embed-1.localhost/' }, { referer: 'https://app.localhost.example.com/' }])
+    expect((await read('images/seen', { cookie, ...page }))[2]).toBe('Please sign in again.');
   expect(await (await fetch(`${service.url}attach`, { method: 'POST', headers: { cookie } })).text()).toBe('Please sign in again.');
   service.inside.database.run('DELETE FROM projectMembers WHERE userid = ?', bert.username);
-  expect((await read('images/seen', { cookie }))[2]).toBe('You have no access to this project.');
+  expect((await read('images/seen', shown))[2]).toBe('You have no access to this project.');
   service.inside.accounts.signOut(bert);
-  expect((await read('images/seen', { cookie }))[2]).toBe('Please sign in again.');
+  expect((await read('images/seen', shown))[2]).toBe('Please sign in again.');
 });

@@ -2,6 +2,7 @@ import type { FastifyReply } from 'fastify';
 import { pagePolicy } from '../../../contract/page-policy.ts';
 import type { PublicSpace, PublicView } from '../../../contract/records/SharingRecord.ts';
 import { text } from '../../../contract/shapes.ts';
+import { greet, guestOf } from '../../base/guest.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
 import { sendPage } from '../../base/send-page.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -17,7 +18,10 @@ const view = (isEmbedded: boolean) =>
       const links = service.use(PublicLinks);
       const project = links.find(slug);
       if (!project) return show(service, reply.code(404), 'link-gone.html');
-      if (!links.visit(project.id, request.headers.cookie)) return show(service, reply, 'link-key.html');
+      if (!links.visit(project.id, request.headers.cookie)) {
+        greet(reply, request);
+        return show(service, reply, 'link-key.html');
+      }
       const { id, company, urlview, drawingType, projectType } = project;
       const editor = drawingType === 'mindcove' ? 'mindcove-editorview.html' : 'editor.html';
       return show(service, reply, projectType.startsWith('design') ? 'designview.html' : editor, {
@@ -88,10 +92,10 @@ export const publicPages: Manager['paths'] = {
 
   'POST /unlock': form(
     { id: text, key: text },
-    anybody(async (service, { id: slug, key, reply }) => {
+    anybody(async (service, { id: slug, key, reply }, _caller, cookies) => {
       const links = service.use(PublicLinks);
       const project = links.find(slug);
-      const cookie = project && (await links.unlock(project.id, key.trim()));
+      const cookie = project && (await links.unlock(project.id, key.trim(), guestOf(cookies)));
       if (!cookie) throw new Refusal('This is not the key of this link.');
       // Partitioned, it also serves the frame of an embed, on that site alone.
       reply.header('Set-Cookie', `${cookie}; Path=/; HttpOnly; Secure; SameSite=None; Partitioned`);

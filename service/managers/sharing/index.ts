@@ -3,6 +3,7 @@ import { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionSha
 import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import { QZ_UserManager } from '../../../contract/managers/QZ_UserManager.ts';
 import { text } from '../../../contract/shapes.ts';
+import { guestOf } from '../../base/guest.ts';
 import { answer, anybody, form, inProject, inSpace, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { Members, memberTables, type Shared } from './Members.ts';
@@ -63,12 +64,15 @@ export default {
     /** Makes the account of the invited address. One that was made meanwhile must be the user's own. */
     'POST /join': form(
       { key: text, firstName, lastName: lastName.default(''), password: newPassword },
-      anybody(async (service, { key, ...account }) => {
+      anybody(async (service, { key, ...account }, _caller, cookies) => {
         const { accounts } = service;
         const members = service.use(Members);
         const username = members.invitedBy(key);
         if (!username) throw new Refusal('This invitation was used, withdrawn or replaced: ask for a new one.');
-        if (!(await accounts.signUp({ ...account, username })) && !(await accounts.checkPassword(username, account.password)))
+        if (
+          !(await accounts.signUp({ ...account, username })) &&
+          !(await accounts.checkPassword(username, account.password, guestOf(cookies)))
+        )
           throw new Refusal(`There is an account for ${username} already: enter its password.`);
         accounts.markVerified(username);
         members.accept(accounts.username(username) ?? username);

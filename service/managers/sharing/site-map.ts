@@ -2,6 +2,7 @@ import { Parser } from 'htmlparser2';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Edit, SavedPosition } from '../../../contract/rooms/edits.ts';
 import { reorder, treeReordering } from '../../../contract/rooms/reorder.ts';
+import { shallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 
@@ -29,7 +30,7 @@ function readSiteMap(xml: string): SiteMap {
     // A second page of one id must not pass for the first.
     pages.set(pages.has(eid) ? `${eid} ${pages.size}` : eid, { name: pagename ?? '', parent: parentpage });
   };
-  new Parser({ onopentag }, { xmlMode: true, lowerCaseTags: true, lowerCaseAttributeNames: true }).end(xml);
+  new Parser(shallow({ onopentag }), { xmlMode: true, lowerCaseTags: true, lowerCaseAttributeNames: true }).end(xml);
   return pages;
 }
 

@@ -3,6 +3,7 @@ import type { DBComponentRecord } from '../../../contract/records/SavedComponent
 import { boardMode } from '../../../contract/store.ts';
 import type { TeamFields, TeamTemplateRow } from '../../../contract/team-templates.ts';
 import type { Caller } from '../../base/Caller.ts';
+import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
@@ -88,7 +89,8 @@ export class TeamTemplates {
 async function toPreview(base64: string): Promise<Buffer> {
   const { default: sharp } = await import('sharp');
   try {
-    return await sharp(Buffer.from(base64, 'base64')).resize(1280, 800, { fit: 'inside', withoutEnlargement: true }).webp().toBuffer();
+    const picture = sharp(Buffer.from(base64, 'base64')).resize(1280, 800, { fit: 'inside', withoutEnlargement: true });
+    return await withPicture(() => picture.webp().toBuffer());
   } catch {
     throw new Refusal('The picture of the template cannot be read.');
   }

@@ -21,6 +21,8 @@ const onlyOwner = 'Only the owner can change this vote.';
 
 const guarded = new Set([...ownersOwn, ...Object.values(tallyRules).flatMap(({ name, list = name }: TallyRules) => [name, list])]);
 
+const mostPages = 8;
+
 /** Who does something, and on which page. */
 interface Place {
   readonly project: ProjectRecord;
@@ -37,6 +39,8 @@ interface History {
 
 /** Holds polls and other votes to their rules, whatever a window sends. One that is new to a page is a copy, and is taken as it comes. */
 export class VoteGuard {
+  private readonly lastRead = new Map<string, { xml: string; ballots: readonly Ballot[] }>();
+
   constructor(private readonly service: Service) {}
 
   /** Refuses the change, or notes its votes. An act gets its true whole text, which versions that know no acts believe. */
@@ -84,7 +88,18 @@ export class VoteGuard {
 
   private standing({ project, pageid }: Place): Map<string, Ballot> {
     const { pages, edits } = this.service;
-    return ballotsAfter(pages.find(project, pageid)?.data ?? '', edits.unsaved(project.id, pageid).edits);
+    return ballotsAfter(this.read(pageid, pages.find(project, pageid)?.data ?? ''), edits.unsaved(project.id, pageid).edits);
+  }
+
+  /** A page that people vote on is read once, and not for each vote. */
+  private read(pageid: string, xml: string): readonly Ballot[] {
+    const known = this.lastRead.get(pageid);
+    const ballots = known?.xml === xml ? known.ballots : readBallots(xml);
+    this.lastRead.delete(pageid);
+    this.lastRead.set(pageid, { xml, ballots });
+    const [oldest = ''] = this.lastRead.keys();
+    if (this.lastRead.size > mostPages) this.lastRead.delete(oldest);
+    return ballots;
   }
 
   /** It begins with what the page holds of the widget, or else with the widget itself. */

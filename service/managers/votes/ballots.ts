@@ -2,6 +2,7 @@ import { Parser } from 'htmlparser2';
 import type { Change, CopiedItem } from '../../../contract/rooms/changes.ts';
 import type { Edit } from '../../../contract/rooms/edits.ts';
 import { readTally, type Tally, type TallyRules, tallyAfter, tallyRules } from '../../../contract/rooms/tally.ts';
+import { shallow } from '../../base/shallow.ts';
 
 /** A widget that collects votes, as far as the service looks into it. */
 export interface Ballot {
@@ -44,7 +45,11 @@ export function readBallots(xml: string): Ballot[] {
     if (property.name === ballot?.rules.name) ballot.spans.push([property.start, parser.endIndex + 1]);
     property = undefined;
   };
-  const parser = new Parser({ onopentag, ontext, onclosetag }, { xmlMode: true, lowerCaseTags: true, lowerCaseAttributeNames: true });
+  const parser = new Parser(shallow({ onopentag, ontext, onclosetag }), {
+    xmlMode: true,
+    lowerCaseTags: true,
+    lowerCaseAttributeNames: true,
+  });
   parser.end(xml);
   return ballots;
 }
@@ -56,8 +61,8 @@ export function addedBy(change: Change): Ballot[] {
 }
 
 /** Those of a saved text after the edits that it lacks, by their `cid`. */
-export function ballotsAfter(xml: string, edits: readonly Edit[]): Map<string, Ballot> {
-  const ballots = new Map(readBallots(xml).map((ballot) => [ballot.cid, ballot]));
+export function ballotsAfter(saved: readonly Ballot[], edits: readonly Edit[]): Map<string, Ballot> {
+  const ballots = new Map(saved.map((ballot) => [ballot.cid, { ...ballot, properties: new Map(ballot.properties) }]));
   for (const edit of edits) {
     const change = edit.cmd === 'changesync' && edit.changeobj;
     if (!change) continue;

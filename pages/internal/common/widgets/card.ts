@@ -28,7 +28,7 @@ export function card({ name, detail, picture, icon: iconName, tools }: CardConte
 
 /** One that cannot be fetched, as when another tool's address has expired, leaves its place plain. */
 export const cardImage = (address: string): TemplateResult =>
-  html`<img src=${address} alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" @load=${showIfWhole} @error=${showIfWhole} />`;
+  html`<img src=${address} alt="" loading="lazy" decoding="async" @load=${showIfWhole} @error=${showIfWhole} />`;
 
 function showIfWhole({ type, target }: Event): void {
   (target as HTMLElement).style.visibility = type === 'error' ? 'hidden' : '';

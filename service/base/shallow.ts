@@ -1,0 +1,27 @@
+import { DomHandler, type Handler, Parser, type ParserOptions } from 'htmlparser2';
+import { Refusal } from '../Refusal.ts';
+
+/** No drawing, feed or page of the web nests deeper; a parser takes the square of the depth. */
+const deepest = 1000;
+
+/** For every parser that reads what others wrote: refuses markup that nests without end. */
+export function shallow<Handling extends Partial<Handler>>(handler: Handling): Handling {
+  const { onopentag, onclosetag } = handler;
+  let depth = 0;
+  handler.onopentag = (...tag) => {
+    if (++depth > deepest) throw new Refusal('This text is nested too deeply.');
+    onopentag?.apply(handler, tag);
+  };
+  handler.onclosetag = (...tag) => {
+    depth--;
+    onclosetag?.apply(handler, tag);
+  };
+  return handler;
+}
+
+/** The document of a text. */
+export function parseShallow(text: string, options?: ParserOptions): DomHandler['root'] {
+  const handler = shallow(new DomHandler());
+  new Parser(handler, options).end(text);
+  return handler.root;
+}
