@@ -124,9 +124,10 @@ export const layerChanges = {
     { copies, group, at }: { copies: unknown; group?: string; at?: { readonly x: number; readonly y: number } },
   ): readonly string[] {
     const page = pageOf(document);
-    if (!page || !Array.isArray(copies)) return [];
+    const { els } = Object(copies);
+    if (!page || !Array.isArray(els)) return [];
     const seen = new Set(document.pages.flatMap(({ els }) => els.map(({ id }) => id)));
-    const added = copies.flatMap((copy) => cleanEl({ ...Object(copy), id: undefined }, seen) ?? []);
+    const added = els.flatMap((copy) => cleanEl({ ...Object(copy), id: undefined }, seen) ?? []);
     const beside = Math.round(Math.min(page.w, page.h) * 0.02) || 10;
     const way = at ? wayTo(added, at) : { x: beside, y: beside };
     const groups = new Map<string, string>();

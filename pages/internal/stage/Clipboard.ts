@@ -18,11 +18,10 @@ export class Clipboard<Document> {
     for (const type of ['copy', 'cut', 'paste'] as const) addEventListener(type, hear, { signal: stage.lifetime, capture: true });
   }
 
-  /** The selected records, as the drawing stores them. */
-  get copies(): readonly object[] | undefined {
+  /** What is selected, as the drawing stores it. */
+  get copies(): object | undefined {
     const { scene, work, selection } = this.stage;
-    const records = selection.parts.flatMap(({ id }) => scene.recordOf(work.document, id) ?? []);
-    return records.length > 0 ? records : undefined;
+    return selection.things.length > 0 ? scene.copy(work.document, selection.ids) : undefined;
   }
 
   /** Puts copies beside what they were made of, or with their middle at this place, and selects them. */

@@ -66,6 +66,8 @@ export interface Scene<Document> {
   readonly edits: Edits<Document>;
   /** The stored record of a thing, which the steps of a gesture put back. */
   recordOf(document: Document, id: string): object | undefined;
+  /** What the clipboard holds of these things, in the form that `paste` takes. */
+  copy(document: Document, ids: readonly string[]): object;
   /** Stands before copies in the clipboard, so that only drawings of this kind take them. */
   readonly clipTag: string;
 }

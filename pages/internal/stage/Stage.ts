@@ -53,6 +53,8 @@ export class Stage<Document = unknown> {
     this.writing = new Writing(this);
     this.clipboard = new Clipboard(this);
     this.commands = new Commands(this);
+    // Handles stand where they show.
+    addEventListener('scroll', () => this.redraw(), { signal: this.lifetime, capture: true, passive: true });
     followPointer(this);
     followKeys(this);
     this.show(work.document);
@@ -171,6 +173,8 @@ export class Stage<Document = unknown> {
 
   private draw(): void {
     const { matches, isComplete } = this.guides.shown;
+    // The zoom of the canvas is no part of the drawing, so a line that keeps its width on the screen must be told.
+    this.tools.style.setProperty('--stage-px', `${this.view.px(1)}px`);
     render(overlay(this, matches), this.tools);
     if (!isComplete) this.redraw();
     this.events.dispatchEvent(new Event('drawn'));

@@ -46,6 +46,8 @@ export class Writing<Document> {
     wakeShortcuts();
     // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
     const text = field.innerText.replace(/\n$/, '');
+    // The field goes, and with it the keys would go to the page.
+    if (field.contains(document.activeElement)) stage.focus();
     if (text !== this.before && stage.scene.find(id)) stage.change('write', { id, text });
     stage.scene.show(stage.work.document);
     stage.redraw();
@@ -65,7 +67,6 @@ export class Writing<Document> {
     event.preventDefault();
     event.stopPropagation();
     this.end();
-    this.stage.focus();
   }
 
   /** The controls around the stage belong to the text. */

@@ -44,7 +44,8 @@ export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint)
 
 /** The lines of the ground and of all that shows and is not among these things. */
 export function snappingBeside<Document>({ scene, view, selection }: Stage<Document>, ids: readonly string[]): Snapping {
-  const held = new Set(ids);
+  // What is attached to them moves too.
+  const held = new Set([...ids, ...(scene.attachedTo?.(ids) ?? [])]);
   const all = selection.partsOf(scene.childrenOf().map(({ id }) => id));
   const others = all.filter((thing: Thing) => !thing.isHidden && !held.has(thing.id));
   return new Snapping([scene.ground, ...others.map(uprightBox)], view.px(reach), []);

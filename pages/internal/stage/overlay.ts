@@ -13,7 +13,7 @@ export function overlay<Document>(stage: Stage<Document>, [across, down]: Matche
   const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
   const [pointed, written] = [hovered, writing.id].map((id) => (id === undefined ? undefined : scene.find(id)));
   return svg`
-    ${group ? outline(group, 'is-open') : nothing}${pointed ? outline(pointed, 'is-hovered') : nothing}
+    ${outline({ ...scene.ground, angle: 0 }, 'is-ground')}${group ? outline(group, 'is-open') : nothing}${pointed ? outline(pointed, 'is-hovered') : nothing}
     ${stage.mode?.marks() ?? nothing}
     <g style=${way ? `translate: ${way.x}px ${way.y}px` : nothing}>${selected(stage)}</g>
     ${band ? outline({ ...band, angle: 0 }, 'is-band') : nothing}

@@ -12,25 +12,36 @@ const slack = 3;
 
 export function followPointer<Document>(stage: Stage<Document>): void {
   const { element, lifetime: signal } = stage;
-  element.addEventListener('pointerdown', (event) => press(stage, event), { signal });
+  let isHolding = false;
+  const hold = (event: PointerEvent) => {
+    isHolding = press(stage, event);
+  };
+  element.addEventListener('pointerdown', hold, { signal });
+  // A finger moves what it lies on, and beside that it scrolls the board.
+  element.addEventListener('touchmove', (event) => isHolding && event.preventDefault(), { signal, passive: false });
   element.addEventListener('dblclick', (event) => open(stage, event), { signal });
   element.addEventListener('pointerleave', () => stage.hover(undefined), { signal });
 }
 
-function press<Document>(stage: Stage<Document>, event: PointerEvent): void {
-  // The middle button moves the view, and the right one opens a menu.
-  if (event.button !== 0 || stage.writing.has(event.target)) return;
+/** Answers whether it holds something. */
+function press<Document>(stage: Stage<Document>, event: PointerEvent): boolean {
+  // The middle button moves the view, the right one opens a menu, and a second finger zooms.
+  const isSecondFinger = event.pointerType === 'touch' && !event.isPrimary;
+  if (event.button !== 0 || isSecondFinger || stage.writing.has(event.target)) return false;
   event.stopPropagation();
   stage.writing.end();
   stage.focus();
-  const { start, click } = actionOf(stage, event);
+  const { start, click, isMarking = false } = actionOf(stage, event);
   runGesture(event, stage.lifetime, start, click);
+  return !isMarking;
 }
 
 interface Action {
   /** What was pressed stays under the pointer, so it begins at the press and not where the pointer was first seen to move. */
   start(): Gesture;
   click?(): void;
+  /** It holds nothing, and draws a marquee. */
+  readonly isMarking?: boolean;
 }
 
 /** A press selects; what follows depends on what it holds. */
@@ -51,8 +62,10 @@ function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action
   const isTaken = target !== undefined && !target.isLocked && !isAdding && !isHeld;
   const wasAlone = selection.ids.length === 1 && selection.ids[0] === target?.id;
   if (isTaken) selection.select([target.id]);
+  const isMarking = !(isHeld || isTaken) || selection.movable.length === 0;
   return {
-    start: () => ((isHeld || isTaken) && selection.movable.length > 0 ? startMoving(stage, event) : startMarking(stage, event, isAdding)),
+    isMarking,
+    start: () => (isMarking ? startMarking(stage, event, isAdding) : startMoving(stage, event)),
     click() {
       if (target && isAdding) selection.toggle(target.id);
       else if (target && wasAlone && selection.openGroup === undefined && !target.isLocked) writing.start(target.id);

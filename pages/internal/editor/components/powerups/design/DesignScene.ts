@@ -4,6 +4,7 @@ import {
   type DesignElement,
   type DesignPage,
   groupId,
+  membersOf,
   pageOf,
   routeConnector,
   scaleElement,
@@ -16,6 +17,7 @@ import type { Stage } from '../../../../stage/Stage.ts';
 import type { Side } from '../../../../stage/sides.ts';
 import { Cropping } from './Cropping.ts';
 import { arranged } from './drawing/page.ts';
+import { SHAPES } from './drawing/shapes.ts';
 import { fitTextHeights, layoutText, textHeight } from './drawing/text/layout.ts';
 import { lettering } from './lettering.ts';
 
@@ -60,7 +62,13 @@ export class DesignScene implements Scene<DesignDocument> {
   /** Brings these elements to their place on the page, and answers those that show. */
   private arrange(page: DesignPage, ids: ReadonlySet<string>): DesignElement[] {
     const before = new Map(this.elements.map((element) => [element.id, element]));
-    const els = page.els.map((element) => (ids.has(element.id) ? structuredClone(element) : (before.get(element.id) ?? element)));
+    // What is only moved is not drawn anew, but its connectors go where it is now.
+    const placed = (element: DesignElement): DesignElement => {
+      const { x, y } = element;
+      const old = before.get(element.id) ?? element;
+      return isConnector(element) || (old.x === x && old.y === y) ? old : { ...old, x, y };
+    };
+    const els = page.els.map((element) => (ids.has(element.id) ? structuredClone(element) : placed(element)));
     const changed = els.filter(({ id }) => ids.has(id));
     this.page = { ...page, els };
     fitTextHeights({ els: changed });
@@ -98,6 +106,10 @@ export class DesignScene implements Scene<DesignDocument> {
 
   recordOf(document: DesignDocument, id: string): object | undefined {
     return pageOf(document)?.els.find((element) => element.id === id);
+  }
+
+  copy(document: DesignDocument, ids: readonly string[]): object {
+    return { els: membersOf(pageOf(document)?.els ?? [], ids) };
   }
 
   /** The height of a text follows its words; its middle stays where it was going. */
@@ -166,16 +178,25 @@ function listThings(elements: readonly DesignElement[]) {
   return { things, top };
 }
 
+const isConnector = (element: DesignElement) => element.type === 'line' && (element.from !== undefined || element.to !== undefined);
+
 const boxOf = ({ x, y, w, h, rot = 0 }: DesignElement) => ({ x, y, width: w, height: h, angle: rot });
 
 function thingOf(element: DesignElement): Thing {
   const { id, type, g, name, hidden = false, lock = false } = element;
-  const isConnector = type === 'line' && (element.from !== undefined || element.to !== undefined);
   return {
-    ...{ id, label: labels[type], kind: type, icon: icons[type], ...boxOf(element), isHidden: hidden, isLocked: lock },
+    ...{
+      id,
+      label: type === 'shape' ? (SHAPES[element.shape]?.label ?? labels.shape) : labels[type],
+      kind: type,
+      icon: icons[type],
+      ...boxOf(element),
+      isHidden: hidden,
+      isLocked: lock,
+    },
     ...(name && { name }),
     ...(g && { parent: groupId(g) }),
-    ...(type === 'line' && { isLine: true, sides: ['WW', 'EE'], isBound: isConnector }),
+    ...(type === 'line' && { isLine: true, sides: ['WW', 'EE'], isBound: isConnector(element) }),
     ...(type === 'text' && { words: element.text, isScaled: true, sides: element.curve ? textSides.slice(0, 4) : textSides }),
   };
 }

@@ -76,10 +76,12 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
             ? document.elementFromPoint(...from)?.closest('.stage-tools') === null
             : grabbed === document.elementFromPoint(...from);
         const isOutwards = Math.cos(Math.atan2(y, x) - Math.atan2(30, 40) - ((angle + (boxes[thing]?.rot ?? 0)) * Math.PI) / 180) > 0.9;
+        const under = document.elementsFromPoint(...from);
         await pull(from, to, { altKey: true });
-        // Of things that lie over each other, the press takes the topmost.
+        // Of things that lie over each other, the press takes the topmost; it may also take one that it has just missed.
         const held = what === 'move' ? `[data-id="${stage.selection.ids[0]}"]` : grip;
-        if (isReached && (what === 'move' || (what === 'SE' && isOutwards)))
+        const isHit = under.some((element) => element.closest(held));
+        if (isReached && isHit && (what === 'move' || (what === 'SE' && isOutwards)))
           expect(
             document.elementsFromPoint(...to).some((element) => element.closest(held)),
             `${what} b${thing} by ${x}, ${y}`,
@@ -251,6 +253,28 @@ test('what a co-editor changes while one drags stays, and what they delete is no
   const steps = state.undo.length;
   await dragWhile(() => store((document) => document.pages[0]?.els.shift()));
   expect([state.undo.length, element('b0')]).toEqual([steps, undefined]);
+});
+
+test('a connector goes along with what it holds, which does not line up with it', async () => {
+  const line = { id: 'l', type: 'line', from: 'a', to: 'b', sw: 2 };
+  const { element } = stageAtHand([box('a', 40, 50), box('b', 200, 50), line]);
+  const from = thingAt('a');
+  const lineX = () => document.querySelector('[data-id="l"]')?.getBoundingClientRect().x ?? 0;
+  const send = (type: string, [clientX, clientY]: Place) =>
+    document.elementFromPoint(clientX, clientY)?.dispatchEvent(new PointerEvent(type, { clientX, clientY, bubbles: true }));
+  send('pointerdown', from);
+  send('pointermove', plus(from, 50, 4));
+  expect(lineX()).toBeCloseTo(thingAt('a')[0] + 24);
+  send('pointerup', plus(from, 50, 4));
+  expect(element('a')).toMatchObject({ x: 90, y: 50 });
+});
+
+test('whoever writes in a text that a co-editor deletes has the keys of the stage again', async () => {
+  const { stage, store, state, holder } = stageAtHand([{ id: 't', type: 'text', text: 'Hello', x: 10, y: 10, w: 200, size: 20 }]);
+  stage.open('t');
+  stage.writing.field.textContent = 'Hello there';
+  store((document) => document.pages[0]?.els.pop());
+  expect([document.activeElement, state.undo.length]).toEqual([holder, 0]);
 });
 
 test('arrow keys move the selection in one step until they are released', () => {

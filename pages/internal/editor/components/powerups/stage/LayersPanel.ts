@@ -63,9 +63,12 @@ export class LayersPanel {
   }
 
   content(): unknown {
+    const { tree } = this;
+    const isFound = ({ item }: { item: Row }) => tree.filter?.(item) ?? true;
+    const note = tree.items.length === 0 ? 'Nothing lies here yet.' : tree.flat().some(isFound) ? '' : 'No layer found.';
     return [
       html`<div class="qz-side-tools">${searchField('Search layers', { value: this.search, write: (text) => this.find(text) })}</div>`,
-      this.tree.items.length > 0 ? this.tree.element : html`<p class="qz-quiet stage-panel-note">Nothing lies here yet.</p>`,
+      note ? html`<p class="qz-quiet stage-panel-note">${note}</p>` : tree.element,
     ];
   }
 
@@ -136,6 +139,7 @@ export class LayersPanel {
     const isFound = ({ thing }: Row) =>
       [thing.name, thing.label, thing.words, thing.kind].filter(Boolean).join(' ').toLowerCase().includes(words);
     this.tree.filter = words ? isFound : undefined;
+    this.stage.redraw();
   }
 
   private marks({ thing }: Row): unknown {

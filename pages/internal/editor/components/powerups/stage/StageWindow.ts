@@ -137,8 +137,16 @@ export class StageWindow {
       layers.follow();
       panels.get('layers')?.draw(layers.content(), layers.tools());
     }
-    panels.get('properties')?.draw(html`<div class="qz-scroll">${placeSection(stage)}${filling.properties?.()}</div>`);
+    panels.get('properties')?.draw(this.properties());
     this.placePanels();
+  }
+
+  private properties(): unknown {
+    const { stage, filling } = this;
+    const own = filling.properties?.();
+    if (!own && stage.selection.things.length === 0)
+      return html`<p class="qz-quiet stage-panel-note">Select something to change it here.</p>`;
+    return html`<div class="qz-scroll">${placeSection(stage)}${own}</div>`;
   }
 
   private selectionTools(): unknown {

@@ -1,0 +1,98 @@
+import '../../../../../styles/index.css';
+import { expect, test } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { getDockedBar } from '../../../../common/utils/canvas-layout.ts';
+import { canvasAtHand, nextFrame } from '../../../testing/canvas-at-hand.ts';
+import type { QZ_Design_ID } from '../design/QZ_Design_ID.ts';
+
+const box = (id: string, x: number, y: number, more: object = {}) => ({ id, type: 'shape', x, y, w: 100, h: 80, ...more });
+const els = [
+  ...[box('a', 60, 60), box('b', 300, 60), box('c', 60, 300, { g: 'g' }), box('d', 200, 320, { g: 'g', name: 'Sun' })],
+  { id: 't', type: 'text', text: 'Hello there', x: 300, y: 500, w: 400, size: 60 },
+];
+
+/** Somebody works inside a design; places are those of its drawing. */
+async function openDesign() {
+  await screen.viewport(1280, 800);
+  const { editor, page, add, doubleClick, drag } = await canvasAtHand();
+  const design = await add<QZ_Design_ID>('QZ_Design_ID', {
+    ecoordinates: { x: 300, y: 60 },
+    designData: encodeDocument({ pages: [{ w: 1080, h: 1080, els }] }),
+  } as never);
+  await nextFrame();
+  editor.showBox({ x: 0, y: 0, width: 900, height: 640 });
+  const at = (x: number, y: number) => ({ x: 300 + x / 2, y: 60 + y / 2 });
+  await doubleClick(at(900, 900));
+  await expect.poll(() => design.stage).toBeTruthy();
+  await nextFrame();
+  const element = (id: string) => design.document?.pages[0]?.els.find((each) => each.id === id);
+  return { editor, page, design, at, drag, doubleClick, element, selected: () => design.stage?.selection.ids };
+}
+
+const tools = screen.getByRole('toolbar', { name: 'Design tools' });
+const layers = screen.getByRole('region', { name: 'Layers' });
+const properties = screen.getByRole('region', { name: 'Properties' });
+const row = (name: string) => layers.getByRole('treeitem', { name, exact: true });
+
+test('the tools are there while somebody is inside, and keys right after a click are about the things', async () => {
+  const { editor, page, design, at, drag, selected } = await openDesign();
+  expect(getDockedBar()).toBe(tools.element());
+  await drag(at(110, 100));
+  expect(selected()).toEqual(['a']);
+  await userEvent.keyboard('{Control>}d{/Control}');
+  expect([design.document?.pages[0]?.els.length, page.childComponents.data.length]).toEqual([6, 1]);
+  await userEvent.keyboard('{Delete}{Control>}z{/Control}');
+  expect([design.document?.pages[0]?.els.length, page.childComponents.data.length]).toEqual([6, 1]);
+  await userEvent.keyboard('{Tab}');
+  expect(tools.element().contains(document.activeElement)).toBe(true);
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Escape}');
+  expect([editor.inside, editor.selectedItems]).toEqual([null, [design]]);
+  await expect.poll(() => [getDockedBar(), document.querySelector('.stage-toolbar, .stage-bar')]).toEqual([undefined, null]);
+});
+
+test('the properties follow the selection, outlast what they open, and close with a press beside the design', async () => {
+  const { at, drag, element } = await openDesign();
+  await drag(at(110, 100));
+  await tools.getByRole('button', { name: 'Properties' }).click();
+  const width = properties.getByRole('spinbutton', { name: 'W', exact: true });
+  await width.fill('150');
+  await userEvent.keyboard('{Enter}');
+  expect(element('a')?.w).toBe(150);
+  await drag(at(400, 530));
+  await expect.element(width).toHaveValue(400);
+  await screen.getByRole('toolbar', { name: 'Selection' }).getByRole('button', { name: 'Align' }).click();
+  await screen.getByRole('menuitem', { name: 'Align Right' }).click();
+  expect(element('t')?.x).toBe(680);
+  await expect.element(width).toBeVisible();
+  await drag({ x: 200, y: 500 });
+  await expect.poll(() => properties.query()).toBeNull();
+});
+
+test('rows of the layers select, name and move things, and follow what is selected in the drawing', async () => {
+  const { design, at, drag, doubleClick, element, selected } = await openDesign();
+  await tools.getByRole('button', { name: 'Layers' }).click();
+  await row('Text').click();
+  await row('Rectangle')
+    .last()
+    .click({ modifiers: ['Shift'] });
+  expect(selected()).toEqual(['t', 'group:g', 'b', 'a']);
+  await row('Text').click();
+  await userEvent.keyboard('{Enter}  Headline {Enter}');
+  expect(element('t')?.name).toBe('Headline');
+  await row('Headline').dblClick();
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}{Enter}');
+  expect(element('t')?.name).toBeUndefined();
+
+  await layers.getByRole('button', { name: 'Close all groups' }).click();
+  await expect.poll(() => row('Sun').query()).toBeNull();
+  await doubleClick(at(250, 360));
+  expect(selected()).toEqual(['d']);
+  await expect.element(row('Sun')).toHaveAttribute('aria-selected', 'true');
+
+  await row('Text').dropTo(row('Group'));
+  expect(design.document?.pages[0]?.els.map(({ id, g }) => `${id}${g ?? ''}`)).toEqual(['a', 'b', 'cg', 'dg', 'tg']);
+  await drag(at(900, 900));
+  await layers.getByRole('searchbox').fill('hello');
+  await expect.poll(() => layers.getByRole('treeitem').all().length).toBe(2);
+});
