@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { createServer, type ViteDevServer } from 'vite';
 import { findBrowser } from '../../scripts/browser.mjs';
+import { drawingData } from '../../scripts/drawing-data.mjs';
 import type { Hands } from './window.ts';
 
 const root = join(import.meta.dirname, '../..');
@@ -17,7 +18,8 @@ export class Stage {
     const optimizeDeps = { entries: ['tests/co-editing/window.ts'] };
     const listen = { host: '127.0.0.1', port: 0, hmr: false, watch: null } as const;
     const cacheDir = join(root, '.cache', 'co-editing');
-    const vite = await createServer({ root, cacheDir, configFile: false, logLevel: 'error', optimizeDeps, server: listen });
+    const plugins = [drawingData()];
+    const vite = await createServer({ root, cacheDir, configFile: false, logLevel: 'error', optimizeDeps, plugins, server: listen });
     await vite.listen();
     const names = `--host-resolver-rules=MAP app.localhost:80 ${new URL(vite.resolvedUrls?.local[0] ?? '').host}`;
     return new Stage(vite, await chromium.launch({ executablePath: findBrowser(), args: [names] }));

@@ -81,6 +81,20 @@ export class Windows {
     return Promise.all(this.pages.map((page) => page.evaluate(() => hands.state())));
   }
 
+  /** The elements of the page that not all windows have, and what `findUnfit` finds in the first of them. */
+  async differences(findUnfit: () => string[]): Promise<string[]> {
+    await this.quiet();
+    const pages = (await this.states()).map(([page = '']) => page.split('><'));
+    const unfit = (await this.pages[0]?.evaluate(findUnfit)) ?? [];
+    return [...pages.flatMap((page) => page.filter((element, index) => pages.some((other) => other[index] !== element))), ...unfit];
+  }
+
+  /** The elements of the first page that the service does not have so. A save that crosses an edit is refused, and tried again a little later. */
+  async unsaved(): Promise<string[] | undefined> {
+    const saved = (await this.saved('first'))[0]?.data?.split('><') ?? [];
+    return (await this.states())[0]?.[0]?.split('><').filter((element, index) => element !== saved[index]);
+  }
+
   /** A page and the project as the service has them. */
   saved(eid: string) {
     const { id, company } = this.project;

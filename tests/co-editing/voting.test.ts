@@ -14,6 +14,11 @@ const vote = (page: Page, option: number) =>
     option,
   );
 
+const unfitWidgets = () =>
+  ((hands.main.editorController.page?.childComponents.data ?? []) as unknown as Widget[])
+    .filter((widget) => widget.followsContent && Math.abs((widget.naturalSize()?.height ?? widget.height) - widget.height) >= 5)
+    .map(({ cid }) => cid);
+
 const votesIn = (page: Page) =>
   page.evaluate(() => String(hands.main.editorController.page?.getComponentByCID('poll')?.e2xml.settings.properties.votesJson));
 
@@ -97,25 +102,8 @@ test('whatever an owner, an editor and a reviewer do to widgets at once, all win
     else await windows.pages[1]?.evaluate(() => hands.main.editorController.saveProject());
     await Promise.all(using);
     // Heights follow a frame later.
-    await expect.poll(() => differences(windows), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+    await expect.poll(() => windows.differences(unfitWidgets), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
   }
   await owner.evaluate(() => hands.main.editorController.saveProject());
-  // A save that crosses an edit is refused, and tried again a little later.
-  const unsaved = async () => {
-    const saved = (await windows.saved('first'))[0]?.data?.split('><') ?? [];
-    return (await windows.states())[0]?.[0]?.split('><').filter((element, index) => element !== saved[index]);
-  };
-  await expect.poll(unsaved, { timeout: 60_000 }).toEqual([]);
+  await expect.poll(() => windows.unsaved(), { timeout: 60_000 }).toEqual([]);
 });
-
-/** The elements of the page that not all windows have, and the widgets that are too high or too low for the owner. */
-async function differences(windows: Windows): Promise<string[]> {
-  await windows.quiet();
-  const pages = (await windows.states()).map(([page = '']) => page.split('><'));
-  const unfit = await windows.pages[0]?.evaluate(() =>
-    ((hands.main.editorController.page?.childComponents.data ?? []) as unknown as Widget[])
-      .filter((widget) => widget.followsContent && Math.abs((widget.naturalSize()?.height ?? widget.height) - widget.height) >= 5)
-      .map(({ cid }) => cid),
-  );
-  return [...pages.flatMap((page) => page.filter((element, index) => pages.some((other) => other[index] !== element))), ...(unfit ?? [])];
-}

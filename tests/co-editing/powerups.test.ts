@@ -1,0 +1,47 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { PowerUp } from '../../pages/internal/editor/components/powerups/base/PowerUp.ts';
+import { Stage } from './Stage.ts';
+import { Windows } from './Windows.ts';
+
+const stage = await Stage.build();
+afterAll(() => stage.close());
+
+const kinds = ['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline'];
+
+/** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */
+const rounds = Number(process.env.QZ_ROUNDS ?? 4);
+const firstSeed = Number(process.env.QZ_SEED ?? 1);
+
+test('whatever three people do to power-ups at once, through outages, all windows and the saved board end alike', {
+  timeout: 900_000,
+}, async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const owner = await windows.open(firstSeed);
+  await owner.evaluate(async (kinds) => {
+    const editor = hands.main.editorController;
+    for (const [index, kind] of kinds.entries()) {
+      const cid = `QZ_${kind}_ID`;
+      await editor.invokeComponent(cid, 'new_noundo', 0, index * 900, { values: { cid }, noselectcomp: true });
+    }
+    await editor.saveProject();
+  }, kinds);
+  for (const name of ['grace', 'lin'])
+    await windows.open(firstSeed + windows.pages.length, await windows.addMember(`${name}@example.com`, 'Editor'));
+  for (let round = 0; round < rounds; round++) {
+    const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(40, 'power-ups')));
+    if (round % 2) await windows.pages[round % 3]?.evaluate(() => hands.loseConnection(200));
+    else await windows.pages[1]?.evaluate(() => hands.main.editorController.saveProject());
+    await Promise.all(using);
+    await expect.poll(() => windows.differences(unfitPowerUps), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+  }
+  await owner.evaluate(() => hands.main.editorController.saveProject());
+  await expect.poll(() => windows.unsaved(), { timeout: 60_000 }).toEqual([]);
+});
+
+/** Those that cannot be read, and those that are too high or too low for what they hold. */
+const unfitPowerUps = () =>
+  (hands.main.editorController.page?.childComponents.data ?? [])
+    .filter((component): component is PowerUp => 'neededSize' in component)
+    .filter((powerUp) => !powerUp.document || Math.abs((powerUp.neededSize?.height ?? powerUp.height) - powerUp.height) >= 5)
+    .map(({ cid }) => cid);

@@ -1,0 +1,87 @@
+import type { QZ_Calendar_ID } from '../../pages/internal/editor/components/powerups/calendar/QZ_Calendar_ID.ts';
+import type { QZ_GanttChart_ID } from '../../pages/internal/editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
+import type { QZ_Kanban_ID } from '../../pages/internal/editor/components/powerups/kanban/QZ_Kanban_ID.ts';
+import type { QZ_Swimlane_ID } from '../../pages/internal/editor/components/powerups/swimlane/QZ_Swimlane_ID.ts';
+import type { QZ_Timeline_ID } from '../../pages/internal/editor/components/powerups/timeline/QZ_Timeline_ID.ts';
+import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
+import type { randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
+
+/** One thing that a user may do to the power-ups of a page, each of which has its kind as its `cid`. */
+export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof randomNumbers>): void {
+  const find = <Kind>(name: string) => page.getComponentByCID(`QZ_${name}_ID`) as Kind;
+  const [kanban, swimlane, calendar] = [find<QZ_Kanban_ID>('Kanban'), find<QZ_Swimlane_ID>('Swimlane'), find<QZ_Calendar_ID>('Calendar')];
+  const [gantt, timeline] = [find<QZ_GanttChart_ID>('GanttChart'), find<QZ_Timeline_ID>('Timeline')];
+  const [title, color] = [`Text ${next(1000)}`, pick(['#112233', '#445566', '#778899'])];
+  const oneOf = (items: readonly { readonly id: string }[] = []) => pick(items)?.id ?? '';
+  /** A place in a list, as a drag names it. */
+  const drop = (items: readonly { readonly id: string }[] = [], id = oneOf(items)) => ({
+    id,
+    before: items.slice(next(items.length + 1)).map((item) => item.id),
+  });
+
+  const ofKanban = () => {
+    const { columns = [] } = kanban.document ?? {};
+    const [list, other] = [pick(columns), pick(columns)];
+    const [columnId, cardId] = [list?.id ?? '', oneOf(list?.cards)];
+    const person = { id: `${next(9)}@example.com`, name: title };
+    pick([
+      () => kanban.change('addcard', { columnId, title }),
+      () => kanban.change('addcard', { columnId, title }),
+      () => kanban.change('movecard', { ...drop(other?.cards, cardId), listId: other?.id ?? '' }),
+      () => kanban.change('updatecard', { cardId, card: pick([{ title }, { description: title }, { assignees: [person] }]) }),
+      () => kanban.change('deletecard', { cardId }),
+      () => kanban.change('movecolumn', drop(columns)),
+      () => (columns.length < 5 ? kanban.change('addcolumn', { title }) : kanban.change('deletecolumn', { columnId })),
+      () => kanban.change('setlistcolor', { color }),
+    ])();
+  };
+  const ofSwimlane = () => {
+    const { rows = [] } = swimlane.document ?? {};
+    const rowId = oneOf(rows);
+    pick([
+      () => (rows.length < 6 ? swimlane.change('addrow', { below: rowId }) : swimlane.change('deleterow', { rowId })),
+      () => swimlane.change('moverow', drop(rows)),
+      () => swimlane.change('resizerow', { rowId, by: next(80) - 40 }),
+      () => swimlane.change('setrowtitle', { rowId, title }),
+      () => swimlane.change('setrowcolor', { color }),
+    ])();
+  };
+  const ofCalendar = () => {
+    const eventId = oneOf(calendar.document?.events);
+    const start = new Date(Date.UTC(2027, 0, next(28), 9)).toISOString();
+    pick([
+      () => calendar.change('addevent', { event: { title, start, end: start } }),
+      () => calendar.change('updateevent', { eventId, event: pick([{ title }, { start, end: start }, { color }]) }),
+      () => calendar.change('deleteevent', { eventId }),
+      () => calendar.change('settheme', { theme: pick(['dark', 'blue', 'default']) }),
+      () => calendar.change('syncical', { url: title, events: [{ id: `feed-${next(9)}`, uid: `${next(9)}`, title, start }] }),
+    ])();
+  };
+  const ofGantt = () => {
+    const { columns = [] } = gantt.document ?? {};
+    const [group, other] = [pick(columns), pick(columns)];
+    const [groupId, taskId] = [group?.id ?? '', oneOf(group?.cards)];
+    pick([
+      () => gantt.change('addtask', { groupId, title }),
+      () => gantt.change('movetask', { ...drop(other?.cards, taskId), listId: other?.id ?? '' }),
+      () => gantt.change('settaskday', { taskId, name: pick(['startDate', 'endDate']), day: `2027-03-${10 + next(20)}` }),
+      () => gantt.change('updatetask', { taskId, task: pick([{ title }, { progress: next(100) }]) }),
+      () => gantt.change('deletetask', { taskId }),
+      () => gantt.change('movegroup', drop(columns)),
+      () => (columns.length < 5 ? gantt.change('addgroup', { title }) : gantt.change('deletegroup', { groupId })),
+    ])();
+  };
+  const ofTimeline = () => {
+    const eventId = oneOf(timeline.document?.events);
+    const date = `${1900 + next(200)}`;
+    pick([
+      () => timeline.change('addevent', { event: { title, date } }),
+      () => timeline.change('updateevent', { eventId, event: pick([{ title }, { date }, { description: title }]) }),
+      () => timeline.change('deleteevent', { eventId }),
+      () => timeline.change('setlayout', { layout: pick(['horizontal', 'vertical']) }),
+    ])();
+  };
+  const goBack = () => pick([QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo])();
+  pick([ofKanban, ofSwimlane, ofCalendar, ofGantt, ofTimeline, goBack])();
+}
