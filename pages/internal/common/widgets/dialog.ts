@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '../icons.ts';
 import { focusedElement, targetOf } from '../utils/focus.ts';
+import { focusCanvas } from './canvas-focus.ts';
 
 export interface DialogOptions<Result> {
   title: string;
@@ -124,8 +125,10 @@ export class Dialog<Result> {
     this.#element.remove();
     open.splice(open.indexOf(this), 1);
     // The browser tells of the end a frame later: whoever has clicked into a text meanwhile goes on typing there.
-    const isFocusLost = open.length === 0 && document.activeElement === document.body;
-    if (isFocusLost && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
+    const isFocusLost = () => open.length === 0 && document.activeElement === document.body;
+    if (isFocusLost() && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
+    // What the dialog was opened from may have been deleted in it.
+    if (isFocusLost()) focusCanvas(document.body);
     this.#end.abort();
     showNext();
   }

@@ -131,6 +131,8 @@ test('the dialog steps, and saves only what was changed', async () => {
   await pressInDialog('Delete');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect.poll(() => [calendar.document?.events.length, document.querySelector('dialog')]).toEqual([1, null]);
+  // The event that had the focus is gone.
+  await expect.poll(() => calendar.ground.matches(':focus')).toBe(true);
 });
 
 test('"More options" stores nothing until the dialog saves', async () => {

@@ -231,7 +231,9 @@ test('two boards, one of them far away, are recoloured at once and taken back in
   const far = editor.page?.getComponentByCID('far') as unknown as QZ_Kanban_ID;
   const colors = () => [kanban, far].map(({ document }) => document?.settings.listColor);
   editor.selectItems([kanban, far]);
-  await page.getByRole('button', { name: 'List background' }).click();
+  const listBackground = page.getByRole('button', { name: 'List background' });
+  await expect.poll(() => listBackground.element().getBoundingClientRect().right).toBeLessThan(innerWidth);
+  await listBackground.click();
   await page.getByRole('textbox', { name: 'Colour code' }).fill('#abcdef');
   await userEvent.keyboard('{Enter}');
   await expect.poll(colors).toEqual(['#abcdef', '#abcdef']);
