@@ -1,22 +1,29 @@
 import { constants } from 'node:fs';
 import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
+import type { MainMessages } from '../../contract/main/main-messages.ts';
 import type { ProtocolSession } from './protocol.ts';
 
-/** Lets a browser save downloads into `folder`, each under a free name, and calls `done` with the path of each. */
-export async function receiveDownloads(browser: ProtocolSession, folder: string, done: (path: string) => void): Promise<void> {
+/** Lets a browser save downloads into `folder`, each under a free name, and tells how each has ended. */
+export async function receiveDownloads(
+  browser: ProtocolSession,
+  folder: string,
+  tell: (ended: MainMessages['download-finished']) => void,
+): Promise<void> {
   await mkdir(folder, { recursive: true });
-  const names = new Map<string, string>();
-  browser.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => names.set(guid, suggestedFilename));
+  const begun = new Map<string, { name: string; address: string }>();
+  browser.on('Browser.downloadWillBegin', ({ guid, suggestedFilename, url }) => begun.set(guid, { name: suggestedFilename, address: url }));
   browser.on('Browser.downloadProgress', async ({ guid, state }) => {
-    if (state === 'inProgress') return;
-    const name = names.get(guid);
-    names.delete(guid);
-    if (!name || state !== 'completed') return;
+    const download = state === 'inProgress' ? undefined : begun.get(guid);
+    if (!download) return;
+    const { name, address } = download;
+    begun.delete(guid);
     try {
-      done(await moveToFreeName(join(folder, guid), name));
+      if (state !== 'completed') throw new Error('The browser has given it up.');
+      tell({ address, path: await moveToFreeName(join(folder, guid), name) });
     } catch (error) {
       console.error(`The download "${name}" could not be saved:`, error);
+      tell({ address, problem: (error as Error).message });
     }
   });
   // The browser's other way, a name of its own choice, overwrites older files.

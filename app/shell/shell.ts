@@ -124,7 +124,7 @@ export class Shell extends EventEmitter {
     browser.on('close-requested', (window: AppWindow) => this.bridge.tell('close-requested', null, window.id));
     browser.on('page-loaded', (window, load) => this.emit('page-loaded', window, load));
     browser.on('foreign-address', openInSystemBrowser);
-    await receiveDownloads(browser.session, this.settings.downloadsFolder, (path) => this.bridge.tell('download-finished', { path }));
+    await receiveDownloads(browser.session, this.settings.downloadsFolder, (ended) => this.bridge.tell('download-finished', ended));
     return browser;
   }
 }

@@ -5,8 +5,8 @@ import type { PackState, UpdateState } from './updates.ts';
 export interface MainMessages {
   /** The user wants to close the window, and the page guards it. */
   'close-requested': null;
-  /** A download lies complete in the user's folder. */
-  'download-finished': { path: string };
+  /** A download lies complete in the user's folder, or has failed. `address` is where its content came from. */
+  'download-finished': { address: string } & ({ path: string } | { problem: string });
   /** An editor window goes to this page of its project, and there to a comment. */
   'show-page': { pageId: string; feedbackId?: string };
   /** An editor window opens its team chat. */

@@ -16,6 +16,9 @@ export const shell = new Proxy({} as Record<string, unknown>, {
 /** The values that all windows share, always current: `if (shared.offline.prop) …`. */
 export const shared: Readonly<SharedValues> = readSnapshot()?.values ?? structuredClone(initialSharedValues);
 
+/** The page shows in a window of the application, not in somebody's browser. */
+export const isInApplication: boolean = readSnapshot() !== undefined;
+
 /** Calls `listener` for each message of this name until the lifetime ends. */
 export function onMessage<Name extends keyof MainMessages>(
   name: Name,

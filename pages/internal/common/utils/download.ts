@@ -1,15 +1,29 @@
+import { isInApplication, onMessage } from '../shell.ts';
 import { display_ActionIndicator } from './notices.ts';
 
-/** Offers a file that the page has made. */
-export function offerDownload(file: Blob, name: string): void {
+/** Offers a file that the page has made; answers the address that it has for that. */
+export function offerDownload(file: Blob, name: string): string {
   const href = URL.createObjectURL(file);
   Object.assign(document.createElement('a'), { href, download: name }).click();
   // The browser may still be asking where to keep it.
   setTimeout(() => URL.revokeObjectURL(href), 60_000);
+  return href;
 }
 
-/** Our windows have no bar that shows a download, so the user is told. */
+/** Our windows have no bar that shows a download, so the user is told when the file is there. Other browsers tell it themselves. */
 export function downloadWithNotice(file: Blob, name: string): void {
-  offerDownload(file, name);
-  display_ActionIndicator(`${name} goes to your downloads`);
+  const address = offerDownload(file, name);
+  const heard = new AbortController();
+  if (!isInApplication) return;
+  onMessage(
+    'download-finished',
+    (ended) => {
+      if (ended.address !== address) return;
+      heard.abort();
+      // It has another name where that one was taken.
+      const isThere = 'path' in ended && `${ended.path.replace(/^.*[/\\]/, '')} goes to your downloads`;
+      display_ActionIndicator(isThere || `${name} could not be saved. Try again`);
+    },
+    heard.signal,
+  );
 }
