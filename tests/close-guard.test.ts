@@ -42,5 +42,7 @@ test('logging out waits for the answer about unsaved work, and after Cancel the 
   await draw();
   logOut().catch(() => {});
   await editor.getByRole('button', { name: 'Close', exact: true }).click();
+  await dashboard.getByText('This computer holds work that was never saved.').waitFor();
+  await dashboard.getByRole('button', { name: 'Log out' }).click();
   await app.page('signin');
 });

@@ -9,6 +9,9 @@ export const editorPermissions = {
   canDeleteRevision: 'Delete revisions',
 };
 export type EditorPermission = keyof typeof editorPermissions;
+/** What an Editor without `canChangeSiteMap` may not send to a room. */
+export const siteMapEdits = ['addPage', 'delPage', 'renamePage', 'updatePageParent'] as const;
+
 /** What is missing is allowed. */
 export type SharePermRecord = Partial<Record<EditorPermission, boolean>>;
 

@@ -1,4 +1,5 @@
 import type { MemberRecord, Role } from '../records/ProjectRecord.ts';
+import type { SharePermRecord } from '../records/SharingRecord.ts';
 import type { NumberedEdit } from './edits.ts';
 
 /** Every message of a window, sent as `sendmsg`. Some commands name their sender, which the service checks; `userOf` the connection's name always tells. */
@@ -27,7 +28,7 @@ export interface Presence {
 }
 
 /** What the user may do in the project, or why not even join. */
-export type JoinReply = { role: Role } | { refused: string };
+export type JoinReply = { role: Role; sharePerm?: SharePermRecord | null } | { refused: string };
 
 /** What the service answers a message that it takes; an edit has its number, unless the service had it already. */
 export type MessageReply = { seq?: number } | { refused: string };

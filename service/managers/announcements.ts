@@ -12,7 +12,7 @@ export default {
     ...relayAll('Reviewer', reviewerAnnouncements),
     ...relayAll('Editor', editorAnnouncements),
     artifactsignal: command('Reviewer', artifactSignal, (rooms, socket, message) => {
-      const signal = { ...message, senderCanEdit: socket.data.role !== 'Reviewer' };
+      const signal = { ...message, senderCanEdit: socket.data.right.role !== 'Reviewer' };
       rooms.relay(socket, signal, message.to === '*' ? undefined : message.to);
       return undefined;
     }),

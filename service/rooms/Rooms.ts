@@ -1,6 +1,6 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
+import { isDeepStrictEqual } from 'node:util';
 import { Server, type Socket } from 'socket.io';
-import type { Role } from '../../contract/records/ProjectRecord.ts';
 import type { Edit, SavedPosition } from '../../contract/rooms/edits.ts';
 import {
   type ClientEvents,
@@ -26,11 +26,13 @@ export interface Connection {
   /** Empty until it has joined the room of a project. */
   projectId: string;
   /** What the user could do there when the connection joined. */
-  role: Role;
+  right: JoinedRight;
   sessionID: string;
   /** The window, as it signs its edits. */
   writer: string;
 }
+
+type JoinedRight = Exclude<JoinReply, { refused: string }>;
 
 export type RoomSocket = Socket<ClientEvents, ServerEvents, object, Connection>;
 
@@ -115,7 +117,7 @@ export class Rooms {
       if (!caller) return new Error('auth_invalid');
       const isSame = ({ data }: { data: Connection }) => data.caller.user.username === caller.user.username;
       if ([...this.server.sockets.sockets.values()].filter(isSame).length >= mostConnections) return new Error('rate_limited');
-      socket.data = { caller, limit: new MessageLimit(), projectId: '', role: 'Reviewer', sessionID: '', writer: '' };
+      socket.data = { caller, limit: new MessageLimit(), projectId: '', right: { role: 'Reviewer' }, sessionID: '', writer: '' };
       return undefined;
     } catch {
       return new Error('auth_error');
@@ -146,16 +148,16 @@ export class Rooms {
     const [sessionID = ''] = name.split('#--__--#');
     const projectId = name.slice(name.lastIndexOf('/') + 1);
     if (!sessionID || name !== joinString(sessionID, caller.user.username, projectId)) throw new Refusal('You can only join as yourself.');
-    const role = this.roleOf(caller, projectId);
+    const right = this.rightOf(caller, projectId);
     const { projectId: before } = socket.data;
     if (before && before !== projectId) {
       void socket.leave(roomOf(before));
       this.tellPresence(before);
     }
-    Object.assign(socket.data, { sessionID, projectId, role });
+    Object.assign(socket.data, { sessionID, projectId, right });
     void socket.join(roomOf(projectId));
     this.tellPresence(projectId);
-    return { role };
+    return right;
   }
 
   private take(socket: RoomSocket, given: RoomMessage): MessageReply {
@@ -201,15 +203,16 @@ export class Rooms {
   }
 
   /** Everybody only looks at a project that is locked or in the trash. */
-  private roleOf(caller: Caller, projectId: string): Role {
+  private rightOf(caller: Caller, projectId: string): JoinedRight {
     const project = caller.project(projectId);
-    return project.readonly || this.service.projects.isInTrash(project) ? 'Reviewer' : project.permissionType;
+    const isClosed = project.readonly || this.service.projects.isInTrash(project);
+    return { role: isClosed ? 'Reviewer' : project.permissionType, sharePerm: project.sharePerm };
   }
 
-  private isUpToDate({ caller, projectId, role }: Connection): boolean {
+  private isUpToDate({ caller, projectId, right }: Connection): boolean {
     try {
       if (!Caller.find(this.service, caller.credentials)) return false;
-      return !projectId || this.roleOf(caller, projectId) === role;
+      return !projectId || isDeepStrictEqual(this.rightOf(caller, projectId), right);
     } catch {
       return false;
     }

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
 import { createServer, type ViteDevServer } from 'vite';
 import { findBrowser } from '../../scripts/browser.mjs';
 import { drawingData } from '../../scripts/drawing-data.mjs';
@@ -25,9 +25,9 @@ export class Stage {
     return new Stage(vite, await chromium.launch({ executablePath: findBrowser(), args: [names] }));
   }
 
-  /** An editor window without a project, which will show its page "first", in a browser profile of its own. */
-  async openWindow(given: { service: string; user: string; seed: string; drawingType?: string }): Promise<Page> {
-    const page = await (await this.browser.newContext()).newPage();
+  /** An editor window without a project, which will show its page "first", in a browser profile of its own or that of an earlier window. */
+  async openWindow(given: { service: string; user: string; seed: string; drawingType?: string }, profile?: BrowserContext): Promise<Page> {
+    const page = await (profile ?? (await this.browser.newContext())).newPage();
     page.on('pageerror', (error) => console.error(`Window ${given.seed}:`, error));
     await page.goto(`http://app.localhost/tests/co-editing/window.html?${new URLSearchParams(given)}#/page/first`, { timeout: 120_000 });
     await page.waitForFunction(() => 'hands' in globalThis, null, { timeout: 120_000 });

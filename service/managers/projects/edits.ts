@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { siteMapEdits } from '../../../contract/records/SharingRecord.ts';
 import { openProperties } from '../../../contract/rooms/acts.ts';
 import { documentOf } from '../../../contract/rooms/document-of.ts';
 import { type Edit, type EditFields, editShapes, signature } from '../../../contract/rooms/edits.ts';
@@ -11,7 +12,6 @@ import { Meetings } from '../../meetings/Meetings.ts';
 import { Refusal } from '../../Refusal.ts';
 import { checkWriter } from '../../rooms/commands.ts';
 import type { RoomSocket, Rooms } from '../../rooms/Rooms.ts';
-import { siteMapEdits } from '../sharing/site-map.ts';
 import { notAsOthers, VoteGuard } from '../votes/VoteGuard.ts';
 
 /** What changes a project gets its number, and is kept until a saved text holds it. */

@@ -5,6 +5,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { Revisions } from '../../store/Revisions.ts';
+import { checkPage } from '../sharing/site-map.ts';
 import { VoteGuard } from '../votes/VoteGuard.ts';
 
 const ofSiteMap = { needs: 'canChangeSiteMap' } as const;
@@ -33,6 +34,7 @@ export default {
       ),
       savePage: inProject('Editor', (caller, project, { page }) => {
         const { rooms, pages } = caller.service;
+        checkPage(caller.service, project, page.eid);
         const place = { project, pageid: page.eid, username: caller.user.username };
         const write = () => pages.save(project, { ...page, data: caller.service.use(VoteGuard).withoutForged(place, page.data) });
         const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);

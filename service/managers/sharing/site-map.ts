@@ -6,21 +6,32 @@ import { shallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 
-/** What an Editor without `canChangeSiteMap` may not send to a room. */
-export const siteMapEdits = ['addPage', 'delPage', 'renamePage', 'updatePageParent'] as const;
-
 /** The pages by their ids, in their order. */
 type SiteMap = Map<string, { name: string; parent: string }>;
 
 /** Such an Editor saves only the site map that is stored, with what the others have done to it up to the text's position. */
-export function checkSiteMap({ projects, edits }: Service, project: ProjectRecord, data: string, position?: SavedPosition): void {
-  if (project.sharePerm?.canChangeSiteMap !== false) return;
+export function checkSiteMap(service: Service, project: ProjectRecord, data: string, position?: SavedPosition): void {
+  const known = siteMapFor(service, project, position);
+  if (known && textOf(known) !== textOf(readSiteMap(data))) throw new Refusal(refusal);
+}
+
+/** A page that is in no site map would join the project later, when somebody with the right opens it. */
+export function checkPage(service: Service, project: ProjectRecord, eid: string): void {
+  if (siteMapFor(service, project)?.has(eid) === false) throw new Refusal(refusal);
+}
+
+const refusal = 'You may not change the site map in this project.';
+
+/** The site map that the user has to leave as it is; nothing for one who may change it. */
+function siteMapFor({ projects, edits }: Service, project: ProjectRecord, position?: SavedPosition): SiteMap | undefined {
+  if (project.sharePerm?.canChangeSiteMap !== false) return undefined;
   const stored = readSiteMap(projects.open(project).data);
   // A project without pages gets its first one from whoever opens it.
-  if (stored.size === 0) return;
-  const held = edits.unsaved(project.id, '').edits.filter(({ seq }) => !position || seq <= position.seq);
-  if (textOf(held.reduce(applyEdit, stored)) !== textOf(readSiteMap(data)))
-    throw new Refusal('You may not change the site map in this project.');
+  if (stored.size === 0) return undefined;
+  return edits
+    .unsaved(project.id, '')
+    .edits.filter(({ seq }) => !position || seq <= position.seq)
+    .reduce(applyEdit, stored);
 }
 
 function readSiteMap(xml: string): SiteMap {

@@ -21,6 +21,7 @@ import { pictureOperations } from './project/pictures.ts';
 import { recoveringOperations } from './project/recovering.ts';
 import { savingOperations } from './project/saving.ts';
 import { sectionOperations } from './project/sections.ts';
+import { siteMapOperations } from './project/site-map.ts';
 import { symbolOperations } from './project/symbols.ts';
 import { titleOperations } from './project/title.ts';
 import { groupEditingOperations } from './selection/group-editing.ts';
@@ -46,6 +47,7 @@ import { zoomOperations } from './view/zoom.ts';
 export class EditorController extends withOperations(
   EditorState,
   loadingOperations,
+  siteMapOperations,
   recoveringOperations,
   savingOperations,
   sectionOperations,

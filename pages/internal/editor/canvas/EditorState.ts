@@ -106,7 +106,7 @@ export class EditorState {
 
   // Saving
   /** Ends when the save pass that was asked for last has ended. */
-  saving = Promise.resolve();
+  saving = Promise.resolve(true);
   /** The size or the colour of all pages has changed since their pictures were asked for. */
   arePicturesOutdated = false;
   /** How many save passes have failed since the last one that did not. */
@@ -116,6 +116,7 @@ export class EditorState {
   autoSaveStarted = false;
   autoSaveCounter = 0;
   retryTimer = 0;
+  draftTimer = 0;
 
   // The role of the window
   EDITOR = false;

@@ -23,12 +23,13 @@ export const closingOperations = {
   /** Further requests to close, while the question is on the screen, change nothing. */
   async mayClose(): Promise<boolean> {
     if (isClosePromptShown) return false;
-    if (qz_main.docsController) await qz_main.docsController.document.flush();
-    if (!this.editorController.hasWorkToLose) return true;
+    const editor = this.editorController;
     isClosePromptShown = true;
-    const closes = await confirm('Project is not saved. Do you want to close window?', { action: 'Close', danger: true });
+    await editor.finishWork();
+    const question = 'Project is not saved. Do you want to close window?';
+    const closes = !editor.hasWorkToLose || (await confirm(question, { action: 'Close', danger: true, detail: editor.comesBack }));
     isClosePromptShown = false;
-    if (closes) await this.editorController.dropDrafts();
+    if (closes) await editor.leaveDrafts();
     return closes;
   },
 
@@ -36,13 +37,13 @@ export const closingOperations = {
   async openDashboard(): Promise<void> {
     const editor = this.editorController;
     if (qz_main.saveProgress) return alert('Saving in progress... Please wait');
-    if (qz_main.docsController) await qz_main.docsController.document.flush();
+    await editor.finishWork();
     const isChanged = editor.hasWorkToLose;
     const question = qz_main.imageController?.fileUploadInProgress
       ? 'Image uploading in progress. Exit project?'
       : isChanged && 'Exit project with unsaved changes?';
-    if (question && !(await confirm(question, { action: 'Exit', danger: true }))) return;
-    if (isChanged) await editor.dropDrafts();
+    if (question && !(await confirm(question, { action: 'Exit', danger: true, detail: isChanged ? editor.comesBack : undefined }))) return;
+    if (isChanged) await editor.leaveDrafts();
     if (this.WORKSPACE_WINDOW) {
       this.setSaveState();
       return location.replace('dashboard.html');

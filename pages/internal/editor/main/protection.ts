@@ -12,8 +12,7 @@ export const protectionOperations = {
   async encryptFile(): Promise<void> {
     const password = await askNewPassword();
     if (!password) return;
-    await this.protect(password);
-    display_ActionIndicator('File is encrypted. Will ask for password while opening.');
+    if (await this.protect(password)) display_ActionIndicator('File is encrypted. Will ask for password while opening.');
   },
 
   async removeEncryption(): Promise<void> {
@@ -25,18 +24,20 @@ export const protectionOperations = {
       }))
     )
       return;
-    await this.protect(null);
-    display_ActionIndicator('File is decrypted. Will not ask for password while opening.');
+    if (await this.protect(null)) display_ActionIndicator('File is decrypted. Will not ask for password while opening.');
   },
 
-  async protect(password: string | null): Promise<void> {
+  /** False when the file could not be saved, which the user is told: it is what it was before. */
+  async protect(password: string | null): Promise<boolean> {
     const editor = this.editorController;
+    const { WIRE_ENCRYPTED, WIRE_ENCRYPT_KEY } = qz_main;
     Object.assign(qz_main, { WIRE_ENCRYPTED: password !== null, WIRE_ENCRYPT_KEY: password ?? 'nopass' });
     QZ_ChangeManager.CHANGED(true);
+    const isSaved = await editor.saveProject();
+    if (!isSaved) Object.assign(qz_main, { WIRE_ENCRYPTED, WIRE_ENCRYPT_KEY });
     // What a password protects is not put aside in the clear.
-    if (password !== null) await editor.dropDrafts();
-    if (password !== null) editor.drafts = null;
-    await editor.saveProject();
+    else if (password !== null) await editor.dropDrafts();
+    return isSaved;
   },
 
   /** The entries of the project's menu that fit the file; none for a project of the service. */

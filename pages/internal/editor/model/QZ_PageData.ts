@@ -12,6 +12,8 @@ export class QZ_PageData extends record({
   /** With a fetched page: the masters of the symbols that it uses. */
   symbols: list<{ id: string; data: string }>(),
   updateDate: date,
+  /** The user who has saved it. */
+  updatedBy: '',
   /** False while the page's picture must be taken again. */
   snapped: false,
   /** Of a page in the trash. */

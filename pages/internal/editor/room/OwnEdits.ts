@@ -16,12 +16,24 @@ export class OwnEdits {
   private waiting: OwnEdit[] = [];
   private count = 0;
   private readonly lastNumbers = new Map<string, number>();
+  /** The newest of each document that the service has. */
+  private readonly confirmed = new Map<string, number>();
 
   constructor(readonly writer: string) {}
 
   add(edit: NewEdit, document: string): void {
     const signed = { ...edit, document, writer: this.writer, number: this.takeNumber(document) } as Edit;
     this.waiting.push({ edit: signed, writes: writesOf(edit), isSent: false });
+  }
+
+  /** What an earlier window has left behind keeps its signature, so that the service takes none of it twice. */
+  resume(edits: readonly Edit[]): void {
+    this.waiting.push(...edits.map((edit) => ({ edit, writes: writesOf(edit), isSent: false })));
+  }
+
+  /** Whether an edit that the service has numbered is one of these. */
+  has({ writer }: Pick<Edit, 'writer'>): boolean {
+    return writer === this.writer || this.waiting.some(({ edit }) => edit.writer === writer);
   }
 
   /** A number for something that has changed the document without an edit. */
@@ -49,10 +61,23 @@ export class OwnEdits {
   }
 
   /** The service has all up to this one, or a text that holds them. Answers those that still waited. */
-  confirm(document: string, number: number): Edit[] {
-    const confirmed = this.of(document).filter((edit) => edit.number <= number);
-    if (confirmed.length > 0) this.waiting = this.waiting.filter(({ edit }) => !confirmed.includes(edit));
-    return confirmed;
+  confirm({ document, writer, number }: Pick<Edit, 'document' | 'writer' | 'number'>): Edit[] {
+    if (writer === this.writer) this.confirmed.set(document, Math.max(number, this.confirmed.get(document) ?? 0));
+    return this.remove(document, (edit) => edit.writer === writer && edit.number <= number);
+  }
+
+  /** The service does not take these: what is saved of the document from now on is without them. */
+  withdraw(document: string, isMeant: (edit: Edit) => boolean): Edit[] {
+    const gone = this.remove(document, isMeant);
+    const last = this.of(document).findLast(({ writer }) => writer === this.writer);
+    if (gone.length > 0) this.lastNumbers.set(document, last?.number ?? this.confirmed.get(document) ?? 0);
+    return gone;
+  }
+
+  private remove(document: string, isMeant: (edit: Edit) => boolean): Edit[] {
+    const gone = this.of(document).filter(isMeant);
+    if (gone.length > 0) this.waiting = this.waiting.filter(({ edit }) => !gone.includes(edit));
+    return gone;
   }
 
   /** The next edits to send, so many that no more than `most` are on their way. */

@@ -38,6 +38,8 @@ export class RoomState {
   /** Every edit goes to the others at once. When false, a page that somebody changes is locked for the others until it is saved. */
   newRealtime = true;
   projectloaded = false;
+  /** Somebody else has been here, or the service lacks work of an earlier window: from now on it gets every edit, before any saved text. */
+  hadCompany = false;
   firstopen = false;
 
   /** The connection was lost while the project was open. */
@@ -83,6 +85,8 @@ export class RoomState {
   readonly saved = new Map<string, SavedPosition>();
   /** Pages with work that comes from elsewhere than the room: their next save takes the place of what the others have. */
   readonly replacing = new Set<string>();
+  /** Pages that show while they are fetched anew, and whether they have to be fetched once more. */
+  readonly renewing = new Map<QZ_Page, boolean>();
   /** Edits of pages that are being fetched. */
   readonly held = new Map<string, NumberedEdit[]>();
 

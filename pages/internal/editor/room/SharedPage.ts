@@ -7,7 +7,7 @@ import type { QZ_Page } from '../model/QZ_Page.ts';
 import { loadKinds } from '../model/saved/load-page.ts';
 import { parseMarkup } from '../model/saved/markup.ts';
 import { applyChange } from '../model/sharing/apply-change.ts';
-import { actOf, isMerged, valueAfter, valueAfterCrossing, valueWithout } from '../model/sharing/merge.ts';
+import { actOf, isMerged, isWords, valueAfter, valueAfterCrossing, valueWithout } from '../model/sharing/merge.ts';
 import { spellOut } from '../model/sharing/spell-out.ts';
 import { changeBelowPreview, valueBelowPreview } from '../model/undo/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
@@ -96,6 +96,8 @@ export class SharedPage {
     const { cid, propName } = change;
     const component = this.page.getComponentByCID(cid);
     if (!component || !isMerged(component, propName) || this.isOverwritten(cid)) return false;
+    // Other versions may send a number where words stand.
+    if (typeof change.propValue !== 'string' && isWords(component, propName)) return false;
     if (typeof change.propValue !== 'string') throw new TypeError(`${propName} is no text`);
     const own = this.ownProperties().filter((each) => each.cid === cid && each.propName === propName);
     const value = valueAfterCrossing(component, change, own, valueBelowPreview(component, propName));

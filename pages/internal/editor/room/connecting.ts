@@ -46,7 +46,7 @@ export const connectingOperations = {
       this.loseAccess(reply.refused);
       return;
     }
-    this.followRole(reply.role);
+    this.followRole(reply.role, reply.sharePerm);
     this.catchUp();
     this.tellJoined();
   },

@@ -1,3 +1,4 @@
+import { siteMapEdits } from '../../../../contract/records/SharingRecord.ts';
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import { documentOf } from '../../../../contract/rooms/document-of.ts';
 import type { Edit, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
@@ -71,20 +72,40 @@ export const editOperations = {
     return this.isInStep && this.sessionCount !== 1;
   },
 
+  /** Whoever was here may only have lost the connection, and comes back with work of their own. */
+  get isSending(): boolean {
+    return this.isShared || (this.isInStep && this.isNumbered && this.hadCompany);
+  },
+
+  /** Whether the service keeps the edits of all windows, and merges them. */
+  get isMerging(): boolean {
+    return this.isNumbered && this.newRealtime && this.isSharing;
+  },
+
   /** Whether the service has all that this window has done to a page, or to the list of pages, though it is not saved. */
   isKept(document: string): boolean {
-    return this.isNumbered && this.newRealtime && this.isSharing && this.own.of(document).length === 0 && !this.replacing.has(document);
+    return this.isMerging && this.own.of(document).length === 0 && !this.replacing.has(document);
+  },
+
+  /** An earlier window of this user has ended before the service had these. */
+  takeOverEdits(edits: readonly Edit[]): void {
+    if (edits.length === 0) return;
+    this.own.resume(edits);
+    this.hadCompany = true;
+    this.sendOwn();
+    display_ActionIndicator('Your unsaved changes are back');
   },
 
   share(edit: NewEdit): void {
     this.own.add(edit, documentOf(edit));
     this.sendOwn();
+    if (this.socketDisconnected) this.editor.keepDraftsSoon();
   },
 
   sendOwn(): void {
     // One who only votes saves nothing, so the service has to keep it.
     const isVoting = this.isInStep && !this.editor.EDITOR && this.own.hasActs;
-    if (!this.isShared && !isVoting) return;
+    if (!this.isSending && !isVoting) return;
     for (const edit of this.own.takeUnsent(mostOnTheWay)) {
       if (!this.isNumbered) {
         this.sendRelayed(edit);
@@ -92,16 +113,18 @@ export const editOperations = {
       }
       this.socket?.emit('sendmsg', { ...edit, sessionID: this.sessionID }, (reply) => {
         if ('seq' in reply && reply.seq) this.receive({ ...edit, seq: reply.seq });
-        else this.inTurn(() => this.takeBack(edit.document, edit.number, 'refused' in reply ? reply.refused : ''));
+        else this.inTurn(() => this.takeBack(edit, 'refused' in reply ? reply.refused : ''));
       });
     }
   },
 
   /** The service does not take an edit: it is not allowed, or it is in what was saved. The page shows what the others see. */
-  takeBack(document: string, number: number, reason: string): void {
-    const [edit, other] = this.own.confirm(document, number);
+  takeBack(refused: Edit, reason: string): void {
+    const { document, writer, number } = refused;
+    const isMeant = (edit: Edit) => edit.writer === writer && edit.number <= number;
+    const [edit, other] = reason ? this.own.withdraw(document, isMeant) : this.own.confirm(refused);
     if (!edit) return;
-    const page = QZ_PagePool.getPage(document);
+    const page = QZ_PagePool.getPage(edit.document);
     if (reason) {
       display_ActionIndicator(reason);
       if (page && !other && this.pages.get(page)?.withdraw(edit)) return;
@@ -110,6 +133,22 @@ export const editOperations = {
     }
     if (page) void this.fetchPage(page);
     else void this.fetchTree();
+  },
+
+  /**
+   * The service has refused the list of pages. When the user has lost the right to change it, the pages are as the others have them
+   * again. False when there is another reason.
+   */
+  async giveUpSiteMap(reason: string): Promise<boolean> {
+    const { projectObj, store } = this.editor;
+    const project = this.isNumbered && (await store?.open().catch(() => null));
+    if (!project || !projectObj) return false;
+    projectObj.sharePerm = project.sharePerm;
+    const isOfSiteMap = ({ cmd }: Edit) => (siteMapEdits as readonly string[]).includes(cmd);
+    if (this.editor.mayChangeSiteMap || this.own.withdraw('', isOfSiteMap).length === 0) return false;
+    display_ActionIndicator(reason);
+    await this.fetchTree();
+    return true;
   },
 } satisfies ThisType<RoomController>;
 

@@ -3,6 +3,7 @@ import { OrderedList } from '../model/OrderedList.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { OwnEdits } from './OwnEdits.ts';
 import type { RoomController } from './RoomController.ts';
 import { SharedPage } from './SharedPage.ts';
 import { SharedTree } from './SharedTree.ts';
@@ -22,7 +23,7 @@ export const fetchingOperations = {
     this.newRealtime = optionsOf(this.editor.projectObj?.options).newRealtime !== false;
     this.tree = new SharedTree(this.editor, this.own, 0);
     for (const edit of unsaved.edits) {
-      if (edit.writer === this.own.writer) this.own.confirm('', edit.number);
+      this.own.confirm(edit);
       // The project itself has the newest title.
       if (edit.cmd !== 'changesync') this.tree.take(edit);
     }
@@ -41,12 +42,14 @@ export const fetchingOperations = {
     return this.inTurn(async () => {
       const later = (this.held.get(page.eid) ?? []).filter((edit) => edit.seq > seq);
       this.held.delete(page.eid);
-      const shared = new SharedPage(page, this.own, 0);
+      // What this window has done since is not there yet, so nothing crosses it.
+      const before = new SharedPage(page, new OwnEdits(''), seq);
       for (const edit of [...edits, ...later]) {
-        if (edit.writer === this.own.writer) this.own.confirm(page.eid, edit.number);
-        await shared.take(edit);
+        this.own.confirm(edit);
+        await before.take(edit);
       }
-      shared.seq = Math.max(shared.seq, seq);
+      const shared = new SharedPage(page, this.own, Math.max(before.seq, seq));
+      shared.changedAt = before.changedAt;
       const own = this.own.of(page.eid);
       await shared.repeat(own);
       this.pages.set(page, shared);
@@ -58,14 +61,26 @@ export const fetchingOperations = {
     });
   },
 
-  /** Fetches a page anew. What this window has done to it and the service does not know yet is done again. */
+  /**
+   * Fetches a page anew; what shows of it stays until the answer is there. What this window has done to it and the service does not
+   * know yet is done again.
+   */
   async fetchPage(page: QZ_Page): Promise<void> {
-    const { editor } = this;
-    this.pages.delete(page);
-    page.remove();
-    if (editor.page && editor.loadedPages.includes(page)) await editor.viewPage(editor.page, true);
+    const { editor, renewing } = this;
+    if (!editor.loadedPages.includes(page)) {
+      this.pages.delete(page);
+      page.remove();
+      return;
+    }
+    const isUnderWay = renewing.has(page);
+    renewing.set(page, isUnderWay);
+    if (isUnderWay) return;
+    const answer = await editor.store?.loadPage(page.eid).catch(() => undefined);
+    const isOutdated = renewing.get(page);
+    renewing.delete(page);
+    if (answer !== undefined && !isOutdated) await editor.renewPage(page, answer);
     // The service may be gone again.
-    if (editor.loadedPages.includes(page)) setTimeout(() => page.loaded || this.fetchPage(page), retryTime);
+    if (isOutdated || !page.loaded || answer === undefined) setTimeout(() => this.fetchPage(page), isOutdated ? 0 : retryTime);
   },
 
   async fetchTree(): Promise<void> {
@@ -88,6 +103,7 @@ export const fetchingOperations = {
     this.leaveDeletedPage();
     editor.followMasters();
     editor.resizePage();
+    qz_main.pageController?.setGridChanged();
     editor.redraw();
   },
 
@@ -102,12 +118,17 @@ export const fetchingOperations = {
     void this.fetchTree();
   },
 
-  /** A text that is to be saved must hold nothing that the service has not numbered, or nobody else may be there. */
-  async settled(document: string): Promise<void> {
+  /**
+   * A text that is to be saved must hold nothing that the service has not numbered, or nobody else may be there. False when it may
+   * not be saved yet: it would take the place of what others are about to send.
+   */
+  async settled(document: string): Promise<boolean> {
     const start = performance.now();
-    while (this.isShared && this.own.of(document).length > 0 && performance.now() - start < longestWait) {
+    const isWaiting = () => this.own.of(document).length > 0;
+    while (this.isSending && isWaiting() && performance.now() - start < longestWait) {
       await new Promise((resolve) => setTimeout(resolve, 10));
     }
+    return !(this.isNumbered && this.hadCompany && isWaiting());
   },
 
   /** What a text holds that is taken now. */

@@ -42,16 +42,17 @@ export const followingOperations = {
       void this.inTurn(() => {
         this.isInStep = true;
         this.sendOwn();
+        if (this.editor.failedSaves > 0) void this.editor.saveProject();
         this.editor.redraw();
       });
     });
   },
 
   async show(edit: NumberedEdit): Promise<void> {
-    const { seq, document, writer, number } = edit;
+    const { seq, document } = edit;
     this.shown = seq;
-    const isOwn = writer === this.own.writer;
-    const confirmed = isOwn ? this.own.confirm(document, number) : undefined;
+    const isOwn = this.own.has(edit);
+    const confirmed = isOwn ? this.own.confirm(edit) : undefined;
     if (document === '') await this.showInTree(edit, confirmed);
     else await this.showOnPage(edit, confirmed);
     if (isOwn) this.sendOwn();
@@ -117,18 +118,11 @@ export const followingOperations = {
     }
     const endDrag = (change: Change) => this.touchesDragged(change, page) && this.resetDragSelector();
     if (!(await shared.take(edit, endDrag))) return;
-    if (this.isBeingWritten(edit)) display_ActionIndicator('Somebody else has just changed this text');
+    if (this.editor.page === page) this.editor.followWriting();
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);
     // Whoever saves also saves what the others have done.
     page.changed = true;
     if (edit.cmd === 'bgsync' || edit.cmd === 'pageSize') this.editor.resizePage();
-  },
-
-  /** Whether an edit changes the text that the user is writing, which will take its place. */
-  isBeingWritten(edit: NumberedEdit): boolean {
-    const { textEditor } = this.editor;
-    if (!textEditor || edit.cmd !== 'changesync' || !isProperty(edit.changeobj)) return false;
-    return edit.changeobj.cid === textEditor.component.cid && edit.changeobj.propName === 'text';
   },
 
   /** What is no longer there cannot stay selected; what has come anew, or the group that it lies in now, takes its place. */

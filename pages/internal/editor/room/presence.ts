@@ -10,6 +10,7 @@ export const presenceOperations = {
     this.onlineSessions = new Map(sessions.map((name) => [name, userOf(name)]));
     const hadCompany = this.sessionCount > 1;
     this.sessionCount = sessions.length;
+    this.hadCompany ||= sessions.length > 1;
     const online = new Set(this.onlineSessions.values());
     const list = members.map(({ id, userid, name, type }) => ({
       ...{ id, userid, memberType: type, uname: name || userid, online: online.has(userid) },

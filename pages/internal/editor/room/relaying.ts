@@ -57,7 +57,7 @@ export const relayingOperations = {
     // Whoever comes later finds these edits in the text.
     const page = QZ_PagePool.getPage(document);
     const follower = page ? this.pages.get(page) : this.tree;
-    if (!this.isShared) follower?.confirm(follower.seq, this.own.confirm(document, position.number));
+    if (!this.isShared) follower?.confirm(follower.seq, this.own.confirm({ ...position, document }));
   },
 
   /** Somebody else has saved a page. Unless its edits came one by one, the saved text is how this window learns of them. */

@@ -1,12 +1,15 @@
 import type { Role } from '../../../../contract/records/ProjectRecord.ts';
+import type { SharePermRecord } from '../../../../contract/records/SharingRecord.ts';
 import { notice } from '../../common/widgets/notice.ts';
 import type { RoomController } from './RoomController.ts';
 
 /** What the user may do in the project can change while the window is open. */
 export const roleOperations = {
   /** The service tells the role at each join. */
-  followRole(role: Role): void {
+  followRole(role: Role, sharePerm?: SharePermRecord | null): void {
     const { editor } = this;
+    if (editor.projectObj) editor.projectObj.sharePerm = sharePerm ?? null;
+    editor.redraw();
     if (role === qz_main.PERMISSION) return;
     const couldEdit = editor.EDITOR;
     editor.takeRole(role);

@@ -1,14 +1,19 @@
+import type { Edit } from '../../../../contract/rooms/edits.ts';
 import { draftFolders } from '../../subjects/account/draft-folders.ts';
-import type { QZ_Page } from '../model/QZ_Page.ts';
 
-/** Unsaved work of one page. */
+/** Unsaved work of one page; with an empty `eid`, of the list of pages. */
 export interface Draft {
   readonly eid: string;
   readonly name: string;
   readonly data: string;
   /** The digest of the saved form that it started from. */
   readonly base: string;
+  /** All that the service did not have, as its window has signed it: sent again, it merges with what others have done since. */
+  readonly edits?: readonly Edit[];
 }
+
+/** What is put aside, and the saved form that it started from. */
+export type Kept = Pick<Draft, 'eid' | 'name' | 'data' | 'edits'> & { readonly saved: string };
 
 /** Keeps unsaved pages on this machine, so that neither an outage nor the sudden end of the window loses them. */
 export class Drafts {
@@ -16,14 +21,36 @@ export class Drafts {
   readonly #kept = new Map<string, string>();
   #last = Promise.resolve();
 
-  constructor(readonly folder: FileSystemDirectoryHandle) {}
+  private constructor(
+    readonly folder: FileSystemDirectoryHandle,
+    /** What an earlier window has left behind, by page. Nobody asks for what this one puts aside. */
+    readonly left: Map<string, Draft>,
+  ) {
+    for (const eid of left.keys()) this.#kept.set(eid, '');
+  }
 
-  keep({ eid, pageName, pagedata }: QZ_Page, data: string): Promise<void> {
-    if (this.#kept.get(eid) === data) return this.#last;
-    const { data: saved } = pagedata;
-    this.#kept.set(eid, data);
+  static async in(folder: FileSystemDirectoryHandle): Promise<Drafts> {
+    return new Drafts(folder, new Map((await readAll(folder)).map((draft) => [draft.eid, draft])));
+  }
+
+  /** The pages of which something lies there. */
+  get kept(): string[] {
+    return [...this.#kept.keys()];
+  }
+
+  /** The edits of an earlier window, once. */
+  takeEdits(eid: string): readonly Edit[] {
+    const { edits } = this.left.get(eid) ?? {};
+    if (edits) this.left.delete(eid);
+    return edits ?? [];
+  }
+
+  keep({ eid, name, data, edits, saved }: Kept): Promise<void> {
+    const state = `${edits?.at(-1)?.number} ${edits?.length} ${data}`;
+    if (this.#kept.get(eid) === state) return this.#last;
+    this.#kept.set(eid, state);
     return this.#afterOthers(async () => {
-      const draft: Draft = { eid, name: pageName, data, base: await digest(saved) };
+      const draft: Draft = { eid, name, data, base: await digest(saved), edits };
       const file = await (await this.folder.getFileHandle(fileName(eid), { create: true })).createWritable();
       await file.write(JSON.stringify(draft));
       // Only now does the new text take the place of the old.
@@ -32,17 +59,12 @@ export class Drafts {
   }
 
   async list(): Promise<Draft[]> {
-    const drafts: Draft[] = [];
-    for await (const file of this.folder.values()) {
-      const text = file instanceof FileSystemFileHandle ? await (await file.getFile()).text() : '';
-      // A file whose first writing never ended is empty.
-      if (text) drafts.push(JSON.parse(text));
-    }
-    for (const { eid, data } of drafts) this.#kept.set(eid, data);
-    return drafts;
+    await this.#last;
+    return readAll(this.folder);
   }
 
   forget(eid: string): Promise<void> {
+    this.left.delete(eid);
     if (!this.#kept.delete(eid)) return this.#last;
     return this.#afterOthers(() => this.folder.removeEntry(fileName(eid)));
   }
@@ -56,16 +78,27 @@ export class Drafts {
 
 /** Null while another window has the same project: that one keeps the drafts. With `waits`, answers when it has closed. */
 export async function openDrafts(username: string, projectId: string, waits = false): Promise<Drafts | null> {
-  const name = fileName(`${username} ${projectId}`);
+  const name = encodeURIComponent(`${username} ${projectId}`);
   if (!(await hold(`drafts of ${name}`, waits))) return null;
-  return new Drafts(await (await draftFolders()).getDirectoryHandle(name, { create: true }));
+  return Drafts.in(await (await draftFolders()).getDirectoryHandle(name, { create: true }));
 }
 
 export async function digest(text: string): Promise<string> {
   return new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))).toHex();
 }
 
-const fileName = encodeURIComponent;
+async function readAll(folder: FileSystemDirectoryHandle): Promise<Draft[]> {
+  const drafts: Draft[] = [];
+  for await (const file of folder.values()) {
+    const text = file instanceof FileSystemFileHandle ? await (await file.getFile()).text() : '';
+    // A file whose first writing never ended is empty.
+    if (text) drafts.push(JSON.parse(text));
+  }
+  return drafts;
+}
+
+/** No id of a page becomes a single percent sign. */
+const fileName = (eid: string) => encodeURIComponent(eid) || '%';
 
 /** Takes a lock for as long as the window lives. */
 function hold(name: string, waits: boolean): Promise<boolean> {

@@ -13,7 +13,9 @@ export function saveState(editor: EditorController): unknown {
   const isSaved = !QZ_ChangeManager.getCHANGED();
   const save = () => editor.saveProject();
   const reason = editor.savingProblem === incompleteReply ? 'no connection' : editor.savingProblem;
-  const problem = html`<span class="editor-problem" role="status">${icon('wifi-off')} Not saved yet: ${reason}</span>`;
+  const problem = html`<span class="editor-problem" role="status" title=${reason}>
+    ${icon('wifi-off')}<span class="qz-clip">Not saved yet: ${reason}</span>
+  </span>`;
   return html`${editor.failedSaves > 0 && !isSaved ? problem : nothing}
     <button class="qz-btn" style=${isSaved ? 'visibility: hidden' : nothing} title=${tooltip} @click=${save}>${icon('device-floppy')} Save Changes</button>`;
 }

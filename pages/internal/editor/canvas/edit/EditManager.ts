@@ -1,5 +1,6 @@
 import { withOperations } from '../../../common/with-operations.ts';
 import { aligningOperations } from './aligning.ts';
+import { contentOperations } from './content.ts';
 import { copyingOperations } from './copying.ts';
 import { EditState } from './EditState.ts';
 import { embedOperations } from './embed-code.ts';
@@ -14,6 +15,7 @@ import { stylingOperations } from './styling.ts';
 export class EditManager extends withOperations(
   EditState,
   copyingOperations,
+  contentOperations,
   repeatingOperations,
   groupingOperations,
   stackingOperations,

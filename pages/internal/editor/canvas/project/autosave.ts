@@ -15,6 +15,8 @@ export const autoSaveOperations = {
     this.autoSaveStarted = true;
     repeatAtRest(this.revisionTime, () => this.autoSaveRevisionFunc(), this.lifetime);
     repeatAtRest(this.autoSaveTime, () => this.autoSaveFunc(), this.lifetime);
+    // Of what is being written the project may know nothing yet.
+    addEventListener('input', () => this.EDITOR && !qz_main.SUGGESTMODE && qz_main.setUnSaveState?.(), { signal: this.lifetime });
     addEventListener('online', () => this.failedSaves > 0 && this.saveProject(), { signal: this.lifetime });
   },
 
@@ -32,19 +34,35 @@ export const autoSaveOperations = {
     if (QZ_ChangeManager.getCHANGED() && !qz_main.fileController?.isUnsavedProject) void this.saveProject();
   },
 
-  /** Puts the unsaved pages aside on this machine; they are back when the project opens again. */
+  /** Puts what is unsaved aside on this machine; it is back when the project opens again. What a password protects is not. */
   async keepDrafts(): Promise<void> {
-    const keep = (page: QZ_Page) => {
-      // What was put aside before the service had it is old now.
-      if (qz_main.rtc?.isKept(page.eid)) return this.drafts?.forget(page.eid);
-      return this.drafts?.keep(page, page.formXML());
-    };
-    await Promise.all(this.changedPages.map(keep));
+    const { drafts, changedPages, projectObj } = this;
+    const { rtc } = qz_main;
+    if (!drafts || qz_main.WIRE_ENCRYPTED) return;
+    const editsOf = (eid: string) => (rtc?.isMerging && !rtc.replacing.has(eid) ? rtc.own.of(eid) : undefined);
+    const keep = (page: QZ_Page) =>
+      drafts.keep({ eid: page.eid, name: page.pageName, data: page.formXML(), edits: editsOf(page.eid), saved: page.pagedata.data });
+    // What was put aside before the service had it is old now.
+    const isOld = (eid: string) => rtc?.isKept(eid) && !drafts.left.has(eid);
+    const tree = { eid: '', name: '', data: '', edits: editsOf(''), saved: projectObj?.data ?? '' };
+    await Promise.all([
+      ...drafts.kept.filter(isOld).map((eid) => drafts.forget(eid)),
+      ...changedPages.filter(({ eid }) => !rtc?.isKept(eid)).map(keep),
+      tree.edits?.length && drafts.keep(tree),
+    ]);
   },
 
-  /** After the user chose to lose what is not saved. */
+  /** During an outage nobody else has what is done. */
+  keepDraftsSoon(): void {
+    this.draftTimer ||= window.setTimeout(() => {
+      this.draftTimer = 0;
+      void this.keepDrafts();
+    }, pause);
+  },
+
+  /** For what is not to come back. */
   async dropDrafts(): Promise<void> {
-    await Promise.all(this.changedPages.map((page) => this.drafts?.forget(page.eid)));
+    await Promise.all(this.drafts?.kept.map((eid) => this.drafts?.forget(eid)) ?? []);
   },
 
   /** Saves again soon, and later each time that it fails. */

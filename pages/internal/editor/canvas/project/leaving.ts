@@ -11,6 +11,25 @@ export const leavingOperations = {
     return QZ_ChangeManager.getCHANGED() && !documents.every((document) => qz_main.rtc?.isKept(document));
   },
 
+  /** Ends what the user is writing, and waits until the service has what it can take at once. */
+  async finishWork(): Promise<void> {
+    this.endWriting();
+    await qz_main.docsController?.document.flush();
+    await Promise.all(['', ...this.changedPages.map(({ eid }) => eid)].map((document) => qz_main.rtc?.settled(document)));
+  },
+
+  /** What becomes of work that could not be saved; nothing for a file, which is closed as it was saved. */
+  get comesBack(): string | undefined {
+    const isKept = !qz_main.FILEMODE && !qz_main.imageController?.fileUploadInProgress && this.drafts !== null;
+    return isKept ? 'What could not be saved comes back when you open this project on this computer.' : undefined;
+  },
+
+  /** Before the window closes with unsaved work. */
+  async leaveDrafts(): Promise<void> {
+    if (qz_main.FILEMODE) await this.dropDrafts();
+    else await this.keepDrafts();
+  },
+
   /** Why leaving the project now would lose something; empty when it loses nothing. */
   leaveWarning(): string {
     const { hvoController: assistant, rtc } = qz_main;

@@ -1,15 +1,19 @@
 import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
+import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PageData } from '../../model/QZ_PageData.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { readProjectXML } from '../../model/saved/project-xml.ts';
-import type { ProjectStore } from '../../store/ProjectStore.ts';
+import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { addressPart } from '../view/address.ts';
 
 /** Requests under way, one for each page. */
 const requests = new WeakMap<QZ_Page, Promise<void>>();
+
+/** What was fetched for a page that is about to be filled anew. */
+const answers = new WeakMap<QZ_Page, { readonly answer: StoredPage | null }>();
 
 /** The project and its pages come to the canvas. */
 export const loadingOperations = {
@@ -18,9 +22,13 @@ export const loadingOperations = {
     this.projectObj = await store.open();
     const { permissionType, readonly, isdeleted } = this.projectObj;
     this.takeRole(readonly || isdeleted ? 'Reviewer' : permissionType);
-    this.loadProjectXML(this.projectObj.data ?? '');
-    qz_main.rtc?.followTree(this.projectObj.unsaved);
     await this.takeDrafts(this.projectObj.id);
+    this.loadProjectXML(this.projectObj.data ?? '');
+    const { unsaved } = this.projectObj;
+    // The list of pages comes first: it says which pages there are.
+    if (unsaved) qz_main.rtc?.takeOverEdits(this.drafts?.takeEdits('') ?? []);
+    qz_main.rtc?.followTree(unsaved);
+    this.resumeEdits();
     const isEmpty = QZ_PagePool.getPages().size() === 0;
     if (isEmpty) await this.recoverPages();
     await this.viewPage(this.get1stPage());
@@ -50,7 +58,8 @@ export const loadingOperations = {
     const first = QZ_PagePool.getPage(addressPart('page') ?? '') ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
     if (first) return first;
     const page = QZ_PagePool.addNewPage();
-    qz_main.rtc?.siteMapSync('addPage', page);
+    // Whoever only looks stores nothing. Any Editor may give an empty project its first page, as a saved project.
+    if (this.mayChangeSiteMap) qz_main.rtc?.siteMapSync('addPage', page);
     void this.saveTree();
     return page;
   },
@@ -109,7 +118,8 @@ export const loadingOperations = {
   },
 
   async fetchPage(page: QZ_Page): Promise<void> {
-    const answer = await this.store?.loadPage(page.eid);
+    const { answer } = answers.get(page) ?? { answer: await this.store?.loadPage(page.eid) };
+    answers.delete(page);
     if (answer && answer.eid !== page.eid) throw new Error(`Page ${answer.eid} came instead of ${page.eid}`);
     if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);
     else page.createPageData();
@@ -122,6 +132,27 @@ export const loadingOperations = {
     if (draft) qz_main.rtc?.replace(page);
     else await qz_main.rtc?.followPage(page, answer?.unsaved);
     this.addFonts(page);
+  },
+
+  /** One of the pages that show has other content now. The view, the selection, the undo steps and what the user is writing stay. */
+  async renewPage(page: QZ_Page, answer: StoredPage | null): Promise<void> {
+    if (!this.page || !this.loadedPages.includes(page)) return;
+    const { holder } = this.canvas;
+    const { scrollLeft: left, scrollTop: top } = holder;
+    const writing = this.textEditor?.handOver();
+    const endKeeping = writing && keepKeys();
+    const [undo, redo] = [[...page.undo], [...page.redo]];
+    const selected = this.selectedItems.map((item) => (isGroup(item) ? item.GROUPID : item.cid));
+    page.remove();
+    answers.set(page, { answer });
+    await this.viewPage(this.page, true);
+    page.undo.push(...undo);
+    page.redo.push(...redo);
+    holder.scrollTo({ left, top, behavior: 'instant' });
+    this.selectItems(selected.flatMap((id) => this.page?.getComponentByCID(id) ?? this.page?.groupManager.getGroupByID(id) ?? []));
+    if (writing) this.goOnWriting(writing);
+    const typed = endKeeping?.();
+    if (typed && this.textEditor) document.execCommand('insertText', false, typed);
   },
 
   /** The masters beneath a page, the nearest first. A circle of masters ends where it closes. */
@@ -145,3 +176,19 @@ export const loadingOperations = {
     if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';
   },
 } satisfies ThisType<EditorController>;
+
+/** Whoever types goes on while there is no field for it. Answers what was typed until then. */
+function keepKeys(): () => string {
+  const end = new AbortController();
+  let typed = '';
+  const keep = (event: KeyboardEvent) => {
+    if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) typed += event.key;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  addEventListener('keydown', keep, { capture: true, signal: end.signal });
+  return () => {
+    end.abort();
+    return typed;
+  };
+}

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest';
 import { page as window } from 'vitest/browser';
+import { pages as pagesOfProject } from '../../features/pages/feature.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { digest } from '../../store/Drafts.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 const pageWith = (text: string) =>
@@ -7,26 +11,24 @@ const pageWith = (text: string) =>
   <settings><property name="text" type="String">${text}</property></settings></component></children></component>`;
 
 /** One editor for all: of several with the same project, the first keeps the drafts. */
-const { editor, pages, pageOf } = await openTestEditor({ first: pageWith(''), a: pageWith('saved') });
+const { editor, pages, pageOf } = await openTestEditor({ a: '' }, undefined, undefined, undefined, { features: [pagesOfProject] });
 
 test.each([
-  { saved: 'saved', answer: null, shows: 'unsaved', isChanged: true },
-  { saved: 'by another', answer: 'Take my version', shows: 'unsaved', isChanged: true },
-  { saved: 'by another', answer: 'Cancel', shows: 'by another', isChanged: false },
-])('over "$saved", unsaved work and the answer $answer show "$shows"', async ({ saved, answer, shows, isChanged }) => {
-  const page = pageOf('a');
-  pages.a = pageWith('saved');
-  page.remove();
-  await editor.loadPage(page);
-  await editor.drafts?.keep(page, pageWith('unsaved'));
-
-  page.remove();
+  { saved: 'saved', answer: null, shows: 'unsaved', other: [] },
+  { saved: 'by another', answer: 'Show my version', shows: 'unsaved', other: ['by another'] },
+  { saved: 'by another', answer: 'Leave the page as it is', shows: 'by another', other: ['unsaved'] },
+])('over "$saved", unsaved work and the answer $answer show "$shows"', async ({ saved, answer, shows, other }) => {
+  const known = new Set(QZ_PagePool.getPages());
   pages.a = pageWith(saved);
-  const loading = editor.loadPage(page);
+  editor.drafts?.left.set('a', { eid: 'a', name: 'a', data: pageWith('unsaved'), base: await digest(pageWith('saved')) });
+  pageOf('a').remove();
+  await editor.viewPage(pageOf('a'), true);
+  const recovering = editor.recoverDrafts();
+  if (answer) await expect.poll(() => document.activeElement?.textContent).toBe('Leave the page as it is');
   if (answer) await window.getByRole('button', { name: answer }).click();
-  await loading;
-  expect([Reflect.get(page.getComponentByID('r') ?? {}, 'text'), page.changed]).toEqual([shows, isChanged]);
-  await editor.saveProject();
-  // Tests that ran before in this browser may have left drafts of their own pages.
-  expect((await editor.drafts?.list())?.filter(({ eid }) => eid === 'a')).toEqual([]);
+  await recovering;
+  const others = QZ_PagePool.getPages().data.filter((page) => !known.has(page));
+  for (const page of others) await editor.loadPage(page);
+  const textOf = (page: QZ_Page) => Reflect.get(page.childComponents.data[0] ?? {}, 'text');
+  expect([textOf(pageOf('a')), others.map(textOf)]).toEqual([shows, other]);
 });

@@ -1,36 +1,62 @@
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { notice } from '../../../common/widgets/notice.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { digest, openDrafts } from '../../store/Drafts.ts';
+import { type Draft, digest, openDrafts } from '../../store/Drafts.ts';
 import type { EditorController } from '../EditorController.ts';
+
+/** Drafts of pages that somebody else has changed since: the user chooses once the page shows. */
+const outdated = new WeakMap<QZ_Page, Draft>();
 
 /** What an outage, a crash or a lost project XML left behind comes back. */
 export const recoveringOperations = {
   /** Another window of the user with the same project keeps the drafts until it closes. */
   async takeDrafts(projectId: string): Promise<void> {
-    // What a password protects is not put aside in the clear.
-    if (!this.EDITOR || qz_main.WIRE_ENCRYPTED) return;
+    if (!this.EDITOR) return;
     const { username } = QZ_UserSession.getUser();
     this.drafts = await openDrafts(username, projectId);
     if (this.drafts) return;
     void openDrafts(username, projectId, true).then((drafts) => {
-      if (!qz_main.WIRE_ENCRYPTED) this.drafts = drafts;
+      this.drafts = drafts;
+      if (this.EDITOR) return this.recoverDrafts();
     });
   },
 
-  /** Pages that were saved, or put aside unsaved, but that the project does not list. */
+  /** What the service does not have of an earlier window is sent now, and merges with what others have done since. */
+  resumeEdits(): void {
+    const { drafts } = this;
+    if (!drafts || !qz_main.rtc?.isMerging) return;
+    for (const eid of [...drafts.left.keys()]) {
+      const page = QZ_PagePool.getPage(eid);
+      if (!page && eid !== '') continue;
+      const edits = drafts.takeEdits(eid);
+      qz_main.rtc.takeOverEdits(edits);
+      if (edits.length > 0 && page?.loaded) void qz_main.rtc.fetchPage(page);
+    }
+  },
+
+  /** Pages that were saved, but that the project does not list, and what was put aside unsaved. */
   async recoverPages(): Promise<void> {
     if (!this.EDITOR) return;
-    if (!QZ_Permission.deny(this.projectObj, 'canChangeSiteMap'))
-      await this.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
-    const drafts = (await this.drafts?.list()) ?? [];
-    this.addRecovered(drafts.filter(({ eid }) => !QZ_PagePool.getPage(eid)));
-    // What is unsaved must be there to be saved, whichever page the user opens.
-    for (const { eid } of drafts) await this.loadPage(QZ_PagePool.getPage(eid) as QZ_Page).catch(() => {});
+    if (this.mayChangeSiteMap) await this.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
+    await this.recoverDrafts();
+  },
+
+  async recoverDrafts(): Promise<void> {
+    this.resumeEdits();
+    for (const draft of [...(this.drafts?.left.values() ?? [])]) {
+      const page = QZ_PagePool.getPage(draft.eid);
+      // What is unsaved must be there to be saved, whichever page the user opens.
+      if (page) await this.loadPage(page).catch(() => {});
+      else if (draft.eid) this.offerDraft(draft);
+    }
+    for (const page of QZ_PagePool.getPages()) {
+      const draft = outdated.get(page);
+      outdated.delete(page);
+      if (draft) await this.chooseVersion(page, draft);
+    }
   },
 
   /** Asks for the saved pages that are not in the list. `restored` gives the symbols that changed meanwhile to its own new page. */
@@ -42,6 +68,7 @@ export const recoveringOperations = {
     found: readonly { readonly eid: string; readonly name: string }[],
     restored?: Pick<QZ_Page, 'eid' | 'updatedSymbols' | 'masterPage'>,
   ): void {
+    if (found.length === 0 || !this.admitsSiteMapChange()) return;
     for (const { eid, name } of found) {
       const page = Object.assign(new QZ_Page(), { eid, pageName: name });
       if (restored?.eid === eid) Object.assign(page, { updatedSymbols: restored.updatedSymbols, masterPage: restored.masterPage });
@@ -50,23 +77,42 @@ export const recoveringOperations = {
       qz_main.rtc?.siteMapSync('addPage', page);
       QZ_PagePool.addPage(page);
     }
-    if (found.length === 0) return;
     this.redraw();
     void this.saveTree();
   },
 
-  /** The unsaved form of a page that has just been fetched, when this machine holds one that the user wants. */
+  /** The unsaved form of a page that has just been fetched, when an earlier window left one and nobody has changed the page since. */
   async draftOf(page: QZ_Page, isBeingChanged = false): Promise<string | undefined> {
-    const draft = (await this.drafts?.list())?.find(({ eid }) => eid === page.eid);
+    const draft = this.drafts?.left.get(page.eid);
+    this.drafts?.left.delete(page.eid);
     if (!draft || draft.data === page.pagedata.data) return undefined;
-    const isNewest = !isBeingChanged && draft.base === (await digest(page.pagedata.data));
-    const question = `“${page.pageName}” was changed elsewhere after your last unsaved work on it.`;
-    if (!isNewest && !(await confirm(question, { action: 'Take my version' }))) {
-      await this.drafts?.forget(page.eid);
+    if (isBeingChanged || draft.base !== (await digest(page.pagedata.data))) {
+      outdated.set(page, draft);
       return undefined;
     }
     display_ActionIndicator('Your unsaved changes are back');
     QZ_ChangeManager.CHANGED(true);
     return draft.data;
+  },
+
+  /** Both versions stay, whichever the user chooses for the page. */
+  async chooseVersion(page: QZ_Page, draft: Draft): Promise<void> {
+    await this.viewPage(page);
+    const { chooseVersion } = await import('./versions.ts');
+    if (await chooseVersion(this, page, draft)) await this.drafts?.forget(page.eid);
+  },
+
+  /** The page was deleted elsewhere: only the user says whether the work on it comes back. */
+  offerDraft(draft: Draft): void {
+    if (!this.mayChangeSiteMap) return;
+    const add = async () => {
+      const { addVersion } = await import('./versions.ts');
+      if (await addVersion(this, draft.data, draft.name)) await this.drafts?.forget(draft.eid);
+    };
+    notice(`“${draft.name}” was deleted, and you had unsaved work on it`, {
+      action: 'Add as a new page',
+      run: () => void add(),
+      time: 20_000,
+    });
   },
 } satisfies ThisType<EditorController>;

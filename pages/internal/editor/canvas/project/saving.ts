@@ -1,3 +1,4 @@
+import { incompleteReply } from '../../../common/remote.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -9,15 +10,20 @@ import type { EditorController } from '../EditorController.ts';
 export const savingOperations = {
   /**
    * Saves the changed pages; `force` does so in every role. A save that is asked for while another runs follows it.
-   * What cannot be saved stays changed and is tried again.
+   * False when something could not be saved, or when the user names no file for it: that stays changed and is tried again.
    */
-  saveProject(_page: null = null, force = false): Promise<void> {
-    if (qz_main.SUGGESTMODE || !(this.EDITOR || force)) return Promise.resolve();
+  saveProject(_page: null = null, force = false): Promise<boolean> {
+    if (qz_main.SUGGESTMODE || !(this.EDITOR || force)) return Promise.resolve(true);
     this.saving = this.saving.then(() => this.runSavePass());
     return this.saving;
   },
 
-  async runSavePass(): Promise<void> {
+  /** For what builds on the saved project, such as a copy of it: rejects when that is not up to date. */
+  async saveFirst(): Promise<void> {
+    if (!(await this.saveProject())) throw new Error('Your latest changes could not be saved.');
+  },
+
+  async runSavePass(): Promise<boolean> {
     const changed = this.changedPages;
     const { arePicturesOutdated } = this;
     this.arePicturesOutdated = false;
@@ -37,6 +43,7 @@ export const savingOperations = {
     if (hasServiceFailed) this.retrySaving();
     for (const page of saved) if (!page.changed) void this.drafts?.forget(page.eid);
     await this.keepDrafts();
+    return isFileSaved && !hasServiceFailed;
   },
 
   /** A page that is still on its way has nothing to save, whatever was marked. */
@@ -46,7 +53,7 @@ export const savingOperations = {
 
   /** False when the page could not be saved. */
   async savePage(page: QZ_Page): Promise<boolean> {
-    await qz_main.rtc?.settled(page.eid);
+    if (!(await this.isSettled(page.eid))) return false;
     QZ_ChangeManager.endPreview();
     const text = page.formXML();
     const { appliedSymbols } = page;
@@ -79,7 +86,7 @@ export const savingOperations = {
   async saveTree(): Promise<boolean> {
     const { projectObj, store } = this;
     if (qz_main.SUGGESTMODE || this.EDITCOMPMODE || !this.EDITOR || !projectObj || !store) return true;
-    await qz_main.rtc?.settled('');
+    if (!(await this.isSettled(''))) return this.getProjectXML() === projectObj.data;
     const data = this.getProjectXML();
     if (data === projectObj.data) return true;
     try {
@@ -87,9 +94,17 @@ export const savingOperations = {
       projectObj.data = data;
       return true;
     } catch (error) {
-      this.savingProblem = (error as Error).message;
-      return false;
+      const { message } = error as Error;
+      this.savingProblem = message;
+      return message !== incompleteReply && (await qz_main.rtc?.giveUpSiteMap(message)) === true && this.saveTree();
     }
+  },
+
+  /** Whether the room lets a page, or the list of pages, be saved now. */
+  async isSettled(document: string): Promise<boolean> {
+    if ((await qz_main.rtc?.settled(document)) !== false) return true;
+    this.savingProblem = incompleteReply;
+    return false;
   },
 
   getProjectXML(): string {
@@ -113,9 +128,10 @@ export const savingOperations = {
     this.redraw();
   },
 
-  /** While a picture uploads, or the document is not saved, the window still asks before it closes. */
+  /** While a picture uploads, the document is not saved or the user writes, the window still looks before it closes. */
   setSaveState(): void {
-    if (!qz_main.imageController?.fileUploadInProgress && !qz_main.docsController?.document.isUnsaved) qz_main.setSaveState?.();
+    const isAtRest = !qz_main.imageController?.fileUploadInProgress && !qz_main.docsController?.document.isUnsaved && !this.isWriting;
+    if (isAtRest) qz_main.setSaveState?.();
     this.redraw();
   },
 } satisfies ThisType<EditorController>;

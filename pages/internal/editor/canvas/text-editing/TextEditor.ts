@@ -2,6 +2,7 @@ import { focusedElement, selectionAt } from '../../../common/utils/focus.ts';
 import { textToolbar } from './text-toolbar.ts';
 import './text-editing.css';
 import { signOf } from '../../../common/utils/key-name.ts';
+import { mergeWords } from '../../../common/utils/merge-words.ts';
 import { sanitise } from '../../../common/utils/sanitise.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { hasItems } from '../../components/base/items.ts';
@@ -14,13 +15,26 @@ import { QZ_MetaUndo } from '../../model/undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from '../../model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
+import { readWithCaret, takeCaret } from './caret.ts';
 import { storingWhileWritten } from './storing.ts';
 import { textKeys } from './text-keys.ts';
+import { WritingHistory } from './WritingHistory.ts';
 import { itemsField, textField, type WritingField } from './writing-field.ts';
 
 export type TextComponent = QZ_Component & { text: string; iconArray?: object };
 
-/** A text while it is written where it stands. The browser's own editing does the work, with its own undo for the letters. */
+/** What a user has written in a component, to go on with where that was created anew. */
+export interface Writing {
+  readonly cid: string;
+  /** The text that was stored last, and with the signs of the caret what stands there now. */
+  readonly stored: string;
+  readonly written: string;
+}
+
+/**
+ * A text while it is written where it stands. The browser's own editing does the work, with its own undo for the letters, until a
+ * co-editor writes too.
+ */
 export class TextEditor {
   readonly field: HTMLElement;
   /** Items have no styles of their own. */
@@ -31,10 +45,16 @@ export class TextEditor {
   private color = '';
   private readonly writing: WritingField;
   private readonly end = new AbortController();
-  private readonly before: Readonly<Pick<TextComponent, 'text' | 'esize' | 'iconArray'>>;
-  private readonly start: string;
+  /** Without what the user has written. */
+  private before: Readonly<Pick<TextComponent, 'text' | 'esize' | 'iconArray'>>;
+  private start: string;
   /** What was written when it was last stored. */
   private stored: string;
+  /** The text of the component when this editor last wrote or read it. */
+  private known: string;
+  private readonly history: WritingHistory;
+  private isShared = false;
+  private isComposing = false;
   /** The undo step of what is stored so far. */
   private step?: QZ_UndoDAO;
   private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
@@ -55,6 +75,8 @@ export class TextEditor {
     this.before = { text, esize, ...(iconArray && { iconArray }), ...(angle !== 0 && { ecoordinates }) };
     const { field } = this;
     this.start = this.stored = this.writing.read();
+    this.known = text;
+    this.history = new WritingHistory(this.stored);
     field.role = 'textbox';
     field.ariaMultiLine = 'true';
     field.ariaLabel = 'Text';
@@ -94,6 +116,42 @@ export class TextEditor {
     this.field.style.setProperty('--chosen', color);
   }
 
+  /** A co-editor has written in the same text: the words of both stay, and the caret where the user types. */
+  follow(): void {
+    const { component, known, stored, writing } = this;
+    if (component.text === known || this.isComposing) return;
+    this.take({ stored, written: this.readWithCaret() });
+    // An undo takes back what this user has written, and nothing else.
+    this.before = { ...this.before, text: mergeWords(known, this.before.text, component.text) };
+    this.start = mergeWords(stored, this.start, this.stored);
+    this.isShared = true;
+    this.history.follow(writing.read());
+  }
+
+  /** Shows what was written since it was last stored in the component's present text. */
+  take({ stored, written }: Omit<Writing, 'cid'>): void {
+    const { component, field, range, writing } = this;
+    this.known = component.text;
+    writing.write(component.text);
+    this.stored = writing.read();
+    writing.write(mergeWords(stored, written, this.stored));
+    takeCaret(field, range);
+    if (document.activeElement === field) this.chooseAgain();
+    if (writing.read() !== this.stored) this.storeSoon();
+  }
+
+  /** Stores what is written, and hands it over to the editor that comes after this one. */
+  handOver(): Writing {
+    this.store();
+    return { cid: this.component.cid, stored: this.stored, written: this.readWithCaret() };
+  }
+
+  private readWithCaret(): string {
+    // The browser tells of a new place only after the letter that has led there.
+    this.noteSelection();
+    return readWithCaret(this.field, this.range, () => this.writing.read());
+  }
+
   /** Keeps the text and gives the component back. */
   close(): void {
     this.takeColor();
@@ -116,6 +174,8 @@ export class TextEditor {
     field.addEventListener('keydown', (event) => this.press(event), { signal });
     if (!this.isPlain) field.addEventListener('beforeinput', insertHarmless, { signal });
     field.addEventListener('input', () => this.input(), { signal });
+    field.addEventListener('compositionstart', () => this.compose(true), { signal });
+    field.addEventListener('compositionend', () => this.compose(false), { signal });
     field.addEventListener('focus', () => this.chooseAgain(), { signal });
     field.addEventListener('blur', () => CSS.highlights.set(highlight, new Highlight(this.range)), { signal });
   }
@@ -155,9 +215,35 @@ export class TextEditor {
     if (this.editor.lastQuickSetting) renderSoon(this.editor.lastQuickSetting);
   }
 
+  /** An input method would lose its letters if the text were another one. */
+  private compose(isComposing: boolean): void {
+    this.isComposing = isComposing;
+    this.follow();
+  }
+
+  /** The browser would take back what others have written, too. False while it is its own affair. */
+  private replay({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    const isReplay = this.isShared && (ctrlKey || metaKey) && /^[zy]$/i.test(key);
+    if (!isReplay) return false;
+    const { field, history, range, writing } = this;
+    const present = this.readWithCaret();
+    const text = shiftKey || /y/i.test(key) ? history.redo(present) : history.undo(present);
+    if (text === undefined) return true;
+    writing.write(text);
+    takeCaret(field, range);
+    this.chooseAgain();
+    this.storeSoon();
+    return true;
+  }
+
   private press(event: KeyboardEvent): void {
     // An input method has its own use for these keys.
     if (event.isComposing) return;
+    if (this.replay(event)) {
+      event.preventDefault();
+      event.stopPropagation();
+      return;
+    }
     const { key, ctrlKey, metaKey, shiftKey } = event;
     const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`${shiftKey ? 'Shift+' : ''}${signOf(event)}`] : undefined;
     const ends = key === 'Escape' || (key === 'Enter' && (this.component.HVALUES || this.field.matches('.kind-label')));
@@ -172,6 +258,7 @@ export class TextEditor {
     for (const element of this.field.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) {
       if (this.fontSize) element.style.fontSize = `${this.fontSize}px`;
     }
+    this.history.note(this.writing.read());
     this.storeSoon();
   }
 
@@ -192,16 +279,18 @@ export class TextEditor {
         if (component.growsWithText) component.height = Math.max(component.height, field.scrollHeight);
       });
     });
+    this.known = component.text;
     if (undo.at(-1) === last) return;
     QZ_ChangeManager.delLastUndo();
-    if (this.step && this.step === last) {
-      // All letters were taken back.
-      if (component.text === before.text && component.esize === before.esize) QZ_ChangeManager.delLastUndo();
-      return;
-    }
-    this.step = new QZ_MetaUndo(
-      Object.entries(before).map(([name, value]) => new QZ_PropUndo(component, (name === 'text' && component.plainText) || name, value)),
-    );
+    // One step takes back the whole edit, as it is by now.
+    if (this.step && this.step === last) QZ_ChangeManager.delLastUndo();
+    this.step = undefined;
+    if (component.text === before.text && component.esize === before.esize) return;
+    const entryOf = ([name, value]: [string, unknown]) =>
+      name === 'text'
+        ? new QZ_PropUndo(component, component.plainText ?? name, value, component.text)
+        : new QZ_PropUndo(component, name, value);
+    this.step = new QZ_MetaUndo(Object.entries(before).map(entryOf));
     QZ_ChangeManager.addUndo(this.step);
   }
 

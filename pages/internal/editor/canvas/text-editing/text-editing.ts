@@ -1,7 +1,8 @@
+import { focusedElement, isTextField } from '../../../common/utils/focus.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
-import { type TextComponent, TextEditor } from './TextEditor.ts';
+import { type TextComponent, TextEditor, type Writing } from './TextEditor.ts';
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {
@@ -14,6 +15,36 @@ export const textEditingOperations = {
     this.selectorResize.setVisible(false);
     this.textEditor = new TextEditor(item, this);
     this.updateQuickSettings();
+  },
+
+  /** Something else has changed the page. What the user writes goes on in it, also where the component was created anew. */
+  followWriting(): void {
+    const { textEditor } = this;
+    const present = textEditor && this.getComponentByCId(textEditor.component.cid);
+    if (!present) return;
+    if (present === textEditor.component) textEditor.follow();
+    else this.goOnWriting(textEditor.handOver());
+  },
+
+  goOnWriting({ cid, ...writing }: Writing): void {
+    const component = this.getComponentByCId(cid);
+    this.stopEditingText();
+    if (!component) return;
+    this.selectItems([component]);
+    this.editText();
+    this.textEditor?.take(writing);
+  },
+
+  /** Whether the user is writing in any field, so that something may not be stored yet. */
+  get isWriting(): boolean {
+    return this.textEditor !== null || isTextField(focusedElement());
+  },
+
+  /** Keeps what is written anywhere in the window. Most fields store it when the focus leaves them. */
+  endWriting(): void {
+    this.stopEditingText();
+    const field = focusedElement();
+    if (isTextField(field)) field.blur();
   },
 
   /** Keeps what was written, as one step. */

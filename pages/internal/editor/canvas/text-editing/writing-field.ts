@@ -9,6 +9,8 @@ export interface WritingField {
   readonly element: HTMLElement;
   /** What is written, as components store it. */
   read(): string;
+  /** Shows another text in its place. */
+  write(text: string): void;
   remove(): void;
 }
 
@@ -16,12 +18,17 @@ export interface WritingField {
 export function textField(component: TextComponent): WritingField {
   const drawn = wordsOf(component);
   const element = drawn.cloneNode() as HTMLElement;
-  if (component.plainText) Object.assign(element, { textContent: component.text, contentEditable: 'plaintext-only' });
-  else Object.assign(element, { innerHTML: sanitise(component.text), contentEditable: 'true' });
+  element.contentEditable = component.plainText ? 'plaintext-only' : 'true';
+  const write = (text: string) => {
+    if (component.plainText) element.textContent = text;
+    else element.innerHTML = sanitise(text);
+  };
+  write(component.text);
   drawn.hidden = true;
   drawn.after(element);
   return {
     element,
+    write,
     read() {
       if (component.plainText) return plainTextOf(element);
       // The browser leaves a line where the last letter was.
@@ -41,11 +48,15 @@ export const plainTextOf = (field: HTMLElement): string => field.innerText.repla
 export function itemsField(component: TextComponent): WritingField {
   const element = Object.assign(document.createElement('div'), { className: 'is-items', contentEditable: 'plaintext-only' });
   const plain = (line: string) => line.replace(/\S.*/, (words) => htmlDecode(words));
-  element.textContent = splitItems(component.text).map(plain).join('\n');
+  const write = (text: string) => {
+    element.textContent = splitItems(text).map(plain).join('\n');
+  };
+  write(component.text);
   component.element.prepend(element);
   component.element.toggleAttribute('data-in-front', true);
   return {
     element,
+    write,
     read() {
       const text = hvoEscapeXMLText(plainTextOf(element));
       // Lines that were pasted into a row become its items.

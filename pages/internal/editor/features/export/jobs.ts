@@ -131,8 +131,7 @@ export const jobOperations = {
   async askService(extension: string, ask: (key: string, fileName: string) => Promise<string>): Promise<ExportResult> {
     const { editor } = this;
     await qz_main.docsController?.document.flush();
-    await editor.saveProject();
-    if (editor.failedSaves > 0) throw new Error('Your latest changes could not be saved.');
+    await editor.saveFirst();
     const key = exportKey(extension);
     return serviceResult(await ask(key, `File_${guidGenerator()}`), key);
   },

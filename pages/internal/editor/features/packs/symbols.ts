@@ -50,7 +50,7 @@ export const symbolOperations = {
       refusal: () => !values.name.trim() && noComponentName,
       run: async () => {
         // The service finds uploaded fonts in what is saved of the project.
-        await this.editor.saveProject();
+        await this.editor.saveFirst();
         await QZ_PackManager.saveComponent(this.user, packid, { ...values, data: writeLibrary(items, page) });
         if (!pack && page === this.editor.page) this.makeInstance(items, values.id, page);
         if (!pack) addActivity('symbol', `new--__--${values.id}`, values.name.trim(), true);

@@ -1,4 +1,3 @@
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import type { Dialog } from '../../../common/widgets/dialog.ts';
 import type { Tree } from '../../../common/widgets/lists/tree.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -46,7 +45,6 @@ export class PageState {
   }
 
   get canChangePages(): boolean {
-    const { isEditing, projectObj } = this.editor;
-    return isEditing && !qz_main.SUGGESTMODE && !QZ_Permission.deny(projectObj, 'canChangeSiteMap');
+    return this.editor.isEditing && this.editor.mayChangeSiteMap;
   }
 }

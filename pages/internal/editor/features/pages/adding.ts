@@ -10,6 +10,7 @@ import type { PageController } from './PageController.ts';
 export const addingOperations = {
   /** Adds an empty page into the selected folder, or beside the selected page, and opens it. With `names` the user names it at once. */
   async openAddPageDialog({ names = false } = {}): Promise<void> {
+    if (!this.editor.admitsSiteMapChange()) return;
     const selected = this.treeview.selected[0]?.page;
     const page = QZ_PagePool.addNewPage();
     page.parentPage = (selected?.folder ? selected.eid : selected?.parentPage) ?? '';
@@ -21,6 +22,7 @@ export const addingOperations = {
 
   /** Adds a folder beside the selected page or folder. */
   async openAddFolderDialog({ names = false } = {}): Promise<void> {
+    if (!this.editor.admitsSiteMapChange()) return;
     const selected = this.treeview.selected[0]?.page;
     const folder = QZ_PagePool.addNewFolder();
     folder.parentPage = selected?.parentPage ?? '';
@@ -35,9 +37,10 @@ export const addingOperations = {
     await this.addCopy(page, page, `${page.pageName} copy`);
   },
 
-  /** Adds a page with the content of `source` behind `page`, and opens it. */
-  async addCopy(source: QZ_Page, page: QZ_Page, pageName: string): Promise<void> {
+  /** Adds a page with the content of `source` behind `page`, and opens it. False when that fails, which the user is told. */
+  async addCopy(source: QZ_Page, page: QZ_Page, pageName: string, { opens = true } = {}): Promise<boolean> {
     const { editor } = this;
+    if (!editor.admitsSiteMapChange()) return false;
     const { parentPage, masterPage, navHide } = page;
     const addContent = await contentOf(source);
     const copy = QZ_PagePool.addNewPage();
@@ -46,13 +49,14 @@ export const addingOperations = {
     if (!(await editor.savePage(copy))) {
       QZ_PagePool.deletePage(copy);
       display_ActionIndicator('The page could not be copied. Try again');
-      return;
+      return false;
     }
     // It is fetched like any page that others may change too.
     copy.remove();
     this.takeNew(copy, page);
-    await editor.viewPage(copy);
+    if (opens) await editor.viewPage(copy);
     await this.storePages();
+    return true;
   },
 
   /** Gives a new entry its place in the order, at the end of its siblings or behind one of them, and tells the others. */

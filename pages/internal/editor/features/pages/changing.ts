@@ -1,5 +1,4 @@
 import { html, nothing } from 'lit';
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { notice } from '../../../common/widgets/notice.ts';
 import { alert, confirm } from '../../../common/widgets/questions.ts';
@@ -10,9 +9,12 @@ import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { askLine } from '../../window/ask-line.ts';
 import type { PageController } from './PageController.ts';
 
+const notRenamed = 'Permission denied to rename existing page';
+
 /** What the user changes about pages and folders. Co-editors hear of it, and it is saved at once. */
 export const changingOperations = {
   async renamePage(page: QZ_Page, name: string): Promise<void> {
+    if (!this.editor.admitsSiteMapChange(notRenamed)) return this.listPages();
     page.pageName = name;
     qz_main.rtc?.siteMapSync('renamePage', page);
     await this.storePages();
@@ -22,8 +24,7 @@ export const changingOperations = {
   async pageEditHandler(): Promise<void> {
     const [item, other] = this.treeview.selected;
     if (qz_main.SUGGESTMODE) return;
-    if (!this.editor.EDITOR || QZ_Permission.deny(this.editor.projectObj, 'canChangeSiteMap'))
-      return display_ActionIndicator('Permission denied to rename existing page');
+    if (!this.editor.admitsSiteMapChange(notRenamed)) return;
     if (other) return display_ActionIndicator('Please select only one page/folder to edit');
     if (!item) return display_ActionIndicator('No page selected');
     await this.editPageTitle(item.page);
@@ -46,6 +47,7 @@ export const changingOperations = {
 
   /** Hides a page from the navigation of viewers, or shows it there again. */
   async toggleNavHideHandler(page: QZ_Page): Promise<void> {
+    if (!this.editor.admitsSiteMapChange()) return;
     page.navHide = !page.navHide;
     display_ActionIndicator(`This page has been made ${page.navHide ? 'hidden' : 'visible'} in viewer`);
     qz_main.rtc?.siteMapSync('navHide', page);
@@ -54,6 +56,7 @@ export const changingOperations = {
 
   /** Takes over the order and the parents that the tree has after a move. */
   async onDragEnd(moved: readonly PageItem[]): Promise<void> {
+    if (!this.editor.admitsSiteMapChange()) return this.listPages();
     const rows = this.treeview.flat();
     for (const { item, parent } of rows) item.page.parentPage = parent?.id ?? '';
     // What a co-editor has added during the drag is not in the tree yet.
@@ -67,13 +70,14 @@ export const changingOperations = {
   /** Asks, and deletes a page or a folder. What lies in it moves to where it was. */
   async deletePage(page: QZ_Page): Promise<void> {
     const { editor } = this;
+    if (!editor.admitsSiteMapChange()) return;
     const isOnly = !page.folder && !QZ_PagePool.getPages().data.some((other) => other !== page && !other.folder);
     if (isOnly) return alert('A project needs at least one page');
     const detail = page.children.size() > 0 ? `What lies in this ${page.folder ? 'folder' : 'page'} stays.` : undefined;
     if (!(await confirm(`Delete “${page.pageName}”?`, { action: 'Delete', danger: true, detail }))) return;
     try {
       // The trash keeps the page as it is now, and no save under way may bring it back.
-      this.deletion = editor.saveProject().then(() => (page.folder ? undefined : editor.store?.deletePage?.(page.eid, page.pageName)));
+      this.deletion = this.moveToTrash(page);
       await this.deletion;
     } catch {
       display_ActionIndicator('The page could not be deleted. Try again');
@@ -88,9 +92,18 @@ export const changingOperations = {
     await this.storePages();
   },
 
+  async moveToTrash(page: QZ_Page): Promise<void> {
+    const { editor } = this;
+    const isSaved = await editor.saveProject();
+    // A project without a file lies in its folder, and its trash too.
+    if (!isSaved && page.changed && !qz_main.FILEMODE) throw new Error('The page could not be saved.');
+    if (!page.folder) await editor.store?.deletePage?.(page.eid, page.pageName);
+  },
+
   /** Takes a deleted page out of the project. When it was open, the first page opens. */
   deletePageServer(page: QZ_Page): void {
     const { editor } = this;
+    if (!editor.admitsSiteMapChange()) return;
     const children = [...page.children];
     for (const child of children) child.parentPage = page.parentPage;
     QZ_PagePool.deletePage(page);

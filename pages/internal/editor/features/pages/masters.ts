@@ -38,7 +38,7 @@ export const masterOperations = {
   async setMaster(eid: string): Promise<void> {
     const { editor } = this;
     const { page } = editor;
-    if (!page || !this.canChangePages) return;
+    if (!page || !editor.admitsSiteMapChange()) return;
     page.masterPage = eid;
     editor.setMasterPage();
     qz_main.closeDialog?.();

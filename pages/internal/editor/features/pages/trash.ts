@@ -40,7 +40,7 @@ export const trashOperations = {
   /** Brings a page from the trash to the end of the project, and opens it. */
   async restorePage({ eid, name, data }: Pick<DeletedPage, 'eid' | 'name' | 'data'>): Promise<void> {
     const { editor } = this;
-    if (!this.canChangePages) return;
+    if (!editor.admitsSiteMapChange()) return;
     if (!isReadable(data)) return alert('This page is damaged and cannot be restored.');
     // It may have been deleted for good meanwhile, or restored by somebody else.
     if (!(await this.listTrashFromServer())) return;

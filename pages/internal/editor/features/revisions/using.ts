@@ -2,9 +2,7 @@ import { problemText } from '../../../common/problems.ts';
 import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
-import { contentOf } from '../../model/saved/copy-page.ts';
 import { isReadable, loadPage } from '../../model/saved/load-page.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { RevisionPreview } from './RevisionPreview.ts';
@@ -29,23 +27,13 @@ export const usingOperations = {
   /** The page gets the content of the revision as one step that can be undone. What it held stays as a revision too. */
   async restoreRevision(): Promise<void> {
     const { editor } = this;
-    const { editManager } = editor;
     const revision = this.chosen();
     const earlier = revision && editor.isEditing && (await this.load(revision));
-    if (!earlier) return;
-    const addContent = await contentOf(earlier);
-    const { page } = editManager;
-    if (page?.eid !== revision.pageid) return;
+    const { page } = editor;
+    if (!earlier || page?.eid !== revision.pageid) return;
     editor.putToolsDown();
     void this.keep(page, 'Before a revision was restored', true).catch(() => {});
-    QZ_ChangeManager.edit([page], () => {
-      for (const { eid } of page.childComponents.toArray().reverse()) page.removeComponent(eid);
-      addContent(page);
-    });
-    editManager.setPageSize(earlier.overrideSize ? earlier : null);
-    editManager.setPageBackground(earlier.overrideBackground ? earlier.backgroundColor : null);
-    editor.addFonts(page);
-    display_ActionIndicator('The revision is restored');
+    if (await editor.editManager.replaceContent(page.eid, earlier)) display_ActionIndicator('The revision is restored');
   },
 
   async saveRevisionAsPage(): Promise<void> {

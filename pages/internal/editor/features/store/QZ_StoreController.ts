@@ -77,7 +77,7 @@ export class QZ_StoreController {
       },
       refusal: () => (entry.name.trim() ? !entry.type && 'Select the type of the template' : 'Title cannot be empty'),
       run: async () => {
-        await this.editor.saveProject();
+        await this.editor.saveFirst();
         const data = writeLibrary([...page.groupManager.groups, ...page.childComponents.data], page);
         // A picture that is refused is tried again for the same template.
         id ??= await QZ_WireframeStoreManager.addTemplate(QZ_UserSession.getUser(), entry, data);

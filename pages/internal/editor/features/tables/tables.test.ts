@@ -152,7 +152,7 @@ test('a copy shares no cell id with its source', async () => {
 
 test.each<[string, theirs: (table: Table) => void, ours: (table: Table) => void, merged: string, undone: string]>([
   ['other cells', (table) => write(table, 1, 0, 'X'), (table) => write(table, 1, 1, 'Y'), 'abc XYf ghi jkl', 'abc Xef ghi jkl'],
-  ['one cell', (table) => write(table, 1, 1, 'X'), (table) => write(table, 1, 1, 'Y'), 'abc dYf ghi jkl', 'abc def ghi jkl'],
+  ['one cell', (table) => write(table, 1, 1, 'X'), (table) => write(table, 1, 1, 'Y'), 'abc dY Xf ghi jkl', 'abc de Xf ghi jkl'],
   ['a cell and a column', (table) => deleteLine(table, 'column', 0), (table) => write(table, 1, 1, 'Y'), 'bc Yf hi kl', 'bc ef hi kl'],
   ['a row and a column', (table) => deleteLine(table, 'column', 0), (table) => addLine(table, 'row', 0), 'bc  ef hi kl', 'bc ef hi kl'],
 ])('two people who change %s at once see the same, and undo only their own', async (_, theirs, ours, merged, undone) => {
@@ -174,7 +174,7 @@ test.each<[string, theirs: (table: Table) => void, ours: (table: Table) => void,
   expect(textsOf(table)).toBe(undone);
 
   // A window that has done nothing itself.
-  own.confirm(page.eid, 1);
+  own.confirm({ document: page.eid, writer: 'us', number: 1 });
   table.gridLayout = gridLayout;
   for (const change of [their, our]) await take(change);
   expect(table.gridLayout).toBe(here);

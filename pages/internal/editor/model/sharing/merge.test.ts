@@ -18,7 +18,52 @@ test.each<[string, base: unknown, earlier: unknown, later: unknown, merged: unkn
   ['a cell, and the first column gone', rows('ab cd'), rows('b d'), rows('ab cd', { d: 'D' }), rows('b d', { d: 'D' })],
   ['a cell, and its column moved', rows('ab cd'), rows('ab cd', { c: 'C' }), rows('ba dc'), rows('ba dc', { c: 'C' })],
   ['a cell, and a row above it', rows('ab cd'), rows('ab xy cd'), rows('ab cd', { c: 'C' }), rows('ab xy cd', { c: 'C' })],
-  ['lists without ids', { at: [1, 2] }, { at: [3, 2] }, { at: [1, 4] }, { at: [1, 4] }],
+  ['lists without ids', { at: [1, 2] }, { at: [3, 2] }, { at: [1, 4] }, { at: [3, 4] }],
+  [
+    'two cells',
+    {
+      rows: [
+        ['a', 'b'],
+        ['c', 'd'],
+      ],
+    },
+    {
+      rows: [
+        ['A', 'b'],
+        ['c', 'd'],
+      ],
+    },
+    {
+      rows: [
+        ['a', 'b'],
+        ['c', 'D'],
+      ],
+    },
+    {
+      rows: [
+        ['A', 'b'],
+        ['c', 'D'],
+      ],
+    },
+  ],
+  ['a cell, and a row without ids above it', [['a'], ['c']], [['a'], ['x'], ['c']], [['a'], ['C']], [['a'], ['x'], ['C']]],
+  ['a cell, and a row without ids that is gone', [['a'], ['b'], ['c']], [['b'], ['c']], [['a'], ['b'], ['C']], [['b'], ['C']]],
+  ['two new tags', { tags: ['a'] }, { tags: ['a', 'b'] }, { tags: ['a', 'c'] }, { tags: ['a', 'c', 'b'] }],
+  [
+    'the items of a menu',
+    { items: ['File', 'Edit'] },
+    { items: ['File', 'Edit it'] },
+    { items: ['New file', 'Edit'] },
+    { items: ['New file', 'Edit it'] },
+  ],
+  [
+    'words in one text',
+    [{ id: 1, text: 'one two' }],
+    [{ id: 1, text: 'one two three' }],
+    [{ id: 1, text: 'zero one two' }],
+    [{ id: 1, text: 'zero one two three' }],
+  ],
+  ['one colour', { color: 'light red' }, { color: 'light blue' }, { color: 'dark red' }, { color: 'dark red' }],
   [
     'two first members of a set',
     {},

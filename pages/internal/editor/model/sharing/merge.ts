@@ -1,19 +1,31 @@
 import type { Act } from '../../../../../contract/rooms/acts.ts';
 import type { Change } from '../../../../../contract/rooms/changes.ts';
+import { mergeWords } from '../../../common/utils/merge-words.ts';
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';
 import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
 import { applyPatch, patchBetween } from './patch.ts';
+import { backBetween, goBack } from './way-back.ts';
 
 type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
 
-/** Whether the property is a JSON text that several people may change at once: the kind lists it in `mergedTexts`. */
-export const isMerged = (owner: Owner, name: string): boolean => 'mergedTexts' in owner && owner.mergedTexts?.includes(name) === true;
+/** Whether the property is a text that several people may change at once: one of words, or of JSON that the kind lists in `mergedTexts`. */
+export const isMerged = (owner: Owner, name: string): boolean =>
+  isWords(owner, name) || ('mergedTexts' in owner && owner.mergedTexts?.includes(name) === true);
+
+/** Whether people write the property: the text, the title or the name of a component. */
+export const isWords = (owner: Owner, name: string): boolean =>
+  'NAME' in owner && (name === 'text' || name === 'title' || name === 'compname' || name === owner.plainText);
 
 /** `current` with what was changed from `base` to `changed`; on the same field `changed` wins. So it does where a text is no JSON. */
 export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[], read: Reader = readJSON): string {
   return current === base ? changed : patchedText(current, patchText(base, changed, sets, read), changed, read);
+}
+
+/** The same for a property of this component. */
+export function mergeProperty(owner: Owner, name: string, base: string, changed: string, current: string): string {
+  return isWords(owner, name) ? mergeWords(base, changed, current) : mergeTexts(base, changed, current, setsOf(owner), readerOf(owner));
 }
 
 /** The keys under which the kind keeps lists of texts that are merged too. */
@@ -31,7 +43,10 @@ const bases = new WeakMap<PropertyChange, unknown>();
 
 /** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed. */
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
-  const patch = patchText(before, change.propValue, setsOf(owner), readerOf(owner));
+  const read = readerOf(owner);
+  const patch = isWords(owner, change.propName)
+    ? wordsPatch(before, change.propValue)
+    : patchText(before, change.propValue, setsOf(owner), read);
   const record = patch === undefined ? change : { ...change, patch };
   bases.set(record, before);
   return record;
@@ -99,6 +114,12 @@ export function writeJSON(value: unknown, text = JSON.stringify(value)): string 
   return text;
 }
 
+/** For words it is enough to know what they were before. */
+function wordsPatch(before: unknown, after: unknown): string | undefined {
+  if (typeof before !== 'string' || typeof after !== 'string') return undefined;
+  return JSON.stringify({ words: backBetween(before, after) });
+}
+
 function patchText(before: unknown, after: unknown, sets: readonly string[] | undefined, read: Reader): string | undefined {
   const [old, now] = [read(before), read(after)];
   if (old === undefined || now === undefined) return undefined;
@@ -108,10 +129,12 @@ function patchText(before: unknown, after: unknown, sets: readonly string[] | un
 }
 
 function patchedText(text: unknown, patch: string | undefined, whole: string, read: Reader): string {
-  const value = read(text);
-  if (value === undefined || patch === undefined) return whole;
+  if (patch === undefined) return whole;
   try {
-    const { moving, ...change } = JSON.parse(patch);
+    const { words, moving, ...change } = JSON.parse(patch);
+    if (words) return mergeWords(goBack(whole, words), whole, String(text));
+    const value = read(text);
+    if (value === undefined) return whole;
     const next = moving ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value) : applyPatch(value, change);
     const written = isEncoded(whole) ? writeJSON(next, encodeURIComponent(JSON.stringify(next))) : writeJSON(next);
     // Where nothing has crossed, all windows keep the very same text.

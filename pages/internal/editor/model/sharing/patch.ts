@@ -1,5 +1,8 @@
 import { isRecord } from '../../../../../contract/plain-data.ts';
+import { mergeWords } from '../../../common/utils/merge-words.ts';
 import { isSame } from '../values.ts';
+import { mergeLists } from './merge-lists.ts';
+import { type Back, goBack, wayBack } from './way-back.ts';
 
 /** What an item of a list is known by: its `id`, or for a list within the list, such as a row of cells, any id in it. */
 type Names = readonly string[];
@@ -15,12 +18,16 @@ interface ListPatch {
   readonly isNew?: boolean;
 }
 
+/** A new value. With the way back to the old one, words and lists in which others have written meanwhile are merged. */
+type NewValue = { readonly set: unknown; readonly back?: Back; readonly key?: string };
+
 /** One person's change to a JSON value. It also fits a value in which others have changed something else meanwhile. */
-export type Patch = { readonly set: unknown } | { readonly keys: readonly (readonly [string, Patch | null])[] } | ListPatch;
+export type Patch = NewValue | { readonly keys: readonly (readonly [string, Patch | null])[] } | ListPatch;
 
 /**
- * Objects are compared by key and lists by the ids of their items; any other list is one value, but under one of the keys
- * `sets`: there an item without an id is known by all that it holds, and a list may be missing at first. Nothing when the two are the same.
+ * Objects are compared by key and lists by the ids of their items; any other list, such as one of cells, item by item. Under one of
+ * the keys `sets` an item without an id is known by all that it holds, and a list may be missing at first. Nothing when the two are
+ * the same.
  */
 export function patchBetween(before: unknown, after: unknown, sets: readonly string[] = [], key = ''): Patch | undefined {
   if (before === after) return undefined;
@@ -29,12 +36,14 @@ export function patchBetween(before: unknown, after: unknown, sets: readonly str
   if (isNamed(before) && isNamed(after)) return patchOfLists(before, after, sets);
   const first = before === undefined && sets.includes(key) && isNamed(after) && patchOfLists([], after, sets);
   if (first) return { ...first, isNew: true };
-  return isSame(before, after) ? undefined : { set: after };
+  if (isSame(before, after)) return undefined;
+  const back = wayBack(before, after, key);
+  return back ? { set: after, back, key } : { set: after };
 }
 
 /** A new value, which shares all that the patch leaves alone. A change within something that is gone is lost with it. */
 export function applyPatch(value: unknown, patch: Patch): unknown {
-  if ('set' in patch) return patch.set;
+  if ('set' in patch) return afterNew(value, patch);
   if (!('keys' in patch)) {
     const list = value ?? (patch.isNew ? [] : value);
     return Array.isArray(list) ? applyToList(list, patch) : list;
@@ -47,6 +56,16 @@ export function applyPatch(value: unknown, patch: Patch): unknown {
     else entries.set(key, next);
   }
   return Object.fromEntries(entries);
+}
+
+function afterNew(value: unknown, { set, back, key = '' }: NewValue): unknown {
+  if (back && typeof set === 'string' && typeof value === 'string') return mergeWords(goBack(set, back), set, value);
+  if (!back || !Array.isArray(set) || !Array.isArray(value)) return set;
+  const mergeItem = (base: unknown, mine: unknown, theirs: unknown) => {
+    const patch = patchBetween(base, mine, [], key);
+    return patch ? applyPatch(theirs, patch) : theirs;
+  };
+  return mergeLists(goBack(set, back), set, value, mergeItem);
 }
 
 function patchOfRecords(before: object, after: object, sets: readonly string[]): Patch | undefined {

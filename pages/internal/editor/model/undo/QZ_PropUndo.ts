@@ -1,5 +1,5 @@
 import type { Owner } from '../PropertyStore.ts';
-import { mergeTexts, readerOf, setsOf } from '../sharing/merge.ts';
+import { mergeProperty } from '../sharing/merge.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
 /** Restores one property of one component or group, whatever the type of its value. */
@@ -17,7 +17,7 @@ export class QZ_PropUndo implements QZ_UndoDAO {
     const store = obj.e2xml.current;
     store?.write(
       name,
-      written === undefined ? val : mergeTexts(written, String(val), String(store.settings.properties[name]), setsOf(obj), readerOf(obj)),
+      written === undefined ? val : mergeProperty(obj, name, written, String(val), String(store.settings.properties[name])),
     );
   }
 }

@@ -59,8 +59,7 @@ export const writingOperations = {
     const own = pin.entries.filter(({ clientid }) => clientid === user().company);
     if (own.length > 0) return this.deleteEntries(pin, own);
     return this.whileBusy(async () => {
-      await this.addEntry(pin, { id: guidGenerator() });
-      display_ActionIndicator('Added new Reaction');
+      if (await this.addEntry(pin, { id: guidGenerator() })) display_ActionIndicator('Added new Reaction');
     });
   },
 
@@ -83,9 +82,10 @@ export const writingOperations = {
   deleteEntries(pin: Pin, entries: readonly PinEntry[]): Promise<void> {
     return this.whileBusy(async () => {
       const others = pin.entries.filter(({ id }) => !entries.some((entry) => entry.id === id));
-      if (this.editor.EDITOR) this.store(pin, others);
-      else for (const { id } of entries) await QZ_FeedbackManager.removePinEntry(user(), this.projectId, id, this.placeOf(pin));
-      if (pin.list === 'reactions') display_ActionIndicator('Removed Reaction');
+      const { EDITOR } = this.editor;
+      if (!EDITOR) for (const { id } of entries) await QZ_FeedbackManager.removePinEntry(user(), this.projectId, id, this.placeOf(pin));
+      const isStored = !EDITOR || (await this.store(pin, others));
+      if (isStored && pin.list === 'reactions') display_ActionIndicator('Removed Reaction');
     });
   },
 
@@ -123,7 +123,8 @@ export const writingOperations = {
     this.editor.redraw();
   },
 
-  async addEntry(pin: Pin, content: Content): Promise<void> {
+  /** False while it is on the board of this window only, which the user is told. */
+  async addEntry(pin: Pin, content: Content): Promise<boolean> {
     const { EDITOR } = this.editor;
     const { firstName, lastName, company: clientid, username } = user();
     const entry = this.hasWitness
@@ -131,13 +132,14 @@ export const writingOperations = {
       : ({ ...content, createDate: new Date().toISOString(), firstName, lastName, clientid, username } as PinEntry);
     const present = this.pinOf(pin.cid);
     if (!present) throw new Error('The pin was deleted meanwhile.');
-    if (EDITOR) this.store(present, [...present.entries, entry]);
+    const isStored = !EDITOR || (await this.store(present, [...present.entries, entry]));
     if (pin.list === 'comments') void this.tellWorkspace(present, entry);
+    return isStored;
   },
 
-  store(pin: Pin, entries: readonly PinEntry[]): void {
+  async store(pin: Pin, entries: readonly PinEntry[]): Promise<boolean> {
     pin.setEntries(entries);
-    if (!qz_main.FILEMODE) void this.editor.saveProject();
+    return qz_main.FILEMODE || this.editor.saveProject();
   },
 
   placeOf({ cid, list }: Pin): PinPlace {

@@ -46,7 +46,7 @@ export async function saveTeamTemplate(editor: BoardController): Promise<boolean
     refusal: () => !values.name.trim() && 'Template name cannot be empty',
     async run() {
       // The service finds uploaded fonts in what is saved of the project.
-      await editor.saveProject();
+      await editor.saveFirst();
       const scale = Math.min(1, widest / Math.max(area.width, area.height));
       const { bytes } = await drawPicture(editor, { layers: [data], area, background: '#F9FAFA' }, scale);
       await teamCall('save', { ...values, project: projectObj.id, data, picture: bytes.toBase64() });

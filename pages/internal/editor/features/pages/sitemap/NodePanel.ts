@@ -74,7 +74,7 @@ export class NodePanel {
     const panel = html`<aside class="qz-side" id="qzEditSidebar" aria-label="Details">
       <div class="qz-side-head"><h3 class="qz-heading qz-grow">Details</h3>${toolButton('Close details', 'x', () => sitemap.showPanel(undefined))}</div>
       <div class="qz-form qz-scroll sitemap-form">
-        ${textField('Name', field('name'), { id: 'sbeditNodeName', disabled: disabled || !QZ_PagePool.getPage(this.id) })}
+        ${textField('Name', field('name'), { id: 'sbeditNodeName', disabled: disabled || !sitemap.pages.canChangePages || !QZ_PagePool.getPage(this.id) })}
         ${textField('Web address', field('url'), { id: 'sbeditNodeURL', disabled, maxLength: 1000, error: this.problem })}
         ${this.review?.status(disabled)}
         ${textArea('Notes', field('notes'), { id: 'sbeditNodeNote', disabled, rows: 5 })}

@@ -85,14 +85,14 @@ export class DerezBarController {
     if (!editor.hasWorkToLose) return true;
     const isUploading = qz_main.imageController?.fileUploadInProgress;
     const question = isUploading ? 'Image uploading in progress. Exit project?' : 'Exit project with unsaved changes?';
-    const detail = 'What could not be saved comes back when you open this project on this computer.';
-    return confirm(question, { action: 'Exit', danger: true, detail: isUploading || qz_main.FILEMODE ? undefined : detail });
+    const leaves = await confirm(question, { action: 'Exit', danger: true, detail: editor.comesBack });
+    if (leaves) await editor.leaveDrafts();
+    return leaves;
   }
 
   async saveWork(): Promise<void> {
     const { editor } = this;
-    editor.stopEditingText();
-    await qz_main.docsController?.document.flush();
+    await editor.finishWork();
     await (editor.changedPages.length > 0 || editor.hasWorkToLose ? editor.saveProject() : editor.saving);
   }
 

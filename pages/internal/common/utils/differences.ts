@@ -1,0 +1,74 @@
+/** A stretch of a list that another one takes the place of; either may be empty. */
+export interface Difference {
+  readonly start: number;
+  readonly end: number;
+  /** In the changed list. */
+  readonly from: number;
+  readonly to: number;
+}
+
+/** With more changes than that the whole rest counts as one. It is no limit of time: all machines come to the same. */
+const mostChanges = 3000;
+
+/** The fewest items to remove and add that make one list of the other, in their order. */
+export function differences(before: readonly unknown[], after: readonly unknown[]): Difference[] {
+  let [start, end, to] = [0, before.length, after.length];
+  while (start < end && start < to && before[start] === after[start]) start++;
+  while (end > start && to > start && before[end - 1] === after[to - 1]) {
+    end--;
+    to--;
+  }
+  if (start === end && start === to) return [];
+  const steps = end === start || to === start ? undefined : stepsBetween(before.slice(start, end), after.slice(start, to));
+  if (!steps) return [{ start, end, from: start, to }];
+  const found: Difference[] = [];
+  let [old, now] = [start, start];
+  for (const [same, other] of [...steps, [end - start, to - start] as const]) {
+    if (old < start + same || now < start + other) found.push({ start: old, end: start + same, from: now, to: start + other });
+    [old, now] = [start + same + 1, start + other + 1];
+  }
+  return found;
+}
+
+/** The positions of what both lists have, along the way with the fewest changes; nothing when that takes too many. */
+function stepsBetween(before: readonly unknown[], after: readonly unknown[]): (readonly [number, number])[] | undefined {
+  const most = Math.min(before.length + after.length, mostChanges);
+  // How far one comes on each diagonal, by the number of changes.
+  const reached: Int32Array[] = [];
+  let last = new Int32Array([0]);
+  const startOf = (changes: number, diagonal: number, known: Int32Array) => {
+    const at = (other: number) => (Math.abs(other) < changes ? (known[other + changes - 1] ?? 0) : -1);
+    return Math.max(at(diagonal + 1), at(diagonal - 1) + 1);
+  };
+  for (let changes = 0; changes <= most; changes++) {
+    const next = new Int32Array(2 * changes + 1);
+    for (let diagonal = -changes; diagonal <= changes; diagonal += 2) {
+      let place = changes === 0 ? 0 : startOf(changes, diagonal, last);
+      while (place < before.length && place - diagonal < after.length && before[place] === after[place - diagonal]) place++;
+      next[diagonal + changes] = place;
+      if (place >= before.length && place - diagonal >= after.length) return wayBack([...reached, next], before.length, after.length);
+    }
+    reached.push(next);
+    last = next;
+  }
+  return undefined;
+
+  function wayBack(all: readonly Int32Array[], length: number, otherLength: number): (readonly [number, number])[] {
+    const steps: (readonly [number, number])[] = [];
+    let place = length;
+    let diagonal = length - otherLength;
+    for (let changes = all.length - 1; changes >= 0; changes--) {
+      const known = all[changes - 1] ?? new Int32Array([0]);
+      const from = changes === 0 ? 0 : startOf(changes, diagonal, known);
+      while (place > from) {
+        place--;
+        steps.push([place, place - diagonal]);
+      }
+      if (changes === 0) break;
+      const isAdded = Math.abs(diagonal + 1) < changes && known[diagonal + changes] === from;
+      diagonal += isAdded ? 1 : -1;
+      place = isAdded ? from : from - 1;
+    }
+    return steps.reverse();
+  }
+}

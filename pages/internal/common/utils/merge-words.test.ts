@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { mergeWords } from './merge-words.ts';
+
+test.each([
+  ['at two places', 'one two three', 'one 1 two three', 'one two three 3', 'one 1 two three 3'],
+  ['both at the end', 'Plan:', 'Plan: buy milk', 'Plan: sell eggs', 'Plan: buy milk sell eggs'],
+  ['both from nothing', '', 'milk', 'eggs', 'milk eggs'],
+  ['on in a word behind which the other has written', 'a hel', 'a hello', 'a hel wor', 'a hello wor'],
+  ['behind a word that the other goes on with', 'note', 'note done', 'notes', 'notes done'],
+  ['on in a word where the other writes too', 'hel', 'hello', 'helwo', 'hello wo'],
+  ['nothing yet behind a word that the other goes on with', 'a hel', 'a hel\uE000\uE001', 'a hello wor', 'a hello\uE000\uE001 wor'],
+  ['a sentence that the other has deleted a part of', 'one two three', 'one two three four', 'one three', 'one three four'],
+  ['the same', 'one', 'one two', 'one two', 'one two'],
+  ['another word for the same one', 'a cat sat', 'a dog sat', 'a cow sat', 'a dog cow sat'],
+  [
+    'within what the other has made bold',
+    '<div>one two</div>',
+    '<div>one 1 two</div>',
+    '<div><b>one two</b></div>',
+    '<div><b>one 1 two</b></div>',
+  ],
+  ['a new line', 'one\ntwo', 'one\nand\ntwo', 'one\ntwo!', 'one\nand\ntwo!'],
+  ['beside an entity', 'a &amp; b', 'a &amp; b c', 'x &amp; b', 'x &amp; b c'],
+])('who writes %s keeps the words of both', (_, base, mine, theirs, merged) => {
+  expect(mergeWords(base, mine, theirs)).toBe(merged);
+});
+
+test('whole pages are merged at once', () => {
+  const text = Array.from({ length: 20_000 }, (_, index) => `word${index % 3000}`).join(' ');
+  const start = performance.now();
+  expect(mergeWords(text, `${text} mine`, `theirs ${text}`)).toBe(`theirs ${text} mine`);
+  expect(mergeWords(text, text.toUpperCase(), `theirs ${text}`)).toContain('WORD7');
+  expect(performance.now() - start).toBeLessThan(2000);
+});

@@ -1,0 +1,122 @@
+import { differences } from './differences.ts';
+import { withFixedSpaces, withPlainSpaces } from './typed-spaces.ts';
+
+/** A part of a text that something else takes the place of. */
+interface Splice {
+  readonly start: number;
+  readonly end: number;
+  readonly words: string;
+}
+
+/** A splice, and the same with the whole words that it touches. */
+interface Hunk extends Splice {
+  readonly whole: Splice;
+}
+
+/**
+ * `theirs` with what was changed from `base` to `mine`: the words of both stay, also where both have written at the same place.
+ * A tag of markup is changed as a whole. All windows come to the same text.
+ */
+export function mergeWords(base: string, mine: string, theirs: string): string {
+  if (mine === theirs || theirs === base) return mine;
+  if (mine === base) return theirs;
+  const sign = /&nbsp;|\u00a0/.exec(base + mine + theirs)?.[0];
+  const [first, second, third] = [base, mine, theirs].map(withPlainSpaces) as [string, string, string];
+  const merged = mergePlain(first, second, third);
+  return sign ? withFixedSpaces(merged, sign) : merged;
+}
+
+function mergePlain(base: string, mine: string, theirs: string): string {
+  const [ownHunks, otherHunks] = [hunksBetween(base, mine), hunksBetween(base, theirs)];
+  const meets = (hunk: Hunk, others: readonly Hunk[]) =>
+    others.some((other) => isReplacing(hunk) && isReplacing(other) && overlap(hunk, other));
+  // Of a word that both have replaced, each keeps its own; letters of both would make a third.
+  const choose = (hunks: readonly Hunk[], others: readonly Hunk[]) => hunks.map((hunk) => (meets(hunk, others) ? hunk.whole : hunk));
+  return joined(base, choose(ownHunks, otherHunks), choose(otherHunks, ownHunks));
+}
+
+const isReplacing = ({ start, end, words }: Splice) => end > start && words !== '';
+
+const overlap = (one: Splice, other: Splice) => one.start < other.end && other.start < one.end;
+
+function joined(base: string, own: readonly Splice[], others: readonly Splice[]): string {
+  const all = [...own, ...others];
+  const ends = new Set([0, base.length, ...all.flatMap(({ start, end }) => [start, end])]);
+  const places = [...ends].sort((one, other) => one - other);
+  let result = '';
+  for (const [index, place] of places.entries()) {
+    const wordsAt = (splices: readonly Splice[]) => splices.flatMap(({ start, words }) => (start === place ? words : [])).join('');
+    result += inOrder(result, wordsAt(own), wordsAt(others));
+    const isGone = all.some(({ start, end }) => start <= place && place < end);
+    if (!isGone) result += base.slice(place, places[index + 1] ?? place);
+  }
+  return result;
+}
+
+/** They may stand in `mine` for the two ends of a selection, and go along with the words around them. */
+export const caretSigns = '\uE000\uE001';
+
+/** Where the caret stands another word may begin. */
+const endsInWord = /[\p{L}\p{N}\uE000\uE001]$/u;
+const startsWithWord = /^[\uE000\uE001]*[\p{L}\p{N}]/u;
+const isCaret = /^[\uE000\uE001]*$/;
+
+/** Two who write at the same place: who continues the word before it comes first, and no two words become one. */
+function inOrder(before: string, own: string, other: string): string {
+  // A space that both have typed is where both are about to write.
+  if (!own || !other || (own === other && own.trim())) return own || other;
+  if (isCaret.test(own)) {
+    // Whoever is about to write does so behind the word that the other goes on with.
+    const [rest = ''] = (endsInWord.test(before) && /^[\p{L}\p{N}]+/u.exec(other)) || [];
+    return rest + own + other.slice(rest.length);
+  }
+  const isOtherFirst = endsInWord.test(before) && startsWithWord.test(other) && !startsWithWord.test(own);
+  const [first, second] = isOtherFirst ? [other, own] : [own, other];
+  return endsInWord.test(first) && startsWithWord.test(second) ? `${first} ${second}` : first + second;
+}
+
+/** What has changed, found word by word, so that letters which both texts have by chance are not taken for the same. */
+function hunksBetween(base: string, changed: string): Hunk[] {
+  const [old = [], now = []] = [base, changed].map((text) => text.match(words) ?? []);
+  const [oldWords = [], newWords = []] = [old, now].map((list) => list.map((word) => word.trimEnd() || word));
+  const hunks: Splice[] = [];
+  let [place, from, to] = [0, 0, 0];
+  let open: Splice | undefined;
+  const change = (end: number, words: string, start = place) => {
+    open = { start: open?.start ?? start, end, words: (open?.words ?? '') + words };
+  };
+  const close = () => {
+    if (open) hunks.push(open);
+    open = undefined;
+  };
+  const whole = { start: old.length, end: old.length, from: now.length, to: now.length };
+  for (const { start, end, from: next, to: last } of [...differences(oldWords, newWords), whole]) {
+    for (; from < start; from++, to++) {
+      const [before = '', after = ''] = [old[from], now[to]];
+      close();
+      // The same word may have another space behind it.
+      const same = Math.min(before.length, after.length);
+      if (before !== after) change(place + before.length, after.slice(same), place + same);
+      place += before.length;
+    }
+    const gone = old.slice(start, end).join('');
+    if (end > start || last > next) change(place + gone.length, now.slice(next, last).join(''));
+    place += gone.length;
+    [from, to] = [end, last];
+  }
+  close();
+  return hunks.map(trimmed);
+
+  function trimmed(whole: Splice): Hunk {
+    const gone = base.slice(whole.start, whole.end);
+    const most = Math.min(gone.length, whole.words.length);
+    let [before, after] = [0, 0];
+    while (before < most && gone[before] === whole.words[before]) before++;
+    while (after < most - before && gone.at(-1 - after) === whole.words.at(-1 - after)) after++;
+    const words = whole.words.slice(before, whole.words.length - after);
+    return { start: whole.start + before, end: whole.end - after, words, whole };
+  }
+}
+
+/** A tag, a sign written as an entity, or a word with the space behind it. */
+const words = /<[^<>]*>|&#?\w+;|[^\s<>&]+[^\S\n]*|\s|./gsu;

@@ -1,0 +1,53 @@
+import { mergeWords } from '../../../common/utils/merge-words.ts';
+
+interface Step {
+  readonly before: string;
+  readonly after: string;
+}
+
+/** Letters without such a pause between them are taken back together, in milliseconds. */
+const pause = 700;
+
+/** What the user has written, step by step. It is taken back alone: what others have written since stays. */
+export class WritingHistory {
+  private undone: Step[] = [];
+  private readonly steps: Step[] = [];
+  private last = 0;
+
+  constructor(private text: string) {}
+
+  note(text: string): void {
+    const isGoingOn = performance.now() - this.last < pause;
+    const before = (isGoingOn ? this.steps.pop()?.before : undefined) ?? this.text;
+    this.steps.push({ before, after: text });
+    this.undone = [];
+    this.last = performance.now();
+    this.text = text;
+  }
+
+  /** A co-editor has written: the next step begins from this text. */
+  follow(text: string): void {
+    this.text = text;
+    this.last = 0;
+  }
+
+  /** The present text without the last step; nothing when there is none. */
+  undo(present: string): string | undefined {
+    const step = this.steps.pop();
+    if (!step) return undefined;
+    this.undone.push(step);
+    return this.show(mergeWords(step.after, step.before, present));
+  }
+
+  redo(present: string): string | undefined {
+    const step = this.undone.pop();
+    if (!step) return undefined;
+    this.steps.push(step);
+    return this.show(mergeWords(step.before, step.after, present));
+  }
+
+  private show(text: string): string {
+    this.follow(text);
+    return text;
+  }
+}

@@ -1,0 +1,27 @@
+import { isSame } from '../values.ts';
+
+/** What a part of a text or a list was before: there stood `before` where now `length` letters or items begin at `start`. */
+export type Back = readonly [start: number, length: number, before: string | readonly unknown[]];
+
+/** Keys of a document under which people write, and not a colour, an id or the name of a choice. */
+const ofWords =
+  /^(?:text|title|subtitle|label|name|item|items|cells?|rows|tags|options|content|description|notes?|caption|question|answer|topic|message)$/i;
+
+/** How to come from a new text or list to the old one; nothing for other values, which cannot be merged. */
+export function wayBack(before: unknown, after: unknown, key: string): Back | undefined {
+  const areWords = typeof before === 'string' && typeof after === 'string' && ofWords.test(key);
+  return areWords || (Array.isArray(before) && Array.isArray(after)) ? backBetween(before, after) : undefined;
+}
+
+export function backBetween(before: string | readonly unknown[], after: string | readonly unknown[]): Back {
+  const most = Math.min(before.length, after.length);
+  let [start, end] = [0, 0];
+  while (start < most && isSame(before[start], after[start])) start++;
+  while (end < most - start && isSame(before.at(-1 - end), after.at(-1 - end))) end++;
+  return [start, after.length - end - start, before.slice(start, before.length - end)];
+}
+
+export function goBack<Value extends string | readonly unknown[]>(after: Value, [start, length, before]: Back): Value {
+  const parts = [after.slice(0, start), before, after.slice(start + length)];
+  return (typeof after === 'string' ? parts.join('') : (parts as unknown[][]).flat()) as Value;
+}

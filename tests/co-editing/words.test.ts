@@ -1,0 +1,159 @@
+import type { BrowserContext, Page } from 'playwright';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { pageXML } from '../harness/open-project.ts';
+import { Stage } from './Stage.ts';
+import { Windows } from './Windows.ts';
+import { Wire } from './Wire.ts';
+
+const stage = await Stage.build();
+afterAll(() => stage.close());
+
+const note = (id: string, x: number) =>
+  `<component type="QZ_Note2" eid="${id}" cid="${id}" x="${x}" y="40" w="240" h="200"><settings><property name="text" type="String">Plan:</property></settings></component>`;
+
+/** Somebody who writes word after word into one note, each unlike any other, with the keys of the keyboard. */
+class Writer {
+  private readonly typed: string[] = [];
+
+  constructor(
+    readonly name: string,
+    public page: Page,
+    readonly wire: Wire,
+    /** Opens the project in the same profile as before. */
+    private readonly openAgain: (profile: BrowserContext) => Promise<Page>,
+  ) {}
+
+  async begin(cid: string): Promise<void> {
+    await this.page.evaluate((cid) => {
+      const { editorController: editor } = hands.main;
+      const component = editor.getComponentByCId(cid);
+      if (!component) throw new Error(`There is no ${cid}`);
+      editor.selectItems([component]);
+      editor.editText();
+    }, cid);
+    await this.page.keyboard.press('Control+End');
+  }
+
+  async write(count: number): Promise<void> {
+    for (let time = 0; time < count; time++) {
+      const word = `${this.name}${this.typed.length}x`;
+      this.typed.push(word);
+      await this.page.keyboard.type(` ${word}`, { delay: 25 });
+    }
+  }
+
+  /** Closes the window, unless it `crashes`, and comes back to the same note. */
+  async reopen(cid: string, crashes = false): Promise<void> {
+    if (!crashes) expect(await this.page.evaluate(() => hands.main.mayClose())).toBe(true);
+    const before = this.page;
+    await before.close();
+    this.page = await this.openAgain(before.context());
+    await this.begin(cid);
+  }
+
+  missingIn(text: string): string[] {
+    const words = new Set(text.split(/[^\w]+/));
+    return this.typed.filter((word) => !words.has(word));
+  }
+}
+
+async function start(drawingType: string, isOnOneNote = true) {
+  const windows = await Windows.start(stage, { drawingType });
+  onTestFinished(() => windows.end());
+  const { projects, project, user } = windows;
+  await projects.savePage(user, { eid: 'first', name: 'First', projectid: project.id, data: pageXML([note('a', 40), note('b', 400)]) });
+  const grace = await windows.addMember('grace@example.com', 'Editor');
+  const open = async (name: string, member: typeof user) => {
+    const wire = await Wire.to(Reflect.get(windows, 'service').url);
+    onTestFinished(() => wire.close());
+    const openIn = async (profile?: BrowserContext) => {
+      const page = await stage.openWindow({ service: wire.url, user: JSON.stringify(member), seed: name, drawingType }, profile);
+      await page.evaluate(({ id, company }) => hands.open(id, company), project);
+      windows.pages.splice(0, Number.POSITIVE_INFINITY, ...windows.pages.filter((each) => !each.isClosed()), page);
+      return page;
+    };
+    return new Writer(name, await openIn(), wire, openIn);
+  };
+  const writers = [await open('ada', user), await open('grace', grace)] as const;
+  for (const { page } of writers) await page.waitForFunction(() => hands.main.rtc?.sessionCount === 2);
+  await writers[0].begin('a');
+  await writers[1].begin(isOnOneNote ? 'a' : 'b');
+  return { windows, writers };
+}
+
+async function expectAllWords(windows: Windows, writers: readonly Writer[]): Promise<void> {
+  for (const { page } of writers) await page.evaluate(() => hands.main.editorController.stopEditingText());
+  await windows.quiet();
+  const [[shown = ''] = [], [other = ''] = []] = await windows.states();
+  const textOf = (page: string) => /<property name="text" type="String">([^<]*)/.exec(page)?.[1];
+  expect(textOf(other)).toBe(textOf(shown));
+  expect(other).toBe(shown);
+  for (const writer of writers) expect(writer.missingIn(shown), `words of ${writer.name} in ${textOf(shown)}`).toEqual([]);
+  const questions = await Promise.all(writers.map(({ page }) => page.locator('dialog[open]').allTextContents()));
+  expect(questions.flat()).toEqual([]);
+}
+
+test.for(['wireframe', 'mindcove'])(
+  'two who write into one note of a %s keep all their words',
+  { timeout: 200_000 },
+  async (drawingType) => {
+    const { windows, writers } = await start(drawingType);
+    await Promise.all(writers.map((writer) => writer.write(25)));
+    await expectAllWords(windows, writers);
+  },
+);
+
+test.for([
+  ['wireframe', 2],
+  ['mindcove', 5],
+] as const)(
+  'an outage of a %s in the middle of a word, for %i seconds, takes no word',
+  { timeout: 200_000 },
+  async ([drawingType, seconds]) => {
+    const { windows, writers } = await start(drawingType, false);
+    const writing = Promise.all(writers.map((writer) => writer.write(20 + seconds * 6)));
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    for (const { wire } of writers) wire.cut();
+    // Whoever saves meanwhile is the first to be back, and alone.
+    await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+    writers[0].wire.mend();
+    void writers[0].page.evaluate(() => hands.main.editorController.saveProject());
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    writers[1].wire.mend();
+    await writing;
+    await expectAllWords(windows, writers);
+  },
+);
+
+const rest = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+test.for(['wireframe', 'mindcove'])(
+  'no word of a %s is lost when the service restarts, the network is cut, or a window closes or crashes in the middle of it',
+  { timeout: 300_000 },
+  async (drawingType) => {
+    const { windows, writers } = await start(drawingType);
+    const [ada, grace] = writers;
+    const inTheMiddle = async (event: () => Promise<unknown>) => {
+      const writing = Promise.all(writers.map((writer) => writer.write(12)));
+      await rest(900);
+      await event();
+      await writing;
+    };
+    await inTheMiddle(() => windows.restartService(500));
+    await inTheMiddle(async () => {
+      ada.wire.cut();
+      await rest(700);
+      ada.wire.mend();
+    });
+    await Promise.all([ada.write(5).then(() => ada.reopen('a')), grace.write(20)]);
+    await ada.write(3);
+    // What was written in the dark lies on this machine.
+    grace.wire.cut();
+    await grace.write(8);
+    await rest(3000);
+    grace.wire.mend();
+    await Promise.all([grace.reopen('a', true), ada.write(10)]);
+    await grace.write(3);
+    await expectAllWords(windows, writers);
+  },
+);
