@@ -12,6 +12,7 @@ export const changes = z.object({
       z.union([
         z.object({ do: z.literal('write'), id, text }),
         z.object({ do: z.literal('add'), after: id, text }),
+        z.object({ do: z.literal('move'), id, after: id }),
         z.object({ do: z.literal('remove'), id }),
       ]),
     )

@@ -13,8 +13,11 @@ const data = z.looseObject({
   instructions: longText.optional(),
   /** What the request is about, from a connected app or a file: never a wish of the user. */
   content: longText.optional(),
-  /** The user's choice among the models. */
+  /** The address of the picture that is to be changed, or made into something else. */
+  imageurl: longText.optional(),
+  /** The user's choice among the models that write, and among those that draw. */
   modeltype: text.optional(),
+  imagemodeltype: text.optional(),
 });
 
 export type RequestData = z.output<typeof data>;

@@ -44,6 +44,12 @@ export const newActivity = z.object({
 });
 export type NewActivity = z.output<typeof newActivity>;
 
+/** Content that another program has made: its kind, and the text that it holds. */
+export interface StoredAction {
+  type: string;
+  json: string;
+}
+
 /** Projects and their pages. */
 export const QZ_ProjectManager = {
   /** Makes a project of the user's company; an unknown or empty `spaceId` puts it into no workspace. */
@@ -66,6 +72,8 @@ export const QZ_ProjectManager = {
   duplicateSharedProject: call({ user }, { company }, { project: z.object({ id: projectId }) }, { username: email }).answers<unknown>(),
   /** Packs a project of the former Flash editor into an archive at that key, or answers "fail". The local service has none. */
   exportFlashAsHTML5: call({ title: text }, { key: text }, { fileName: text }, { project }, { user }).answers<string>(),
+  /** What another program has stored for a board, to be shown when it opens. The local service has none. */
+  getGPTActionObj: call({ actionId: text }, { projectId }).answers<StoredAction | null>(),
   /** A copy beside the original. */
   duplicate: call({ user }, { company }, { project }, { newId: id }).answers<unknown>(),
   /** Gives another account a copy of its own. */

@@ -1,4 +1,5 @@
-import type { AIAnswer } from '../../contract/ai/requests.ts';
+import type { AIAnswer, RequestData } from '../../contract/ai/requests.ts';
+import type { Caller } from '../base/Caller.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
@@ -7,6 +8,15 @@ import { Model } from './Model.ts';
 
 /** So many of a user's requests run at a time; the rest wait their turn. */
 const mostAtOnce = 3;
+
+/** A request of a window, with what answers it. */
+export interface Asking {
+  readonly caller: Caller;
+  readonly projectId: string;
+  readonly model: Model;
+  readonly data: RequestData;
+  readonly signal: AbortSignal;
+}
 
 /** What windows have asked of the AI. A request ends with its answer, its cancel, or its window's place in the project. */
 export class Requests {
@@ -22,10 +32,14 @@ export class Requests {
   /** Does the work and tells the window how it ended. */
   async answer(
     socket: RoomSocket,
-    { cmd, reqid }: Pick<AIAnswer, 'cmd' | 'reqid'>,
-    work: (signal: AbortSignal) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>,
+    cmd: string,
+    data: RequestData,
+    work: (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>,
   ): Promise<void> {
-    const { username } = socket.data.caller.user;
+    const { model } = this;
+    const { reqid } = data;
+    const { caller, projectId } = socket.data;
+    const { username } = caller.user;
     const [key, controller] = [`${socket.id} ${reqid}`, new AbortController()];
     const { signal } = controller;
     const abort = () => controller.abort();
@@ -34,7 +48,7 @@ export class Requests {
     const answer = await this.turnsOf(username)
       .run(() => {
         signal.throwIfAborted();
-        return this.credits.spend(username, () => work(signal));
+        return this.credits.spend(username, () => work({ caller, projectId, model, data, signal }));
       })
       .catch((error: Error) => ({ error: signal.aborted ? 'cancelled' : this.explain(error) }));
     socket.off('disconnect', abort);

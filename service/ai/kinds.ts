@@ -40,7 +40,7 @@ export async function writeKind(model: Model, name: string, request: KindRequest
   const read = lines ? numbered(lines) : changing?.as === 'whole' && JSON.stringify(changing.read(present, request));
   const content = [read, about].filter(Boolean).join('\n\n');
   // Shown a change, a small model copies it where something new is asked for.
-  const alike = examples.filter((example) => Boolean(example.content) === Boolean(content));
+  const alike = examples.filter((example) => Boolean(example.content) === Boolean(content) && !hasOtherMarks(example.content, content));
   const asked = {
     ...{ words, content, signal, pictures, model: request.model, examples: alike.length > 0 ? alike : examples },
     instructions: [instructions, wishes].filter(Boolean).join('\n\n'),
@@ -48,3 +48,6 @@ export async function writeKind(model: Model, name: string, request: KindRequest
   if (!lines || changing?.as !== 'lines') return kind.reply((await model.fill(kind.answers, asked)).answer, request);
   return changing.write(changeLines(lines, (await model.fill(changes, asked)).answer), present);
 }
+
+/** Whether an example has headings or ticks where the lines at hand have none: the model would bring them in. */
+const hasOtherMarks = (shown = '', content = '') => [/^\d+ # /m, /^\d+ \[/m].some((mark) => mark.test(shown) && !mark.test(content));

@@ -2,19 +2,46 @@ import type { LineChanges } from '../../contract/ai/changes.ts';
 import type { Line, Lines } from './kind.ts';
 
 /** As the model reads them. */
-export const numbered = ({ title, lines }: Lines): string =>
-  [`Title: ${title}`, ...lines.map(({ text }, index) => `${index + 1} ${text}`)].join('\n');
+export function numbered({ title, lines }: Lines): string {
+  const ids = idsOf(lines);
+  return [`Title: ${title}`, ...lines.map(({ text }, index) => `${ids[index]} ${text}`)].join('\n');
+}
 
-/** The lines after a model's changes, which all speak of the old numbers. One that names no line does nothing. */
-export function changeLines({ title, lines }: Lines, answer: LineChanges): Lines {
+/** Headings are counted apart, so that the first card has the number 1. */
+function idsOf(lines: readonly Line[]): number[] {
+  const items = lines.filter((line) => !isHeading(line)).length;
+  const [next, headings] = [{ id: 1 }, { id: items < 100 ? 101 : 501 }];
+  return lines.map((line) => (isHeading(line) ? headings : next).id++);
+}
+
+const isHeading = ({ text }: Line) => text.startsWith('# ');
+
+/**
+ * The lines after a model's changes, which all speak of the old numbers. One that names no line does nothing. What stands beneath a
+ * heading goes with it, unless the model says something else of it.
+ */
+export function changeLines({ title, lines }: Lines, { title: newTitle, changes }: LineChanges): Lines {
   const first: Line[] = [];
-  const rows = lines.map((line) => ({ own: [line] as Line[], added: [] as Line[] }));
-  for (const change of answer.changes) {
-    const row = rows[('id' in change ? change.id : change.after) - 1];
-    if (change.do === 'add') (row ?? (change.after > 0 ? rows.at(-1) : undefined) ?? { added: first }).added.push({ text: change.text });
-    else row?.own.splice(0, 1, ...(change.do === 'write' ? row.own.map((line) => ({ ...line, text: change.text })) : []));
+  const ids = idsOf(lines);
+  const named = new Set(changes.map((change) => change.do !== 'add' && change.id));
+  const rows = lines.map((line, index) => ({ line, id: ids[index], own: [line], added: [] as Line[] }));
+  const take = (row: (typeof rows)[number]) => {
+    const below = rows.slice(rows.indexOf(row) + 1);
+    const end = isHeading(row.line) ? below.findIndex(({ line, id }) => isHeading(line) || named.has(id ?? 0)) : 0;
+    return [row, ...below.slice(0, end < 0 ? undefined : end)].flatMap(({ own }) => own.splice(0));
+  };
+  for (const change of changes) {
+    // Behind the last line where there is none of that number.
+    const before = 'after' in change && change.after > 0 && (rows.find(({ id }) => id === change.after) ?? rows.at(-1));
+    const place = before ? before.added : first;
+    if (change.do === 'add') place.push({ text: change.text });
+    const row = 'id' in change && rows.find(({ id }) => id === change.id);
+    if (!row) continue;
+    if (change.do === 'write') row.own.splice(0, 1, ...row.own.map((line) => ({ ...line, text: change.text })));
+    else if (change.do === 'remove') take(row);
+    else if (before !== row) place.push(...take(row));
   }
-  return { title: answer.title ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
+  return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
 }
 
 /** A line whose time stands behind it, as in "Order desks (2027-04-15)". */

@@ -53,7 +53,7 @@ export async function connectModel({ address, key, isPlain }: ModelServer, name:
 }
 
 /** Nothing where no such server answers. */
-async function listModels(address: string, signal: AbortSignal, key?: string): Promise<string[] | undefined> {
+export async function listModels(address: string, signal: AbortSignal, key?: string): Promise<string[] | undefined> {
   try {
     const response = await fetch(`${address}/models`, { signal, headers: key ? { Authorization: `Bearer ${key}` } : {} });
     const { data } = (await response.json()) as { data?: { id?: unknown }[] };

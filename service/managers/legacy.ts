@@ -4,7 +4,7 @@ import { QZ_ProjectManagerFlash } from '../../contract/managers/QZ_ProjectManage
 import { answer, inProject, type Manager, signedIn } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 
-/** What only the cloud service has, Flash projects and the older web applications, is refused here. */
+/** What only the cloud service has, Flash projects, stored actions and the older web applications, is refused here. */
 export default {
   calls: {
     QZ_Authentication: answer(QZ_Authentication, {
@@ -12,7 +12,10 @@ export default {
         throw new Refusal('This service cannot sign you in to other applications.');
       }),
     }),
-    QZ_ProjectManager: answer(QZ_ProjectManager, { exportFlashAsHTML5: inProject('Reviewer', () => 'fail') }),
+    QZ_ProjectManager: answer(QZ_ProjectManager, {
+      exportFlashAsHTML5: inProject('Reviewer', () => 'fail'),
+      getGPTActionObj: inProject('Editor', () => null),
+    }),
     QZ_ProjectManagerFlash: answer(QZ_ProjectManagerFlash, {
       duplicateSharedProject: inProject('Reviewer', () => {
         throw new Refusal('This is no Flash project.');

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import { componentRequest, toolRequest } from '../../../contract/ai/requests.ts';
 import { text } from '../../../contract/shapes.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
-import { Requests } from '../../ai/Requests.ts';
+import { type Asking, Requests } from '../../ai/Requests.ts';
 import { command, type Manager } from '../../base/manager.ts';
 import { tools, writeComponent } from './writing.ts';
 
@@ -17,16 +17,13 @@ export default {
     }),
 
     gencompdata: command('Editor', componentRequest, ({ service }, socket, { cmd, comptype, data }) => {
-      const requests = service.use(Requests);
-      void requests.answer(socket, { cmd, reqid: data.reqid }, async (signal) => ({
-        data: await writeComponent(requests.model, comptype, data, signal),
-      }));
+      const write = async (asking: Asking) => ({ data: await writeComponent(comptype, asking) });
+      void service.use(Requests).answer(socket, cmd, data, write);
       return undefined;
     }),
 
     aitool: command('Editor', toolRequest, ({ service }, socket, { cmd, aitype, data }) => {
-      const requests = service.use(Requests);
-      void requests.answer(socket, { cmd, reqid: data.reqid }, (signal) => tools(aitype)(requests.model, data, signal));
+      void service.use(Requests).answer(socket, cmd, data, (asking) => tools(aitype)(asking));
       return undefined;
     }),
 

@@ -1,16 +1,21 @@
-import type { AIAnswer, RequestData } from '../../../contract/ai/requests.ts';
+import type { AIAnswer } from '../../../contract/ai/requests.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
-import type { Model } from '../../ai/Model.ts';
+import type { Asking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
+import { drawPicture, readPicture } from './pictures.ts';
 
-type Tool = (model: Model, data: RequestData, signal: AbortSignal) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
+type Tool = (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
 /** The fields that a component of this class reads. */
-export function writeComponent(model: Model, comptype: string, data: RequestData, signal: AbortSignal): Promise<Record<string, unknown>> {
+export async function writeComponent(comptype: string, asking: Asking): Promise<Record<string, unknown>> {
+  if (comptype === 'QZ_ImageComp') return drawPicture(asking);
   const name = findKind(comptype);
   if (!name) throw new Refusal(unknownKind);
+  const { model, data, signal } = asking;
   const { userPrompt: words = data.prompt, present, content, instructions, modeltype } = data;
-  return writeKind(model, name, { asked: comptype, words, present, content, instructions, model: modeltype, data, signal });
+  const picture = data.imageurl && (await readPicture(asking, data.imageurl));
+  const pictures = picture ? [picture] : [];
+  return writeKind(model, name, { asked: comptype, words, present, content, instructions, pictures, model: modeltype, data, signal });
 }
 
 /** What answers a request of this `aitype`. */
@@ -23,21 +28,23 @@ export function tools(aitype: string): Tool {
 const unknownKind = 'The AI cannot write this.';
 
 const byType: Record<string, Tool> = {
-  async gentext(model, data, signal) {
+  async gentext(asking) {
+    const { data } = asking;
     const { genTextType, existingText, aitone } = data;
     const change = rewrites[String(genTextType)];
     const tone = aitone && aitone !== 'nostyle' ? `Write it in a ${aitone} tone.` : '';
-    const words = [change, data.prompt, tone].filter(Boolean).join(' ');
+    const userPrompt = [change, data.prompt, tone].filter(Boolean).join(' ');
     const content = change ? String(existingText ?? '') : data.content;
-    return { aitype: 'gentext', data: await writeComponent(model, 'gentext', { ...data, userPrompt: words, content }, signal) };
+    return { aitype: 'gentext', data: await writeComponent('gentext', { ...asking, data: { ...data, userPrompt, content } }) };
   },
 
   /** Makes a component of another kind from what one holds. */
-  async genmindcove(model, data, signal) {
-    const { tocomptype, tocomp, userPrompt, present, ...rest } = data;
+  async genmindcove(asking) {
+    const { tocomptype, tocomp, userPrompt, present, ...rest } = asking.data;
     const comp = String(tocomptype);
-    const request = { ...rest, userPrompt: userPrompt || `All of this as a ${tocomp}`, content: JSON.stringify(present) };
-    const written = await writeComponent(model, comp, request, signal);
+    const content = present === undefined ? undefined : JSON.stringify(present);
+    const data = { ...rest, userPrompt: userPrompt || `All of this as a ${tocomp}`, content };
+    const written = await writeComponent(comp, { ...asking, data });
     return { aitype: 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
   },
 };

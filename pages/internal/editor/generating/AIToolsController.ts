@@ -1,7 +1,10 @@
+import { QZ_ProjectManager } from '../../common/managers.ts';
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { builders } from './builders.ts';
+import { envelopeOf } from './stored-actions.ts';
 
 /** What the AI has made, from whichever side it comes. A builder says which other fields it reads. */
 export interface Envelope {
@@ -30,6 +33,18 @@ export class AIToolsController {
     return page ? build(this, gdata, page) : [];
   }
 
+  /** Shows what another program has stored for this board. Whatever comes of it, that happens once. */
+  async importMCPAction(): Promise<void> {
+    const { MCPACTION: action } = qz_main;
+    const { projectObj } = this.editor;
+    if (!action || !projectObj) return;
+    const stored = await QZ_ProjectManager.getGPTActionObj(action, projectObj.id);
+    qz_main.MCPACTION = null;
+    const envelope = stored && envelopeOf(stored);
+    if (envelope) await this.showResults(envelope);
+    else display_ActionIndicator(stored ? 'This version cannot show what was made for this board.' : missing, 6000);
+  }
+
   /** Brings the last of several components that come one after another into view. */
   noteImportedComp(component: QZ_Component | null): void {
     if (!component) return;
@@ -43,10 +58,19 @@ export class AIToolsController {
   }
 }
 
+const missing = 'What was made for this board is no longer there.';
+
 export type Builder = (tools: AIToolsController, gdata: Envelope, page: QZ_Page) => Promise<readonly QZ_Component[]>;
 
 declare module '../canvas/EditorState.ts' {
   interface EditorState {
     aiToolsController?: AIToolsController;
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    /** What another program has stored for this board, until it was asked for. */
+    MCPACTION?: string | null;
   }
 }

@@ -38,24 +38,35 @@ export const askingOperations = {
     const asking = { comptype, compid, creator: accountFields().userobj.username, ...(data.charts && { charts: true }), data };
     if (!component) return this.askAI('gencompdata', asking, compid ?? 'comp', signal);
     const { page } = editor;
-    editor.setCompGenerating(component.eid, true);
-    try {
+    return this.glowing(component.eid, async () => {
       const answer = await this.askAI('gencompdata', asking, component.eid, signal);
       await fillComponent(editor, component, page, answer);
       return answer;
-    } finally {
-      editor.setCompGenerating(component.eid, false);
-    }
+    });
   },
 
-  /** Asks for anything else by its `aitype`, and ends when what came is on the page. */
+  /** Asks for anything else by its `aitype`, and ends when what came is on the page. `component` or `fromconvert` says what it is about. */
   async aiToolSync(data: Asked, aitype: string, signal?: AbortSignal): Promise<AIAnswer> {
     this.checkCredits();
     const { page } = this.editor;
-    const answer = await this.askAI('aitool', { aitype, data }, `aitool:${aitype}`, signal);
-    const tools = await aiTools(this.editor);
-    await tools.showResults({ aitype, ...answer, data: { ...data, ...answer.data } }, page);
-    return answer;
+    return this.glowing(String(data.component ?? data.fromconvert ?? ''), async () => {
+      // How a screen is drawn is no matter of the model; who draws it reads the user's own words.
+      const words = aitype === 'genui' ? { prompt: withoutLook(data.prompt) } : {};
+      const answer = await this.askAI('aitool', { aitype, data: { ...data, ...words } }, `aitool:${aitype}`, signal);
+      const tools = await aiTools(this.editor);
+      await tools.showResults({ aitype, ...answer, data: { ...data, ...answer.data } }, page);
+      return answer;
+    });
+  },
+
+  /** Lets a component glow while the work on it goes on. */
+  async glowing<Result>(eid: string, work: () => Promise<Result>): Promise<Result> {
+    this.editor.setCompGenerating(eid, true);
+    try {
+      return await work();
+    } finally {
+      this.editor.setCompGenerating(eid, false);
+    }
   },
 
   /** Refuses at once where nothing could answer. */
@@ -65,7 +76,8 @@ export const askingOperations = {
     key: string,
     signal?: AbortSignal,
   ): Promise<AIAnswer> {
-    let joined = data;
+    const models = Object.entries(qz_main.hvoController?.selectedModels ?? {}).filter(([, model]) => model);
+    let joined: Asked = { ...data, ...Object.fromEntries(models) };
     for (const join of this.joins) joined = await join(joined);
     const { socket, sessionID } = this;
     if (!socket?.connected) throw new Error('There is no connection to the service.');
@@ -120,6 +132,13 @@ export const askingOperations = {
     return qz_main.IDEAMODE ? 'mindcove' : 'lattico';
   },
 } satisfies ThisType<RoomController>;
+
+/** Takes out the first of each word that asks for the hand-drawn look. */
+const withoutLook = (prompt: string) =>
+  ['sketchy', 'hand-drawn', 'handdrawn', 'rough'].reduce(
+    (left, word) => left.replace(new RegExp(`\\b${word}\\b`), ''),
+    prompt.toLowerCase(),
+  );
 
 const takeAnswer = ({ asked }: RoomController, answer: AIAnswer) =>
   asked.get(answer.reqid)?.end(answer.error ? new Error(answer.error) : answer);

@@ -12,13 +12,24 @@ import { QuickToolbar } from './QuickToolbar.ts';
 export interface Generated extends QZ_Component {
   /** Nothing where the AI does not know the kind. `hint` asks for the prompt of a new one. */
   readonly generating:
-    | { readonly noun: string; readonly hint?: string; readonly words?: string; readonly fields?: object; readonly onlyCreates?: boolean }
+    | {
+        readonly noun: string;
+        readonly hint?: string;
+        readonly changeHint?: string;
+        readonly words?: string;
+        readonly fields?: object;
+        readonly onlyCreates?: boolean;
+      }
     | undefined;
   /** What it holds, in the form in which an answer comes: the AI changes it, or makes something else of it. */
-  readonly generatedContent: unknown;
-  getModifyPrompt(prompt: string): string;
-  getConvertPrompt(prompt: string, toComp: string, toCompName: string): string;
+  readonly generatedContent?: unknown;
+  getModifyPrompt(prompt: string): Prompt;
+  getConvertPrompt(prompt: string, toComp: string, toCompName: string): Prompt;
 }
+
+/** With the address of the picture that it is about, if it is about one. */
+type Prompt = string | { readonly prompt: string; readonly imageurl: string };
+const fieldsOf = (prompt: Prompt) => (typeof prompt === 'string' ? { prompt } : prompt);
 
 /** Asks for `data`, which is `what`, as a component of another kind. */
 export function convertPrompt(prompt: string, toCompName: string, what: string, data: string): string {
@@ -73,9 +84,9 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const job = component && jobs.get(component);
     if (job) return [busyLine('Generating'), toolButton('Cancel', 'x', () => job.abort())];
     if (!mode) return super.takeover;
-    const { noun, hint: creating = `Prompt to generate new ${noun}` } = this.components[0]?.generating ?? {};
-    const hint = mode.type === 'createai' ? creating : `Prompt to modify current ${noun}`;
-    const placeholder = mode.type === 'convertai' ? `(Optional) give additional prompt to convert to ${mode.name}` : hint;
+    const { noun, hint, changeHint = `Prompt to modify current ${noun}` } = this.components[0]?.generating ?? {};
+    const asking = mode.type === 'createai' ? (hint ?? `Prompt to generate new ${noun}`) : changeHint;
+    const placeholder = mode.type === 'convertai' ? `(Optional) give additional prompt to convert to ${mode.name}` : asking;
     const row = promptRow(
       placeholder,
       () => this.genTextExec(),
@@ -125,7 +136,8 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       await this.send(component, mode, prompt, job.signal);
     } catch (error) {
       tellProblem(error);
-      if (component === this.components[0] && !this.mode) Object.assign(this, { mode, unanswered: prompt });
+      jobs.delete(component);
+      if (component === this.components[0] && !this.mode) this.ask(mode, prompt);
     } finally {
       jobs.delete(component);
       if (component === this.components[0]) this.renderNow();
@@ -137,13 +149,13 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const { rtc } = qz_main;
     if (mode.type === 'convertai') {
       const target = { fromconvert: eid, tocomp: mode.name, tocomptype: mode.tocomp, convert: true };
-      const request = { prompt: component.getConvertPrompt(prompt, mode.tocomp, mode.name), userPrompt: prompt, present, ...target };
+      const request = { ...fieldsOf(component.getConvertPrompt(prompt, mode.tocomp, mode.name)), userPrompt: prompt, present, ...target };
       return rtc?.aiToolSync({ ...request, ...this.requestFields(prompt, true) }, 'genmindcove', signal);
     }
     const changes = mode.type === 'modifyai' && { modify: true, userPrompt: prompt, present };
     const words = generating?.words && { userPrompt: prompt };
     const asked = changes ? component.getModifyPrompt(prompt) : (generating?.words ?? '') + prompt;
-    const request = { prompt: asked, ...generating?.fields, ...words, ...changes, ...this.requestFields(prompt, false) };
+    const request = { ...fieldsOf(asked), ...generating?.fields, ...words, ...changes, ...this.requestFields(prompt, false) };
     return rtc?.generateAIComp(request, eid, NAME, signal);
   }
 
@@ -152,9 +164,12 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     return isConversion ? {} : { replace: true };
   }
 
-  private ask(mode: Mode | null): void {
-    Object.assign(this, { mode, unanswered: '' });
+  private ask(mode: Mode | null, unanswered = ''): void {
+    const { activeElement } = document;
+    Object.assign(this, { mode, unanswered });
     this.renderNow();
+    // With a prompt that comes back, the user may be writing elsewhere.
+    if (unanswered && activeElement !== document.body && !this.element.contains(activeElement)) return;
     this.element.querySelector<HTMLElement>('.editor-prompt > input')?.focus();
   }
 }

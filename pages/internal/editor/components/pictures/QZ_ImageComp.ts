@@ -237,20 +237,29 @@ export class QZ_ImageComp extends withProperties(
     return this.address ? [{ id: this.imageID, url: this.address }] : [];
   }
 
+  /** The AI draws no vector pictures, and changes none. */
+  get generating() {
+    if (this.shape || this.icon || this.panning) return undefined;
+    return { noun: 'Image', changeHint: 'Prompt to edit current Image', onlyCreates: this.isBlank || this.isSVG };
+  }
+
+  getModifyPrompt(prompt: string): { prompt: string; imageurl: string } {
+    return { prompt, imageurl: this.address };
+  }
+
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): { prompt: string; imageurl: string } {
     const more = prompt.trim() ? ` use this prompt while converting: '${prompt}' ` : '';
     return { prompt: `Convert this image to ${toCompName} ${more}`, imageurl: this.address };
   }
 
-  /** Takes a generated picture, which the service has put into the library. It is no step to undo. */
+  /** Takes a generated picture, which the service has put into the library. */
   sendGenText({ data }: { readonly data?: Partial<Size> & { readonly imageID?: string } }): void {
-    if (!data?.imageID) return;
-    const size = { width: data.width, height: data.height };
-    const values = { ...(data.width && { originalEsize: size, esize: size }), imageID: data.imageID };
-    for (const [name, value] of Object.entries(values)) this.e2xml.addPropSingle(name, value, 'default', true);
+    const { imageID, width, height } = data ?? {};
+    if (!imageID) return;
+    const size = width && height && { width, height };
+    QZ_ChangeManager.edit([this], () => Object.assign(this, { imageID }, size && { originalEsize: size, esize: size, crop: '' }));
     qz_main.rtc?.imageSync('refreshImageListing');
     qz_main.imageController?.refresh();
-    QZ_ChangeManager.CHANGED(true);
   }
 
   setImgLoaded(isLoaded: boolean): void {

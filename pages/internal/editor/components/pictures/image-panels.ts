@@ -3,8 +3,8 @@ import { type IconName, icon } from '../../../common/icons.ts';
 import { checkBox, colorBox, colorButton, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { colorMapRows } from '../base/color-map-rows.ts';
+import { GeneratingToolbar } from '../base/GeneratingToolbar.ts';
 import { PropertiesPanel } from '../base/PropertiesPanel.ts';
-import { QuickToolbar } from '../base/QuickToolbar.ts';
 import { asColor, inPercent, row } from '../base/rows.ts';
 import type { Settings } from '../base/Settings.ts';
 import type { AnyPart } from '../base/SettingsPart.ts';
@@ -79,7 +79,7 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
   }
 }
 
-export class QZ_ImageCompQuickSettings extends QuickToolbar<QZ_ImageComp> {
+export class QZ_ImageCompQuickSettings extends GeneratingToolbar<QZ_ImageComp> {
   override controls() {
     const [image] = this.components;
     if (!image) return [];

@@ -61,14 +61,14 @@ test('panning keeps the box covered, zooms up to the natural size, and is one st
   expect(image.crop).toBe('');
 });
 
-test('a generated picture is sent on but is no step, and without a size it keeps the box', async () => {
+test('a generated picture is one step, and without a size it keeps the box', async () => {
   const { page, add, sent } = await canvasAtHand();
   const image = await add<QZ_ImageComp>('QZ_ImageComp', photo);
   Object.assign(qz_main.rtc ?? {}, { imageSync: () => {} });
   image.sendGenText({ data: { imageID: 'first', width: 64, height: 32 } });
   image.sendGenText({ data: { imageID: 'second' } });
   image.sendGenText({ data: { width: 1, height: 1 } });
-  expect([image.imageID, image.esize, page.undo]).toEqual(['second', { width: 64, height: 32 }, []]);
+  expect([image.imageID, image.esize, page.undo.length]).toEqual(['second', { width: 64, height: 32 }, 2]);
   expect(JSON.stringify(sent)).toContain('second');
   expect(image.getPrototypeAssets()).toEqual([{ id: 'second', url: pictureAddress('second') }]);
   expect([' ', 'x'].map((prompt) => image.getConvertPrompt(prompt, 'QZ_Table', 'Table').prompt)).toEqual([

@@ -15,7 +15,11 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
 
   override controls() {
     const { job } = this;
-    if (job) return [busyLine('Writing the text'), html`<button class="qz-btn" @click=${() => job.abort()}>Cancel</button>`];
+    if (job)
+      return [
+        html`<div class="is-wide">${busyLine('Writing the text')}</div>`,
+        html`<button class="qz-btn is-wide" @click=${() => job.abort()}>Cancel</button>`,
+      ];
     const prompt = { value: this.prompt, write: this.setPrompt, preview: this.setPrompt };
     const button = ([kind, label]: [string, string]) =>
       html`<button class="qz-btn" @click=${() => this.genTextExec(kind)}>${label}</button>`;

@@ -1,0 +1,44 @@
+import { Refusal } from '../Refusal.ts';
+import { isOfServer, sentenceFor } from './problems.ts';
+import { listModels, type Settings } from './servers.ts';
+
+export interface DrawRequest {
+  readonly words: string;
+  /** One that is to be changed. */
+  readonly picture?: Uint8Array | undefined;
+  /** One that the server lists; without it that of the settings, else the first. */
+  readonly model?: string | undefined;
+  readonly signal: AbortSignal;
+}
+
+export interface Drawn {
+  readonly content: Uint8Array;
+  readonly type: string;
+}
+
+/** Reaches the server that draws pictures, for all that has one drawn. What goes wrong is a `Refusal` with a sentence for the user. */
+export class Pictures {
+  constructor(private readonly settings: Settings = process.env) {}
+
+  async draw({ words, picture, model, signal }: DrawRequest): Promise<Drawn> {
+    const { QZ_AI_PICTURES: address = '', QZ_AI_PICTURES_MODEL: usual, QZ_AI_PICTURES_KEY: apiKey } = this.settings;
+    if (!address || address === 'off') throw new Refusal('No model for pictures is set up.');
+    const baseURL = address.replace(/\/+$/, '');
+    const models = (await listModels(baseURL, AbortSignal.any([signal, AbortSignal.timeout(10_000)]), apiKey)) ?? [];
+    signal.throwIfAborted();
+    const name = (model && models.includes(model) ? model : usual) || models[0] || '';
+    const [{ createOpenAICompatible }, { generateImage }] = await Promise.all([import('@ai-sdk/openai-compatible'), import('ai')]);
+    try {
+      const { image } = await generateImage({
+        model: createOpenAICompatible({ name: 'pictures', baseURL, apiKey }).imageModel(name),
+        prompt: picture ? { text: words, images: [picture] } : words,
+        abortSignal: signal,
+        maxRetries: 1,
+      });
+      return { content: image.uint8Array, type: image.mediaType };
+    } catch (error) {
+      if (signal.aborted || !isOfServer(error)) throw error;
+      throw new Refusal(sentenceFor(error, false), 502);
+    }
+  }
+}

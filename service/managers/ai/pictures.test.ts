@@ -1,0 +1,72 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+import sharp from 'sharp';
+import { io, type Socket } from 'socket.io-client';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { AIAnswer } from '../../../contract/ai/requests.ts';
+import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { joinString } from '../../../contract/rooms/room.ts';
+import { startTestService } from '../../startTestService.ts';
+
+const picture = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer();
+
+/** Draws a picture of this size, and keeps what it was asked. */
+let drawn = { width: 64, height: 32 };
+const asked: { url?: string; body: string }[] = [];
+const server = createServer(async (request, response) => {
+  if (request.url === '/v1/models') return response.end('{"data":[{"id":"brush"}]}');
+  asked.push({ url: request.url, body: await text(request) });
+  response.setHeader('content-type', 'application/json');
+  return response.end(JSON.stringify({ created: 1, data: [{ b64_json: (await picture(drawn.width, drawn.height)).toString('base64') }] }));
+});
+await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+afterAll(() => void server.close());
+Object.assign(process.env, { QZ_AI: 'off', QZ_AI_PICTURES: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1` });
+
+const service = await startTestService();
+afterAll(() => service.close());
+const ada = await service.signUp('ada@example.com');
+const grace = await service.signUp('grace@example.com');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const images = service.manager<QZ_ImageManager>('QZ_ImageManager', ada);
+await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'wireframe' });
+await projects.addCollaborator(ada, 'board', grace.username, 'Editor');
+
+async function draw({ username, password }: UserRecord, data: object): Promise<AIAnswer> {
+  const socket: Socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true });
+  onTestFinished(() => void socket.disconnect());
+  await socket.emitWithAck('adduser', joinString(crypto.randomUUID(), username, 'board'));
+  const answer = new Promise<AIAnswer>((resolve) => {
+    socket.on('updatemsg', (_name, message) => message.reqid === 'one' && resolve(message));
+  });
+  await socket.emitWithAck('sendmsg', { cmd: 'gencompdata', sessionID: '', comptype: 'QZ_ImageComp', data: { reqid: 'one', ...data } });
+  return answer;
+}
+
+test('a picture is drawn into the library, and one that is changed keeps its box if its form stays', async () => {
+  const { data: first } = await draw(ada, { prompt: 'a lighthouse' });
+  expect(first).toEqual({ imageID: expect.any(String), width: 64, height: 32 });
+  expect(await images.list(ada.company, 'board')).toMatchObject([{ id: first?.imageID, name: 'a lighthouse.png', width: 64 }]);
+  expect(JSON.parse(asked[0]?.body ?? '')).toMatchObject({ prompt: 'a lighthouse', model: 'brush' });
+
+  const imageurl = `${service.url}files/app/lattico/company/${ada.company}/projects/board/images/${first?.imageID}`;
+  expect((await draw(ada, { prompt: 'at night', imageurl })).data).toEqual({ imageID: expect.any(String) });
+  drawn = { width: 50, height: 50 };
+  expect((await draw(ada, { prompt: 'at night', imageurl })).data).toMatchObject({ width: 50, height: 50 });
+  expect(asked.map(({ url }) => url)).toEqual(['/v1/images/generations', '/v1/images/edits', '/v1/images/edits']);
+});
+
+test('nobody has a picture drawn who may add none, or sees one of another project', async () => {
+  const before = asked.length;
+  const imageurl = `${service.url}files/app/lattico/company/${ada.company}/projects/other/images/x`;
+  expect(await draw(ada, { prompt: 'at night', imageurl })).toHaveProperty('error');
+  service.inside.database.run('UPDATE projectMembers SET sharePerm = \'{"canUploadImage":false}\' WHERE userid = ?', grace.username);
+  expect(await draw(grace, { prompt: 'a lighthouse' })).toMatchObject({ error: expect.stringContaining('You may not') });
+  expect(asked).toHaveLength(before);
+});

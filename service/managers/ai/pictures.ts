@@ -1,0 +1,71 @@
+import { randomUUID } from 'node:crypto';
+import { writeFile } from 'node:fs/promises';
+import { buffer } from 'node:stream/consumers';
+import { Pictures } from '../../ai/Pictures.ts';
+import type { Asking } from '../../ai/Requests.ts';
+import type { Caller } from '../../base/Caller.ts';
+import { fetchOutside } from '../../base/fetch-outside.ts';
+import { Refusal } from '../../Refusal.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { addToLibrary } from '../pictures/library.ts';
+
+const drawing = { needs: 'canUploadImage' } as const;
+/** In pixels: enough for a model to read what a picture shows. */
+const longestSide = 1024;
+
+/** Has a picture drawn, or the one at `imageurl` changed, and puts it into the library of the project. */
+export async function drawPicture(asking: Asking): Promise<Record<string, unknown>> {
+  const { caller, projectId, data, signal } = asking;
+  caller.project(projectId, 'Editor', drawing);
+  const { userPrompt: words = data.prompt, instructions, imagemodeltype: model } = data;
+  const picture = data.imageurl ? await readPicture(asking, data.imageurl) : undefined;
+  const prompt = [words, instructions].filter(Boolean).join('\n\n');
+  const { content, type } = await new Pictures().draw({ words: prompt, picture, model, signal });
+  signal.throwIfAborted();
+  const { imageID, width, height } = await store(caller, projectId, words, content, type);
+  // Changed without another form, it stays in the box that it has.
+  const before = picture && (await sizeOf(picture));
+  return before && Math.abs(width / height / (before.width / before.height) - 1) < 0.02 ? { imageID } : { imageID, width, height };
+}
+
+/** What a picture shows, small enough for a model. One of this project is read from its files, any other from its address. */
+export async function readPicture({ caller, projectId }: Asking, address: string): Promise<Uint8Array> {
+  const { service } = caller;
+  const project = caller.project(projectId);
+  const [, id = ''] = /\/projects\/[^/]+\/images\/([\w-][\w.-]*)$/.exec(address) ?? [];
+  const own = id && address.includes(`/projects/${projectId}/`) && service.files.find(`${projectFolder(project)}/images/${id}`);
+  const content = own ? await buffer(own.read()) : (await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' })).body;
+  const { default: sharp } = await import('sharp');
+  const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
+  return sharp(content, { autoOrient: true })
+    .resize(size)
+    .png()
+    .toBuffer()
+    .catch(() => {
+      throw new Refusal('This picture cannot be read.');
+    });
+}
+
+async function store(caller: Caller, projectId: string, words: string, content: Uint8Array, type: string) {
+  const { files, database } = caller.service;
+  const [imageID, location] = [randomUUID(), files.incoming()];
+  await writeFile(location, content);
+  caller.project(projectId, 'Editor', drawing);
+  const name = `${words
+    .replaceAll(/[\s/\\]+/g, ' ')
+    .trim()
+    .slice(0, 60)}.${type.replace(/^image\//, '')}`;
+  await addToLibrary(caller, projectId, imageID, name, { location, name, type, size: content.length }, true);
+  const size = database.get<Size>('SELECT width, height FROM images WHERE projectid = ? AND id = ?', projectId, imageID);
+  return { imageID, ...(size ?? { width: 0, height: 0 }) };
+}
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+async function sizeOf(picture: Uint8Array): Promise<Size> {
+  const { default: sharp } = await import('sharp');
+  return sharp(picture).metadata();
+}

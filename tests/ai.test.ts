@@ -1,0 +1,51 @@
+import type { Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { hasLlama } from '../scripts/test-tools.mjs';
+import { openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+import { startLlama } from './harness/start-llama.ts';
+
+/** Every kind of component that the AI fills, as it is placed. */
+const kinds = [
+  ...['QZ_VerticalBarChart', 'QZ_PieChart2', 'QZ_ScatterChart', 'QZ_BubbleChart', 'QZ_AdvancedDataGrid'],
+  ...['QZ_CheckList_ID', 'QZ_SpinningWheel_ID', 'QZ_Poll_ID', 'QZ_UpvoteIdeas_ID'],
+  ...['QZ_Kanban_ID', 'QZ_GanttChart_ID', 'QZ_Calendar_ID', 'QZ_Timeline_ID', 'QZ_Swimlane_ID'],
+];
+
+const placed = kinds.map((kind, index) => {
+  const place = `x="${(index % 4) * 420}" y="${Math.floor(index / 4) * 320}" w="400" h="300"`;
+  return `<component type="${kind}" eid="${kind}" cid="${kind}" ${place}><settings></settings></component>`;
+});
+
+const ask = (editor: Page, kind: string, prompt = 'a trip') =>
+  editor.evaluate(
+    async ({ kind, prompt }) => {
+      const { editorController, rtc } = qz_main;
+      const saved = () => editorController?.page?.formXML();
+      const before = saved();
+      await rtc?.generateAIComp({ prompt, charts: kind.includes('Chart') }, kind, kind);
+      return saved() !== before;
+    },
+    { kind, prompt },
+  );
+
+test.skipIf(!hasLlama())('a real model fills every kind of component, and hears of a cancel', { timeout: 300_000 }, async () => {
+  const model = await startLlama();
+  onTestFinished(model.close);
+  const app = await startApplication({ settings: { QZ_AI: model.url } });
+  const { editor } = await openProject(app, placed);
+  const filled: Record<string, unknown> = {};
+  for (const kind of kinds) filled[kind] = await ask(editor, kind).catch((error: Error) => error.message);
+  expect(filled).toEqual(Object.fromEntries(kinds.map((kind) => [kind, true])));
+
+  const asked = model.asked;
+  const cancelled = editor.evaluate(async () => {
+    const job = new AbortController();
+    Object.assign(globalThis, { job });
+    return qz_main.rtc?.generateAIComp({ prompt: 'a trip' }, 'QZ_Kanban_ID', 'QZ_Kanban_ID', job.signal).catch(({ name }) => name);
+  });
+  await expect.poll(() => model.asked).toBe(asked + 1);
+  await editor.evaluate(() => Reflect.get(globalThis, 'job').abort());
+  expect(await cancelled).toBe('AbortError');
+  await expect.poll(() => model.dropped).toBe(1);
+});
