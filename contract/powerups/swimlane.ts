@@ -1,3 +1,4 @@
+import { clamp } from '../clamp.ts';
 import { isRecord } from '../plain-data.ts';
 import type { Changes } from './document.ts';
 import { type Drop, moveWithin, takeOut } from './lists.ts';
@@ -45,7 +46,7 @@ export const changes = {
     const index = rows.findIndex(({ id }) => id === rowId);
     const [upper, lower] = [heights[index], heights[index + 1]];
     if (upper === undefined || lower === undefined) return;
-    const gain = Math.round(Math.max(Math.min(0, lowestLane - upper), Math.min(by, Math.max(0, lower - lowestLane))));
+    const gain = Math.round(clamp(by, Math.min(0, lowestLane - upper), Math.max(0, lower - lowestLane)));
     setHeights(rows, heights.toSpliced(index, 2, upper + gain, lower - gain));
   },
   setrowtitle: ({ rows }: Lanes, { rowId, title }: OfRow & { title: string }): void => set(rows, rowId, { title }),

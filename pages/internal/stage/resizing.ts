@@ -28,7 +28,7 @@ export function startResizing<Document>(stage: Stage<Document>, from: ScreenPoin
   const stretchOne = (pull: Point, event: PointerEvent) => {
     const keepsProportions = event.shiftKey || (isCorner && single?.isScaled === true);
     const whole = { x: Math.round(pull.x), y: Math.round(pull.y) };
-    // A turned side has no line to come to, and one that follows another cannot choose.
+    // No guide fits a turned side, and with fixed proportions one side decides where the other goes.
     if (angle === 0 && !keepsProportions && !event.altKey) {
       snapping ??= snappingBeside(stage, held.ids);
       const snap = guides.snap(snapping, stretch(box, side, pull, false), moving);

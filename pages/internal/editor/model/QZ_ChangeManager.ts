@@ -107,7 +107,7 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
   const editor = services().editorController;
   const page = openPage();
   if (!page || editor?.compMode || editor?.VIEWER || editor?.PLAYMODE || editor?.SPECMODE) return undefined;
-  // What a co-editor has deleted meanwhile leaves nothing to put back: then it is the turn of the entry before.
+  // An entry whose components a co-editor has deleted meanwhile changes nothing, so the one before it is taken too.
   for (let entry = page[from].pop(); entry; entry = page[from].pop()) if (replay(entry, from, page[to])) return entry;
   editor?.redraw?.();
   return null;

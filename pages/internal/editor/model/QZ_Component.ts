@@ -389,7 +389,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   renderNow(): void {
     const element = this.canvasElement;
     if (element && !this.isDrawn) element.style.display = '';
-    // Also while there is no element yet: it is made as this says.
+    // It is set first, because the getter `element` draws a new element only when it is true.
     this.isDrawn = true;
     if (!element && this.onPage?.layer) void this.element;
     if (!element) return;

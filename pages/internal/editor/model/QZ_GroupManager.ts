@@ -136,7 +136,7 @@ export class QZ_GroupManager {
       members.get(group)?.addItem(member);
     };
     for (const component of this.page.childComponents) if (component.GROUPID) add(component.GROUPID, component);
-    // This also comes to the groups that it adds.
+    // The loop also reaches the outer groups that it adds to the map itself.
     for (const group of members.keys()) {
       if (group.parent && !this.liesInItself(group)) add(group.parent, group);
     }

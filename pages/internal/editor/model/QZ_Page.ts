@@ -150,7 +150,7 @@ export class QZ_Page {
     if (!this.layer) return;
     for (const component of this.childComponents) {
       if (component.isNear !== component.isDrawn) component.renderIfNear();
-      else component.followSight?.();
+      else if (component.isDrawn) component.followSight?.();
     }
   }
 

@@ -25,7 +25,7 @@ export function renderWaiting(): void {
   const all = new Set(waiting);
   waiting.clear();
   for (const follower of followers) {
-    // Those that were asked for themselves come last too.
+    // Followers are drawn last, also those that somebody has asked to draw.
     if (all.delete(follower) || follower.followed.some((component) => all.has(component))) all.add(follower);
   }
   for (const drawn of all) {

@@ -179,7 +179,7 @@ function entryOf({ pageName, eid, parentPage, folder, master, masterPage, navHid
 function placesBeneath(page: QZ_Page): [eid: string, index: number][] {
   const beneath = new Set([page.eid]);
   const all = QZ_PagePool.getPages().data;
-  // A page may stand before the one it lies in.
+  // In the list a page may come before its parent, so this is repeated until nothing is added.
   for (let size = 0; size < beneath.size; ) {
     size = beneath.size;
     for (const { eid, parentPage } of all) if (beneath.has(parentPage)) beneath.add(eid);

@@ -97,7 +97,7 @@ export const followingOperations = {
     const shared = page && this.pages.get(page);
     if (!page?.loaded || !shared) return;
     if (edit.seq <= shared.seq) {
-      // It was done again after newer edits when the page was fetched.
+      // The page was fetched with newer edits, and ours was applied after them: now its real place is known.
       if (confirmed?.length) void this.fetchPage(page);
       return;
     }
@@ -134,7 +134,7 @@ export const followingOperations = {
     const there = selected.flatMap(
       (item) => (isGroup(item) ? groupManager.getGroupByID(item.GROUPID) : page.getComponentByCID(item.cid)) ?? [],
     );
-    // Whoever types goes on.
+    // A text that is being written keeps its selection.
     const isGrouped = !editor.textEditor && there.some((item) => !isGroup(item) && editor.itemOf(item) !== item);
     const isGroupGone = editor.currentGroupEdit && !groupManager.getGroupByID(editor.currentGroupEdit);
     if (isGroupGone) editor.closeGroupEditing(there);

@@ -22,7 +22,7 @@ export const roleOperations = {
   loseAccess(reason: string): void {
     this.refusal = reason;
     this.socket?.disconnect();
-    // Should the right come back, so does the unsaved work.
+    // The unsaved work is kept on this machine, in case the user gets their right back.
     void this.editor.keepDrafts();
     this.editor.takeRole('Reviewer');
     this.endEditing();

@@ -5,6 +5,8 @@ import type { ProjectStore } from './ProjectStore.ts';
 
 /** The files of a project: what its library lists, and its fonts. What fails rejects with a sentence for the user. */
 export interface ProjectFiles {
+  /** The service takes files up to a size, so many at once, and videos that every browser plays. */
+  readonly hasLimits: boolean;
   /** The library, the newest first. */
   list(): Promise<QZ_Image[]>;
   /** Stores the file of a new entry. `progress` hears the share that has gone out. */

@@ -29,6 +29,8 @@ export interface ProjectStore {
   readonly revisions?: Revisions;
   /** Saved pages that the project no longer lists. */
   findOrphans(pageIds: string[]): Promise<StoredPage[]>;
+  /** Keeps the category that the palette opens with, and the order of those used last. */
+  saveCategory(project: QZ_Project, shown: string, order: string): Promise<void>;
   /** The masters of symbols. */
   loadSymbols?(ids: string[]): Promise<{ id: string; data: string }[]>;
   /** The service draws what is exported; otherwise the application does. */

@@ -11,6 +11,8 @@ import type { FileContent, ProjectFiles } from './ProjectFiles.ts';
 
 /** The files of a project that the service keeps. Co-editors hear of every change of the library once it is stored. */
 export class ServiceFiles implements ProjectFiles {
+  readonly hasLimits = true;
+
   constructor(private readonly project: { readonly id: string; readonly company: string }) {}
 
   async list(): Promise<QZ_Image[]> {

@@ -96,6 +96,11 @@ export class ServiceStore implements ProjectStore {
     return QZ_ProjectManager.emptyPageTrash(user(), [...pages], this.id);
   }
 
+  /** The category of the project is that of its making; what was shown last is in the order. */
+  saveCategory({ category }: QZ_Project, _shown: string, order: string): Promise<void> {
+    return QZ_ProjectManager.updateCategory(user(), this.id, this.company, category ?? '', order);
+  }
+
   findOrphans(pageIds: string[]): Promise<StoredPage[]> {
     return QZ_ProjectManager.getOrphanedPages(user(), this.id, this.company, qz_main.PUBLIC ?? false, pageIds);
   }

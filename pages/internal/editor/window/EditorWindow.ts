@@ -21,7 +21,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
 
   renderNow(): void {
     const { editor } = this;
-    // The parts of features would be taken from the editor that has come after this one.
+    // Features draw their parts for the present editor, which is another one by now.
     if (editor.lifetime.aborted) return;
     editor.canvas.label.textContent = pageLabel(editor);
     document.title = qz_main.videoChatController?.tabTitle(this.title) ?? this.title;

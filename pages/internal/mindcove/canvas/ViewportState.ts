@@ -35,7 +35,7 @@ export class ViewportState {
   /** A board that was never seen here shows as a whole. One that is fetched again, as after an outage, stays where it is. */
   restore(): void {
     const { editor } = this;
-    // The page on which a symbol is edited shows once more when the symbol has come.
+    // The page for editing a symbol is shown twice: empty at first, and again when the symbol has come.
     if (editor.page === this.shown && editor.page !== editor.editCompPage) return;
     this.shown = editor.page;
     editor.view?.renderNow();

@@ -7,7 +7,7 @@ import { hasDrafts } from './draft-folders.ts';
 export async function closeOtherWindows(): Promise<boolean> {
   for (const { id, page } of await shell.listWindows()) {
     if (id === shellWindowId || !isEditorPage(page)) continue;
-    // Both fail for a window that has gone by itself.
+    // Both calls fail when the window has closed by itself meanwhile, which is as good.
     await shell.focusWindow(id).catch(() => {});
     if (!(await shell.closeWindow(id).catch(() => true))) return false;
   }

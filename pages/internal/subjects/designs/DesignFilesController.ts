@@ -171,7 +171,7 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
     if (record.options !== this.selectedDesignFile.options) this.ownBackground = undefined;
     this.selectedDesignFile = new QZ_DesignFile().cast(record);
     const { id } = this.selectedDesignFileVersion;
-    // They belong to the version that has gone.
+    // The notes were written on the version that was shown until now.
     if (id !== this.shownId) this.notesOnEdit = undefined;
     this.shownId = id;
     this.comparison?.dropLostVersions();

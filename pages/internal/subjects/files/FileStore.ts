@@ -6,7 +6,7 @@ import { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { QZ_Revision } from '../../common/records/QZ_Revision.ts';
 import { shell } from '../../common/shell.ts';
 import type { FileController } from './FileController.ts';
-import { drawingTypes } from './kinds.ts';
+import { categoryXml, drawingTypes } from './kinds.ts';
 import { ProjectFolder } from './ProjectFolder.ts';
 import { fileRevisions } from './revisions.ts';
 import { type TrashedPage, trashListing } from './trash.ts';
@@ -90,6 +90,11 @@ export class FileStore {
 
   async emptyPageTrash(pages: readonly { readonly eid: string }[]): Promise<void> {
     await Promise.all(pages.map((page) => this.deletePageForever(page)));
+  }
+
+  async saveCategory(project: QZ_Project, shown: string, order: string): Promise<void> {
+    project.category = shown;
+    await shell.writeProjectText('category.xml', categoryXml(order));
   }
 
   /** Only a file that was exported from the service has any. */

@@ -9,6 +9,7 @@ import type { FileController } from './FileController.ts';
 
 /** The pictures, other files and fonts inside the open project file. They are in the file itself once that is saved. */
 export class ProjectFolder {
+  readonly hasLimits = false;
   private lastChange = Promise.resolve();
 
   constructor(private readonly controller: FileController) {}

@@ -38,7 +38,7 @@ export abstract class PagedListing<Item extends { id: string }> {
     this.typed = typed;
     if (isSame) return;
     this.forget();
-    // The pause counts as loading.
+    // The listing shows as loading during the pause too.
     this.request = new AbortController();
     this.timer = window.setTimeout(() => this.restart(), pause);
     this.redraw();

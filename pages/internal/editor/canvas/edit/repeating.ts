@@ -12,7 +12,7 @@ export const repeatingOperations = {
   async repeatComponent(times = 1): Promise<void> {
     const [first, second] = this.selected.map(boxOf);
     if (!first || !second) return;
-    // The selection spans one step itself, so its copies are two apart.
+    // The two selected components are already one step apart, so the next pair begins two steps further.
     const [dx, dy] = [2 * Math.abs(second.x - first.x), 2 * Math.abs(second.y - first.y)];
     const offsets = Array.from({ length: times }, (_, index) => ({ dx: dx * (index + 1), dy: dy * (index + 1) }));
     await this.repeat(this.selected, offsets);

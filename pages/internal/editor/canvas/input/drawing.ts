@@ -34,7 +34,7 @@ export const drawingOperations = {
       if (isOnCanvas) runGesture(event, this.lifetime, () => this.startDrawing(event, component), placeHere);
       else this.closeCompMode();
     };
-    // What a click would place shows where it would be. A line has no place before it is drawn.
+    // The component follows the pointer, so that one sees where a click would place it. A line has two ends to draw first.
     const { element } = component;
     const follow = (event: PointerEvent) => {
       if (event.buttons > 0 || component.TRANSFORM) return;

@@ -78,7 +78,7 @@ export const modeOperations = {
     this.CURRENTMODE = mode;
     this.hideNavBar();
     this.tellView();
-    // The page takes what the left side has given up.
+    // The left side has folded, and the page moves into its room.
     void this.whenSidesRest().then(() => this.keepInView(this.boxToFit, { x: this.splitterPosition[mode] ?? 0, y: 0 }));
   },
 

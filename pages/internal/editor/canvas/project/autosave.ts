@@ -42,7 +42,7 @@ export const autoSaveOperations = {
     const editsOf = (eid: string) => (rtc?.isMerging && !rtc.replacing.has(eid) ? rtc.own.of(eid) : undefined);
     const keep = (page: QZ_Page) =>
       drafts.keep({ eid: page.eid, name: page.pageName, data: page.formXML(), edits: editsOf(page.eid), saved: page.pagedata.data });
-    // What was put aside before the service had it is old now.
+    // The service keeps the edits of these pages by now, so a draft on this machine would only be older.
     const isOld = (eid: string) => rtc?.isKept(eid) && !drafts.left.has(eid);
     const tree = { eid: '', name: '', data: '', edits: editsOf(''), saved: projectObj?.data ?? '' };
     await Promise.all([

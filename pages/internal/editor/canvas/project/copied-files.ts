@@ -1,4 +1,5 @@
 import type { CopiedFile } from '../../../../../contract/main/files.ts';
+import { hvoEscapeXMLText } from '../../../../../contract/markup.ts';
 import { shell } from '../../../common/shell.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -56,4 +57,4 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
 const mentions = [(id: string) => `>${id}<`, (id: string) => `%22${id}%22`, (id: string) => `%2F${id}%22`];
 
 const isShown = ({ id, name, type }: CopiedFile, copy: string) =>
-  mentions.some((mention) => copy.includes(mention(type === 'font' ? name.replaceAll('&', '&amp;') : id)));
+  mentions.some((mention) => copy.includes(mention(type === 'font' ? hvoEscapeXMLText(name) : id)));

@@ -110,7 +110,7 @@ export const loadingOperations = {
   /** Fetches a page that is not loaded, with the code of its components. Rejects when that fails; it can then be asked for again. */
   loadPage(page: QZ_Page): Promise<void> {
     const underWay = requests.get(page);
-    // Its components are there a moment before the changes of symbols and co-editors.
+    // A page counts as loaded a moment before the changes of symbols and co-editors are in it: until then its request goes on.
     if (underWay || page.loaded) return underWay ?? Promise.resolve();
     const request = this.fetchPage(page).finally(() => requests.delete(page));
     requests.set(page, request);
@@ -126,7 +126,7 @@ export const loadingOperations = {
     for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
     const draft = await this.draftOf(page, (answer?.unsaved?.edits.length ?? 0) > 0);
     await loadPage(page, draft ?? page.pagedata.data);
-    // Drafts and the edits of others were made to a page whose instances were up to date.
+    // A draft was written after the symbols of its page had been updated.
     if (!draft) await this.applySymbolUpdates(page);
     if (draft) page.changed = true;
     if (draft) qz_main.rtc?.replace(page);

@@ -73,7 +73,7 @@ export const recoveringOperations = {
       const page = Object.assign(new QZ_Page(), { eid, pageName: name });
       if (restored?.eid === eid) Object.assign(page, { updatedSymbols: restored.updatedSymbols, masterPage: restored.masterPage });
       page.createPageData();
-      // It has no place in the order yet: everybody puts it last.
+      // No window has a place for this page in its order yet, so all of them put it last.
       qz_main.rtc?.siteMapSync('addPage', page);
       QZ_PagePool.addPage(page);
     }

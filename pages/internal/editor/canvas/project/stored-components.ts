@@ -37,7 +37,7 @@ export async function addDBComponent2Page(
   if (!copy) throw new Error('What is stored of it cannot be read.');
   const { x, y, width, height } = boxAround(copy.createComponents());
   const isEmpty = !qz_main.IDEAMODE && page?.childComponents.data.length === 0;
-  // An empty page takes it with the margin that it was made with.
+  // On an empty page the components keep the places that they were made with.
   const place = at ?? (isEmpty ? { x: Math.max(0, x), y: Math.max(0, y) } : await findRoom(editor, width, height));
   return page === editor.page ? editor.editManager.addCopies(copy, [{ dx: place.x - x, dy: place.y - y }]) : [];
 }

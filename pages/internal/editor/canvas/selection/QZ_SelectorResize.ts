@@ -71,7 +71,7 @@ export class QZ_SelectorResize implements Follower {
     const { SCALE } = this.editor;
     const { box } = selector;
     selector.draw(SCALE, box);
-    // They are hidden during a drag.
+    // The outlines of the single members are hidden during a drag.
     if (this.outlines.length > 1 && this.editor.draggedComponents.length === 0) this.drawMembers(selector);
     this.handles.classList.toggle('is-cropping', this.editor.CROPMODE);
     render(selector.locked ? '' : [drawHandles(selector, box, SCALE), this.moreHandles.map((draw) => draw(selector))], this.handles);
@@ -80,7 +80,7 @@ export class QZ_SelectorResize implements Follower {
     const size = `${Math.round(width)} × ${Math.round(height)}`;
     // Writing the same text again would lay it out again.
     if (this.size.textContent !== size) this.size.textContent = size;
-    // Beneath the handles, which stand apart from something small.
+    // The size stands beneath the handles. Around something small these lie further out.
     const below = (y + outer.height / 2) * SCALE + Math.max(outer.height * SCALE, smallestHandled) / 2;
     this.size.style.transform = `translate(${(x + outer.width / 2) * SCALE}px, ${below}px) translateX(-50%)`;
   }

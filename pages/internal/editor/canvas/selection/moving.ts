@@ -36,7 +36,7 @@ export const movingOperations = {
       const moved = { ...box, x: box.x + (isAlong ? dx : 0), y: box.y + (isDown ? dy : 0) };
       const parts = { x: isAlong ? allParts : [], y: isDown ? allParts : [] };
       let snap = guides.snap(moved, event, parts);
-      // With the first pixels nothing jumps: it is drawn back to its first place, but not beyond, nor ahead of the pointer.
+      // A short drag may snap back to where it began, but not further back, nor ahead of the pointer: that would look like a jump.
       const isJump = (way: number, pull: number | null) =>
         pull !== null && Math.abs(way) * this.SCALE < reach && Math.abs(way / 2 + pull) > Math.abs(way / 2);
       const [jumpsAlong, jumpsDown] = [isJump(dx, snap.x), isJump(dy, snap.y)];

@@ -24,7 +24,7 @@ export const resizingOperations = {
     return this.startChanging(cursorOf(side, before.angle), this.movableComponents, (event, guides) => {
       const { x, y } = this.canvas.toPage(event, this.SCALE);
       const pull = { x: Math.round(x - start.x), y: Math.round(y - start.y) };
-      // A turned side has no line of the page to come to, and one that follows another cannot choose.
+      // No guide fits a turned side, and with fixed proportions one side decides where the other goes.
       const keepsProportions = keepsSize || event.shiftKey;
       if (before.angle === 0 && !keepsProportions) {
         const snap = guides.snap(stretch(before, side, { x: x - start.x, y: y - start.y }, false), event, moving);

@@ -76,7 +76,7 @@ export class Stage {
     const frames = Array.from(this.element.querySelectorAll('iframe'), ({ contentDocument }) => contentDocument ?? []).flat();
     const images = [this.element, ...frames].flatMap((root) => [...root.querySelectorAll('img')]);
     for (const image of images) image.loading = 'eager';
-    // Only the layout asks for further faces, such as those of other scripts.
+    // The browser begins to load a font for another script when it lays out text in it.
     this.element.getBoundingClientRect();
     // A picture that cannot be loaded is missing on the page too.
     const loaded = Promise.allSettled([...images.map((image) => image.decode()), ...[document, ...frames].map(({ fonts }) => fonts.ready)]);

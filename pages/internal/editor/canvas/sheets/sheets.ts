@@ -30,7 +30,7 @@ export function pageArea(editor: EditorController, page: QZ_Page): Area {
   if (sizeType === 'sizeless' && shown.length === 0) return { x: 0, y: 0, width: 900, height: 600 };
   if (sizeType === 'sizeless') return { x: x - margin, y: y - margin, width: width + 2 * margin, height: height + 2 * margin };
   if (qz_main.IDEAMODE) {
-    // A board has no corner of its own: its size counts from that of its content.
+    // A board has no fixed top left corner: its size is counted from the corner of its content.
     const side = (own: number, needed: number) => (autoResize ? Math.max(own, needed) : own);
     return { x, y, width: side(origWidth, width), height: side(origHeight, height) };
   }

@@ -71,7 +71,7 @@ export class TextEditor {
     this.writing = hasItems(component) ? itemsField(component) : textField(component);
     this.field = this.writing.element;
     const { text, esize, iconArray, ecoordinates, angle } = component;
-    // A turned one moves as it grows.
+    // A turned component also changes its place as it grows, so that its corner stays.
     this.before = { text, esize, ...(iconArray && { iconArray }), ...(angle !== 0 && { ecoordinates }) };
     const { field } = this;
     this.start = this.stored = this.writing.read();
@@ -84,7 +84,7 @@ export class TextEditor {
     this.range.selectNodeContents(field);
     this.listen(this.end.signal);
     field.focus({ preventScroll: true });
-    // Also what the browser's own keys write is a CSS declaration.
+    // Ctrl+B and the like then write CSS declarations, as our own buttons do, and no <b>.
     document.execCommand('styleWithCSS', false, 'true');
   }
 

@@ -58,7 +58,7 @@ export class TouchPinch {
     fingers: Fingers,
     readonly frame?: HTMLIFrameElement,
   ) {
-    // What the first finger has begun to drag goes back.
+    // The first finger may have begun to drag something, which goes back to its place.
     dispatchEvent(new PointerEvent('pointercancel'));
     this.ids = [...fingers.keys()].slice(0, 2);
     this.now = this.measure(fingers) as typeof this.now;

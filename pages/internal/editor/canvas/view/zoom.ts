@@ -17,7 +17,7 @@ export const allowedScale = (scale: number): number => clamp(scale, smallest, la
 export const zoomOperations = {
   followWheel(): void {
     const turn = (event: WheelEvent) => {
-      // A view that lies over the canvas has zoomed itself.
+      // What lies over the canvas, such as the site map, has used the wheel for itself.
       if (event.defaultPrevented) return;
       const isDragging = (event.target as Element).matches('.editor-shield');
       if (isDragging && !event.ctrlKey && !event.metaKey)
@@ -48,7 +48,7 @@ export const zoomOperations = {
   /** Shows the page at the scale that `SCALE` has been set to. */
   zoomPage(): void {
     this.resizeEditor();
-    // Whoever zooms goes on to scroll the view to its place.
+    // The caller still scrolls the view to its place, and only then is known what lies near it.
     queueMicrotask(() => this.showNear());
     for (const follower of followers) renderSoon(follower);
     this.redraw();
@@ -167,7 +167,7 @@ export const zoomOperations = {
     };
     const repeat = (event: KeyboardEvent) => {
       if (event.key !== ' ') return;
-      // The browser would scroll by a page at each.
+      // The browser would scroll by a page each time that a held space key repeats.
       event.preventDefault();
       event.stopImmediatePropagation();
     };

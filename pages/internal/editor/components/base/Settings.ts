@@ -98,7 +98,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     ];
     const entry = (index: number) => this.entry(index ? list : [list, single], index) as Property<unknown> as Property<string>;
     const colors = [entry(0), entry(1)] as const;
-    // All components then take the two of the last one.
+    // The order of the last component's colours is turned round, and all selected ones take it.
     const exchange = () => this.property(list).write((this.value(list) as string[] | undefined)?.toReversed() as never);
     const controls = fillRows(label, {
       type: this.property(type) as never,

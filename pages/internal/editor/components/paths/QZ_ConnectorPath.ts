@@ -97,7 +97,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
   /** Forgets how the user has shaped it. */
   redraw(): void {
     Object.assign(this, { checkIsArrowDirectionProper: true, useMidPointReference: true });
-    // So an undo sends the shape again, also to those who have opened the page since.
+    // Writing the same points makes them part of the undo step, which then sends them also to windows that opened the page later.
     this.setPoints(this.points);
   }
 
@@ -111,7 +111,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
       const axis = point.x === next.x ? 'x' : 'y';
       const pull = (to: Point, reach: number) => {
         const lane = attracted(to[axis], [points[index - 1]?.[axis], point[axis], points[index + 2]?.[axis]], reach);
-        // A piece stays at a shape, to leave it at a right angle.
+        // The first and the last piece keep a short stretch at their shape, so that the line leaves it at a right angle.
         const before = index === 0 ? [point, towards(point, next, margin)] : points.slice(0, index + 1);
         const after = index === points.length - 2 ? [towards(next, point, margin), next] : points.slice(index + 1);
         const pushed = [before.at(-1), after[0]].map((corner) => moved(corner as Point, axis, lane));

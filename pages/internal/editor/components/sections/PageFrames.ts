@@ -95,7 +95,7 @@ export class PageFrames {
   /** Lines up the children in the order in which they lie, and those of nested frames. The frame grows to hold them. */
   reStackSection(frame: Frame, children = this.childrenByFrame()): void {
     const own = children.get(frame) ?? [];
-    // They may grow, so they come first.
+    // Inner frames may grow with their content, so they are stacked before the frame that holds them.
     for (const child of own.filter(isFrame)) this.reStackSection(child, children);
     const { stackType, stackDistance, bufferSpace, headingHeight } = frame;
     if (stackType !== 'vertical' && stackType !== 'horizontal') return;

@@ -59,7 +59,7 @@ function lendLoadedFonts(family: string, page: Document): void {
     try {
       if (isOf(family, face.family)) page.fonts.add(face);
     } catch {
-      // It is that of a style sheet, whose rule the frame has.
+      // A face that came from a style sheet cannot be lent. The frame has its rule instead, by `fontRules`.
     }
   }
 }

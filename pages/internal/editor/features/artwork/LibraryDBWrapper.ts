@@ -15,7 +15,7 @@ export class LibraryDBWrapper {
     readonly storeName: string,
   ) {
     this.initPromise = this.initialize();
-    // Each query tells of it.
+    // A failure is told by each query, which awaits the same promise.
     this.initPromise.catch(() => {});
   }
 

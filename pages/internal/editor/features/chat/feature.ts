@@ -16,7 +16,7 @@ let firstJoined: number | undefined;
 /** The team chat, and beside its button the menu of all that members do together. */
 export const chat: Feature = {
   controller,
-  parts: { barRight: (editor) => (qz_main.rtc && !qz_main.FILEMODE ? buttons(editor) : nothing) },
+  parts: { barRight: (editor) => (qz_main.rtc ? buttons(editor) : nothing) },
   menus: {
     collaboration() {
       const { isOpen, unreadLabel, toggleSnoozeMode } = qz_main.textChatController ?? {};

@@ -114,7 +114,7 @@ export const formats = [
   StarterKit.configure({
     heading: { levels: [1, 2, 3] },
     link: { openOnClick: false, defaultProtocol: 'https', isAllowedUri: (url) => isLink(url) || /^www\./.test(url) },
-    // The stored form has neither.
+    // The stored form has no line break within a paragraph, and no rule.
     hardBreak: false,
     horizontalRule: false,
     trailingNode: false,

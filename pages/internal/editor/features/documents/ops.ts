@@ -91,7 +91,7 @@ function embedOf(insert: Formats): JSONContent {
 }
 
 function marksOf({ link, ...formats }: Formats = {}): JSONContent['marks'] {
-  // A picture's own value is told again among its formats.
+  // The value of a picture is also listed among its formats, where it is no mark.
   const other = Object.entries(formats).filter(([name]) => !simpleMarks.includes(name) && name !== 'image');
   return [
     ...simpleMarks.filter((type) => formats[type]).map((type) => ({ type })),

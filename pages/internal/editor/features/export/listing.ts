@@ -62,7 +62,7 @@ export const listingOperations = {
   },
 
   addAllPagesHandler(): void {
-    // The open page was only offered: with all others it takes its own place.
+    // The dialog has offered the open page by itself. Among all pages it comes in its own place.
     if (this.images === this.offered) this.images = [];
     for (const page of QZ_PagePool.getPages()) {
       if (this.images.length >= 80) {

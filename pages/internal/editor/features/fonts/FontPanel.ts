@@ -52,7 +52,7 @@ export class FontPanel {
     if (!lifetime) return;
     this.anchor = anchor;
     this.list = new LongList({ label: 'Fonts', item: (font) => this.row(font), key: (font) => JSON.stringify(font) }, lifetime);
-    // A panel that was left on the fonts in use opens on the web.
+    // The tab of the fonts in use is never the first: a panel that was closed there opens on those of the web.
     this.showTab(tab ?? (this.fonts.currentFontType === 'BuiltIn' ? 'BuiltIn' : 'Google'));
     (this.element.querySelector('input') ?? this.element.querySelector<HTMLElement>('[aria-selected=true]'))?.focus();
   }

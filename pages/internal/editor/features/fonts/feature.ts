@@ -10,7 +10,7 @@ const readCollection = controller.run((fonts) => fonts.readCollection());
 export const fonts: Feature = {
   controller,
   isPublic: true,
-  // Only uploaded fonts cannot be drawn without it.
+  // The controller loads at once only for uploaded fonts. All others are drawn without it.
   sections: { qzfontcollection: (xml) => (qz_main.fontController || /iscustomfont="true"/i.test(xml)) && readCollection() },
   receivers: {
     addcustomfont: controller.run((fonts, { customFontObj }: { customFontObj: QZ_CustomFont }) => fonts.takeCustomFont(customFontObj)),

@@ -26,6 +26,10 @@ export const uploadingOperations = {
     return stored.flatMap((each) => each ?? []);
   },
 
+  get hasLimits(): boolean {
+    return this.editor.store?.files.hasLimits ?? true;
+  },
+
   mayUpload(): boolean {
     const isDenied = QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
     if (isDenied) display_ActionIndicator(`Permission denied by project owner: To add ${this.words.entry}s`);
@@ -35,14 +39,14 @@ export const uploadingOperations = {
   /** Tells the user when it is not. */
   isValidImageFile(file: File | undefined, kinds?: readonly FileKind[]): boolean {
     if (!file || !this.mayUpload()) return false;
-    const refusal = refusalOf(file, qz_main.FILEMODE === true, kinds ?? this.shownKinds);
+    const refusal = refusalOf(file, !this.hasLimits, kinds ?? this.shownKinds);
     if (refusal) void alert(refusal, { detail: file.name });
     return !refusal;
   },
 
   /** One answer for each file that is taken; it is empty for one that could not be stored, which the user has been told. */
   addFiles(files: readonly File[], kinds?: readonly FileKind[]): Promise<Stored | undefined>[] {
-    if (files.length > mostFiles && (!qz_main.FILEMODE || qz_main.IDEAMODE)) {
+    if (files.length > mostFiles && (this.hasLimits || qz_main.IDEAMODE)) {
       void alert('Maximum of 20 images can be selected at once');
       return [];
     }
@@ -70,7 +74,7 @@ export const uploadingOperations = {
 
   /** A QuickTime video goes to the service as WebM; one that cannot be converted, or grows too large by it, goes as it is. */
   async converted(file: File, upload: Upload): Promise<File> {
-    if (file.type !== 'video/quicktime' || qz_main.FILEMODE) return file;
+    if (file.type !== 'video/quicktime' || !this.hasLimits) return file;
     upload.isConverting = true;
     const { convertToWebM } = await import('./convert-video.ts');
     const video = await convertToWebM(file, upload.cancel.signal, (share) => this.showShare(upload, share)).catch(() => file);

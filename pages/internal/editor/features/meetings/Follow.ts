@@ -179,7 +179,7 @@ export class Follow {
   private async switchPage(): Promise<void> {
     const { editor, currentPageId } = this;
     const page = currentPageId && QZ_PagePool.getPage(currentPageId);
-    // Who draws a suggestion or edits a saved component would lose it.
+    // Another page would end the suggestion that the user draws, or the saved component that they edit.
     if (!this.isFollowing || qz_main.SUGGESTMODE || editor.EDITCOMPMODE) return;
     if (page && page !== editor.page && !page.folder) {
       if (editor.VIEWER && page.navHide) return display_ActionIndicator('Presenter switched to a page that is disabled for view');

@@ -9,7 +9,7 @@ const controller = new Lazy('videoChatController', async () => (await import('./
 
 const choose = controller.run((meetings, present: boolean) => meetings.chooseMeetingItem(present));
 const check = controller.run((meetings, state: MeetingState) => meetings.checkMeetingHandler(state));
-const isOffered = () => Boolean(qz_main.rtc && !qz_main.FILEMODE);
+const isOffered = () => qz_main.rtc !== undefined;
 
 /** Voice, video, presenting and shared screens. It loads when a meeting runs, or is to start. */
 export const meetings: Feature = {

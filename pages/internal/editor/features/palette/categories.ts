@@ -1,9 +1,7 @@
 import { suitsBoards } from '../../../../../contract/store.ts';
-import { QZ_PackManager, QZ_ProjectManager } from '../../../common/managers.ts';
+import { QZ_PackManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { shell } from '../../../common/shell.ts';
-import { categoryXml } from '../../../subjects/files/kinds.ts';
 import { builtInGroups, offlineCategories, type QZ_CompCategory } from './built-in.ts';
 import type { ComponentList } from './ComponentList.ts';
 import type { Groups } from './ComponentListState.ts';
@@ -147,21 +145,12 @@ export const categoryOperations = {
   },
 
   rememberCategory(id: string): void {
-    const { projectObj, EDITOR } = this.editor;
+    const { projectObj, EDITOR, store } = this.editor;
     const order = [...new Set([id, ...this.recentPacks.map((pack) => pack.id)])].slice(0, mostRecent);
     const before = this.unloadSortPacks();
     this.loadSortPacks(order.map((each, index) => `${each}--||--${index + 1}`).join('--__--'));
     if (!projectObj || !EDITOR || before === this.unloadSortPacks()) return;
-    if (qz_main.FILEMODE) {
-      // It goes into the file with the next save.
-      projectObj.category = id;
-      return void shell.writeProjectText('category.xml', categoryXml(this.unloadSortPacks())).catch(console.warn);
-    }
-    if (!this.hasService) return;
-    const { id: project, company, category } = projectObj;
-    QZ_ProjectManager.updateCategory(QZ_UserSession.getUser(), project, company, category ?? '', this.unloadSortPacks()).catch(
-      console.warn,
-    );
+    store?.saveCategory(projectObj, id, this.unloadSortPacks()).catch(console.warn);
   },
 
   /** Reads the stored order: "bootstrap3--||--1--__--featured--||--2". */

@@ -28,7 +28,7 @@ export function packChooser(list: ComponentList): unknown {
 export function recentPackBar(list: ComponentList): unknown {
   const { currentCategory, editor } = list;
   if (!list.hasService || !editor.hasFeature('packController')) return nothing;
-  // They keep their places while the user goes from one to the other.
+  // Ordered as in the list of categories, the buttons keep their places while the user goes from one to another.
   const places = list.categories.map(({ id }) => id);
   const recent = list.recentPacks.slice(0, shownRecent).sort((one, other) => places.indexOf(one.id) - places.indexOf(other.id));
   const button = (label: string, face: unknown, isOn: boolean, press: () => unknown) =>

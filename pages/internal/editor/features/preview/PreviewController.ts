@@ -180,7 +180,7 @@ export class PreviewController {
     const { editor, hovered: before } = this;
     if (!this.isPlaying) return;
     const under = event ? sourcesAt(editor, event) : [];
-    // What has hidden or replaced itself under the pointer has not been left yet.
+    // A component that was hidden or replaced by its own action counts as hovered until the pointer moves off its place.
     const gone = before.filter(({ owner }) => event && !isShown(owner) && isUnder(editor, owner, event));
     const now = [...under, ...gone];
     this.hovered = now;

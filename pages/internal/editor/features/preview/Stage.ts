@@ -58,7 +58,7 @@ export class Stage {
     if (animations.length === 0) return;
     const run = { shows, animations };
     this.running.set(component, run);
-    // A later action cancels them, and has the last word.
+    // A later action on the component cancels these animations, and then its end counts, not this one.
     void Promise.allSettled(animations.map(({ finished }) => finished)).then(() => {
       if (this.running.get(component) !== run) return;
       finish();

@@ -63,7 +63,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   }
 
   onBoardLoaded(): void {
-    // First, so that the recents have it.
+    // The service notes the board as opened first, so that the list of recent boards has it.
     this.bar.announceBoard();
     this.connect();
     this.openHome();

@@ -42,7 +42,7 @@ const ofPart: Keys = {
     grid.add(axis, grid.place?.[axis] ?? 0);
     grid.select(selection);
   },
-  // It would cut the whole table.
+  // On the canvas this key would cut the whole table.
   'Ctrl+x': () => {},
   ...Object.fromEntries(
     Object.entries(arrows).flatMap(([key, [axis, by]]): [string, Keys[string]][] => [

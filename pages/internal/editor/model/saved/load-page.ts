@@ -26,7 +26,7 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   if (root.childElementCount === 0 && text.trim()) throw new Error('What is stored of this page cannot be read');
   await loadKinds(root);
   readPage(page, root, createComponent);
-  // Nobody can reach them, but they were stored.
+  // Empty groups show nowhere, but what was stored of them is written back.
   page.unread.elements += page.groupManager
     .dropEmptyGroups()
     .map((group) => writeGroup(group))

@@ -48,7 +48,7 @@ export function applyChange(page: QZ_Page, change: Change): Promise<void> {
   const applied = (waiting.get(page) ?? Promise.resolve()).then(async () => {
     for (const each of spellOut(page, change)) if (Object.hasOwn(appliers, each.type)) await appliers[each.type]?.(page, each as never);
   });
-  // Whoever asked hears of a failure; the next change does not.
+  // A failure reaches the caller, and does not keep the next change from being applied.
   waiting.set(
     page,
     applied.catch(() => {}),

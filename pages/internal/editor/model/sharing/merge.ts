@@ -137,7 +137,7 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, re
     if (value === undefined) return whole;
     const next = moving ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value) : applyPatch(value, change);
     const written = isEncoded(whole) ? writeJSON(next, encodeURIComponent(JSON.stringify(next))) : writeJSON(next);
-    // Where nothing has crossed, all windows keep the very same text.
+    // A merge that changes nothing keeps the text to the letter, so that all windows store the same.
     return written === whole || isSame(next, read(whole)) ? whole : written;
   } catch {
     return whole;

@@ -24,7 +24,7 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
   const added = places.flatMap(([component]) => (before.get(component) === -1 ? component : []));
   const groups = [...enteredGroups(page, entries, added)];
   const copies = groups.map(copyGroup).concat(added.map(copyComponent));
-  // Named without its copy, the edited group would take in what lies in no group.
+  // The other side puts new components into the group named here, so it may only be one that is copied with them.
   const currentGroupEdit = groups.find(({ GROUPID }) => GROUPID === services().editorController?.currentGroupEdit)?.GROUPID ?? null;
   if (copies.length > 0) rtc.changeSync({ type: 'undoChange', components: JSON.stringify(copies), currentGroupEdit }, page);
   const areAllOnTop = places.length === added.length && places[0]?.[1] === page.childComponents.size() - added.length;

@@ -14,7 +14,7 @@ export function followEdit(entries: readonly QZ_UndoDAO[]): void {
     if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj) || !entry.obj.followEdit) continue;
     changes.set(entry.obj, (changes.get(entry.obj) ?? new Set<string>()).add(entry.name));
   }
-  // What is written to one that the step has removed could not be undone.
+  // A component that this step has removed is left alone: a change to it now could not be undone.
   for (const [component, names] of changes) if (component.onPage) component.followEdit?.(names);
 }
 

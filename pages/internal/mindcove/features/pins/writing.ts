@@ -92,7 +92,7 @@ export const writingOperations = {
   deleteMediaFeedback({ cid }: MediaPin): void {
     const { projectObj, page } = this.editor;
     if (qz_main.FILEMODE || !projectObj || !page) return;
-    // The recording then only stays longer than it needs to.
+    // Should this fail, the recording stays with the service, and nothing shows it.
     QZ_FeedbackManager.deleteBoardFeedback(user(), projectObj.id, projectObj.company, page.eid, cid).catch(console.warn);
   },
 

@@ -53,7 +53,7 @@ function pin(comments: CommentsController, marker: Marker, size: Size): Template
       requestAnimationFrame(() => element.style.removeProperty('transform'));
     });
   };
-  // A click of the keyboard has no count.
+  // A click with `detail` 0 comes from the keyboard. The pointer is handled by `drag`.
   const open = ({ detail }: MouseEvent) => detail === 0 && comments.viewMessage(marker);
   return html`<button class="design-pin ${marker === comments.thread ? 'is-open' : ''}" aria-label="Comment by ${messages[0]?.creatorName}"
     style=${styleMap(positionOf(marker.marker, size))} @pointerdown=${drag} @click=${open}>

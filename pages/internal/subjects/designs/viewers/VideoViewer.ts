@@ -39,7 +39,7 @@ export class VideoViewer implements Viewer {
       checkLivePreview(comments, this.video?.currentTime ?? 0);
       redraw();
     };
-    // Frames are drawn from it, which needs the service's consent.
+    // Single frames are copied into a canvas, which the browser allows only for a file that was asked for in this way.
     return html`<div class="design-player" data-theme="dark" tabindex="0" role="group" aria-label="Video" @keydown=${this.useKey}>
         <video crossorigin="use-credentials" src=${previewURL} data-version=${id} ${ref(this.hold)} @click=${this.toggle} @dblclick=${this.toggleFullScreen}
           @loadeddata=${redraw} @error=${redraw} @play=${redraw} @pause=${redraw} @volumechange=${redraw} @timeupdate=${follow}></video>

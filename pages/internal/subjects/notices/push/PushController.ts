@@ -85,7 +85,7 @@ export class PushController {
       const registration = projectId && Notification.permission === 'granted' && (await findRegistration());
       if (registration) return await registration.showNotification(title, { ...look, body, tag: meetingTag(projectId), data });
     } catch {
-      // The page's own notice will do.
+      // Where the system shows nothing, the page shows its own notice.
     }
     fallback();
   }

@@ -36,7 +36,7 @@ export class PushWorker {
       requireInteraction: type === 'meeting-start',
       data: kept,
     });
-    // A window that was too busy to answer takes it back.
+    // A window that had not answered in time may still show the message itself: it then closes this notice.
     for (const client of await this.windowClients()) client.postMessage({ type: 'qz-push-shown', data });
   }
 

@@ -44,7 +44,7 @@ export class CreateDialog {
 
   open(): Promise<QZ_Project | undefined> {
     this.listing?.open();
-    // Their entry shows only where there are some.
+    // The entry for boards shows only when there are some, so they are fetched now.
     if (this.section && !this.isNarrowed) this.controller.listings.boards.open();
     return openDialog<QZ_Project>({
       title: this.section ? 'New project' : this.chosen.isTemplate ? this.chosen.name : `New ${this.chosen.name.toLowerCase()}`,
@@ -165,7 +165,7 @@ export class CreateDialog {
       };
       return html`<button class="qz-row" title=${hint} @click=${take}>${icon(picture)}<span class="qz-clip">${label}</span></button>`;
     };
-    // A frame goes with its dialog, and would take theirs along.
+    // In a frame no further dialog is offered: it would end together with the frame when this one closes.
     const others = space && window === parent ? waysIn(space).map(otherEntry) : [];
     const hasBoards = !this.isNarrowed && listings.boards.seen.size > 0;
     const shown = (Object.keys(sections) as Section[]).filter((section) => section !== 'boards' || hasBoards);

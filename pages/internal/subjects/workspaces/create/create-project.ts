@@ -41,7 +41,7 @@ export async function makeProject(
   });
   await QZ_ProjectManager.create(user, project);
   if (isTemplate) await fill(project, eid, start).catch((error) => withdraw(project, error));
-  // The project is there, and opens whatever becomes of these.
+  // The project exists by now. It opens even if one of these steps fails.
   await Promise.all([
     (tradeloft || !['wire', 'ddoc'].includes(kind)) &&
       QZ_PackManager.createNewProjectFromPack(user, category, project.id).catch(reportError),
@@ -69,7 +69,7 @@ async function withdraw({ id, company, spaceId }: QZ_Project, reason: unknown): 
     await QZ_ProjectManager.deleteProjectOnly(user, company, id, spaceId);
     await QZ_ProjectManager.deleteProject(user, company, id, spaceId);
   } catch {
-    // The user reads why it began to fail.
+    // The first failure is what the user needs to read, not that of the clearing up.
   }
   throw reason;
 }

@@ -59,7 +59,7 @@ export async function uploadCover(space: QZ_Atelion, { file, width, height }: Ch
 export function saveCoverPosition(space: QZ_Atelion, top: number, measured: { width: number; height: number }): Promise<boolean> {
   const parts = space.coverArt.split(coverSeparator);
   const picture = parts.splice(0, space.isCustomCoverArt ? 2 : 1);
-  // A whole -1 is read as no position at all.
+  // The format takes -1 for "no position", so a value that would be read as that becomes 0.
   const position = Math.trunc(top) === -1 ? 0 : Number(top.toFixed(2));
   return storeCover(space, [...picture, parts[0] || `${measured.width},${measured.height}`, String(position)]);
 }

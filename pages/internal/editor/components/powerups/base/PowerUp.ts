@@ -317,7 +317,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   }
 
   private async whenPicturesShow(): Promise<void> {
-    // One that fails may try another address.
+    // A picture that fails may go on to another address, up to two times.
     for (let tries = 0; tries < 3; tries++)
       await Promise.allSettled(Array.from(this.root.querySelectorAll('img'), (image) => image.decode()));
   }

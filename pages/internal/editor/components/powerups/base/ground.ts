@@ -10,7 +10,7 @@ const controls = ':is(button, input, textarea, select, .is-control):not(.is-item
  */
 export function makeGround(powerUp: PowerUp): HTMLElement {
   const ground = Object.assign(document.createElement('div'), { className: 'powerup' });
-  // Of a host that is no stop of the Tab key, nothing is one until it has the focus: else a page of boards had a thousand.
+  // Tab skips all that lies in a host with -1 until the host has the focus. Without that, a page of boards had a thousand stops.
   ground.tabIndex = -1;
   ground.attachShadow({ mode: 'open' }).append(document.createElement('slot'));
 

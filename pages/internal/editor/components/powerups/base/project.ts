@@ -13,9 +13,12 @@ export function signedInMember(): Member {
   return { name: `${firstName ?? ''} ${lastName ?? ''}`.trim(), email: username ?? '', profileImage };
 }
 
-/** The user first. A file of this machine has none. */
+/** A file of this machine is nobody else's: nothing in it is assigned or talked about. */
+export const hasMembers = (): boolean => !qz_main.FILEMODE;
+
+/** The user first. A visitor does not learn who they are. */
 export function projectMembers(): Member[] {
-  if (qz_main.FILEMODE || qz_main.PUBLIC) return [];
+  if (!hasMembers() || qz_main.PUBLIC) return [];
   const others = (qz_main.rtc?.memberCollection.data ?? [])
     .filter(({ userid }) => !QZ_UserSession.isUser(userid))
     .map(({ userid, uname, profileImage }) => ({ name: uname || userid, email: userid, profileImage }));

@@ -7,7 +7,7 @@ import { type IconName, icon } from '../../../../common/icons.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
-import { projectMembers } from '../base/project.ts';
+import { hasMembers, projectMembers } from '../base/project.ts';
 import { parseMarkdown } from '../markdown.ts';
 import { formatTimeAgo } from '../planning/days.ts';
 import { assigneeAvatar, keyOf } from '../planning/item-parts.ts';
@@ -109,7 +109,7 @@ export class EventDialog extends LiveDialog {
   }
 
   private attendees({ attendees = [] }: CalendarEvent): unknown {
-    if (qz_main.FILEMODE) return nothing;
+    if (!hasMembers()) return nothing;
     if (!this.draft && attendees.length === 0) return row('users', empty('No attendees'));
     const members = projectMembers();
     const chip = (attendee: Partial<Member>) => {

@@ -105,14 +105,20 @@ export class ChartView {
     this.follow();
   }
 
-  /** Draws what has come near: by scrolling here, or with the whole canvas. */
+  /** The user has scrolled here. */
   readonly follow = (): void => {
-    const { scroller, drawn } = this;
+    const { scroller } = this;
     if (!scroller) return;
     Object.assign(this, { left: scroller.scrollLeft, top: scroller.scrollTop });
-    const { left, top, bottom } = this.inSight;
-    if (Math.max(Math.abs(left - drawn.left), drawn.top - top, bottom - drawn.bottom) > reach / 2) this.gantt.redraw();
+    this.drawNear();
   };
+
+  /** Draws what has come near: by scrolling here, or with the whole canvas. */
+  drawNear(): void {
+    const { drawn, inSight } = this;
+    const way = Math.max(Math.abs(inSight.left - drawn.left), drawn.top - inSight.top, inSight.bottom - drawn.bottom);
+    if (way > reach / 2) this.gantt.redraw();
+  }
 
   toggle(groupId: string): void {
     if (!this.foldedIds.delete(groupId)) this.foldedIds.add(groupId);

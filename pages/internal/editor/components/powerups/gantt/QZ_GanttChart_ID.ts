@@ -17,6 +17,7 @@ import { confirm } from '../../../../common/widgets/questions.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
 import { withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { hasMembers } from '../base/project.ts';
 import { Writing } from '../base/Writing.ts';
 import { formatTimeAgo, showDay } from '../planning/days.ts';
 import type { ItemDate, ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
@@ -79,7 +80,7 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
   }
 
   override followSight(): void {
-    this.view.follow();
+    this.view.drawNear();
   }
 
   override pressKey(event: KeyboardEvent): void {
@@ -172,7 +173,7 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
       noun: 'task',
       actions: ['Priority', 'Members', 'Dates'],
       prompts: { title: 'Task name', description: 'Add a description...' },
-      comments: !qz_main.FILEMODE && { newId: () => `comment_${Date.now()}`, when: (createdAt) => formatTimeAgo(createdAt, 'MMM d, yy') },
+      comments: hasMembers() && { newId: () => `comment_${Date.now()}`, when: (createdAt) => formatTimeAgo(createdAt, 'MMM d, yy') },
       dates: (task) => [this.dateOf(task, 'startDate', 'Start'), this.dateOf(task, 'endDate', 'End')],
       find: (id) => this.findItem(id),
       update: (taskId, task) => this.change('updatetask', { taskId, task }),

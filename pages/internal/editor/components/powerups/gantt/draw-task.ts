@@ -6,7 +6,7 @@ import { icon } from '../../../../common/icons.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { openDatePicker } from '../../../../common/widgets/fields/date-picker.ts';
 import { dragItem } from '../base/dragging.ts';
-import { projectMembers } from '../base/project.ts';
+import { hasMembers, projectMembers } from '../base/project.ts';
 import { showDay } from '../planning/days.ts';
 import { assigneeAvatar } from '../planning/item-parts.ts';
 import { openMemberPicker } from '../planning/member-picker.ts';
@@ -39,7 +39,7 @@ function peopleCell(gantt: QZ_GanttChart_ID, { id, assignees = [] }: Task): Temp
   const shown = assignees.length > 3 ? assignees.slice(0, 2) : assignees;
   const more = assignees.length - shown.length;
   const avatars = [...shown.map((each) => assigneeAvatar(each, members)), more > 0 ? `+${more}` : nothing];
-  if (gantt.isReadonly || qz_main.FILEMODE) return html`<span class="gantt-cell gantt-people">${avatars}</span>`;
+  if (gantt.isReadonly || !hasMembers()) return html`<span class="gantt-cell gantt-people">${avatars}</span>`;
   const pick = ({ currentTarget }: Event) => {
     gantt.redrawPicker = openMemberPicker(currentTarget as HTMLElement, {
       members,

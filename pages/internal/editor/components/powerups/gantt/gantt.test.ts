@@ -66,6 +66,18 @@ test.each([
   await expect.poll(() => all('.gantt-bar')[0]?.offsetWidth).toBe(7 * dayWidth);
 });
 
+test('a bar of a chart that stands on end at half its size follows the pointer down', async () => {
+  const { editor, gantt, all, days } = await open(sample({ viewMode: 'day' }));
+  editor.zoomTo(0.5);
+  gantt.eangle = 90;
+  await expect.poll(() => gantt.ground.getBoundingClientRect().width).toBe(gantt.height / 2);
+  const point = (type: string, clientY: number) =>
+    all('.gantt-bar')[0]?.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: 300, clientY }));
+  for (const [type, clientY] of Object.entries({ pointerdown: 200, pointermove: 200 + 2 * 16, pointerup: 200 + 2 * 16 }))
+    point(type, clientY);
+  await expect.poll(() => days('a')).toEqual([2, 6]);
+});
+
 test('a drag outlasts a co-editor’s change that widens the scale, and Escape gives one up', async () => {
   const { gantt, days, ids, hold } = await open();
   const release = hold('.gantt-bar[data-id=a]', 28);

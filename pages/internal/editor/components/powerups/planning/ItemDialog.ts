@@ -10,7 +10,7 @@ import { openMenu } from '../../../../common/widgets/menu.ts';
 import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import type { Drawn } from '../../../model/render-queue.ts';
-import { projectFolders, projectMembers } from '../base/project.ts';
+import { hasMembers, projectFolders, projectMembers } from '../base/project.ts';
 import { parseMarkdown } from '../markdown.ts';
 import { getCoverMediaUrl, hasCover } from './covers.ts';
 import { formatDay } from './days.ts';
@@ -117,7 +117,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     const { item, place } = shown;
     const { powerUp, comments: style } = this.source;
     const { isReadonly } = powerUp;
-    const assignees = qz_main.FILEMODE ? [] : (item.assignees ?? []);
+    const assignees = hasMembers() ? (item.assignees ?? []) : [];
     const content = html`${this.cover(item)}
       <header>${this.title(item)}${place ? html`<p class="qz-line qz-quiet">${icon(powerUp.kindIcon)}<span>in <b>${place}</b></span></p>` : nothing}</header>
       ${this.tags(item)}
@@ -205,7 +205,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       if (await confirm(`Are you sure you want to delete this ${noun}?`, { danger: true })) this.source.remove(item.id);
     };
     return html`<aside>
-      ${actions.filter((action) => action !== 'Members' || !qz_main.FILEMODE).map(button)}
+      ${actions.filter((action) => action !== 'Members' || hasMembers()).map(button)}
       <button class="qz-btn is-plain item-delete" @click=${remove}>${icon('trash')}Delete ${noun}</button>
     </aside>`;
   }

@@ -66,7 +66,7 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
   };
   const leave = ({ currentTarget }: Event) => {
     wakeShortcuts();
-    // A drawing that takes the field away is still under way.
+    // The field may lose the focus because a drawing takes it away: that has to end before anything is written.
     queueMicrotask(() => {
       changing?.end();
       if (changing) keep(currentTarget as HTMLTextAreaElement);

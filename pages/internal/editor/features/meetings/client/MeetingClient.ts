@@ -185,7 +185,7 @@ export class MeetingClient {
     this.seekingTimer = window.setTimeout(() => transports.isSeeking && this.owner.onStatus(blockedMessage(this.hasRelay)), seekingTime);
     this.qualityTimer = window.setInterval(async () => {
       const stats = await signalling.request('meeting:stats', {}).catch(() => undefined);
-      // Where nothing flows, nothing is lost either.
+      // While the connection is sought nothing flows, so the counts show no losses: the quality is poor all the same.
       if (stats) this.owner.onQuality(transports.isSeeking ? 'poor' : qualityOf(stats), stats);
     }, qualityTime);
   }

@@ -80,7 +80,7 @@ function Apportion(node: QZ_Node): void {
       [above, leftAncestor] = [above.parent as QZ_Node, leftAncestor.parent as QZ_Node];
       gap += leftAncestor.modifier - above.modifier;
     }
-    // Otherwise it is for an ancestor to move.
+    // Only siblings are spread here. For nodes of different parents that happens when an ancestor is laid out.
     if (gap > 0 && leftAncestor.parent === node.parent) {
       const siblings = node.parent?.children.data ?? [];
       const moved = siblings.slice(siblings.indexOf(leftAncestor) + 1, siblings.indexOf(node) + 1);

@@ -17,7 +17,7 @@ export const fetchingOperations = {
     const others = Promise.all(first.map((gid) => this.fetchGroup(gid)));
     const { privateId } = this.state;
     await this.fetchSpaces();
-    // Only the list of spaces tells of these.
+    // Which groups are new, and which space is the private one, is known only after the list of spaces has come.
     const isNew = (gid: string) => !first.includes(gid) || (gid === 'private' && privateId !== this.state.privateId);
     await Promise.all([others, ...this.shownGroups.filter(isNew).map((gid) => this.fetchGroup(gid))]);
   },

@@ -27,7 +27,7 @@ export const foldingOperations = {
     if (gid === 'recents') return;
     expanded[gid] = true;
     qz_main.PRIVATEONLY = gid === 'private';
-    // Before the first refresh the service is the board's.
+    // Until the sidebar has been filled once it asks for nothing, so that the board loads first.
     if (this.fetched.size > 0) this.fetchMissing();
     this.render();
     this.editor.redraw();

@@ -87,7 +87,7 @@ function pressMenuButton(event: MouseEvent): void {
   if (event.target instanceof HTMLInputElement) return;
   event.preventDefault();
   const button = (event.currentTarget as Element).querySelector<HTMLElement>('[aria-haspopup="menu"]');
-  // It has no place until its row has the pointer or the focus.
+  // The button is hidden until its row has the pointer or the focus, and a menu could not open beside it.
   button?.focus();
   button?.click();
 }
