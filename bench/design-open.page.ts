@@ -46,6 +46,7 @@ const markup = drawn.outerHTML;
 /** Opening a design of 300 elements from its stored text to the painted frame, against its finished markup in a bare page. */
 export default {
   limit: 2,
+  pairs: 31,
   ours() {
     const text = storedDesign();
     return fromEmpty(editor, () => editor.show(text))();

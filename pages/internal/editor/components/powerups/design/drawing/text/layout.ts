@@ -81,8 +81,11 @@ function indentOf({ list, size, ...face }: TextElement, count: number): number {
   return list === 'bullet' ? size * 1.1 : measure(`${'0'.repeat(String(count).length)}.`, { ...face, size }) + size * 0.45;
 }
 
-const widthOf = (runs: readonly Run[], element: TextElement) =>
-  runs.reduce((sum, run) => sum + measure(run.t, { ...element, ...styleOf(element, run) }), 0);
+function widthOf(runs: readonly Run[], element: TextElement): number {
+  const { font, size, ls } = element;
+  const letteringOf = (run: Run) => (run.b || run.i ? { font, size, ls, ...styleOf(element, run) } : element);
+  return runs.reduce((sum, run) => sum + measure(run.t, letteringOf(run)), 0);
+}
 
 function breakLines(runs: readonly Run[], element: TextElement, room: number): Line[] {
   const text = runs.map(({ t }) => t).join('');
@@ -91,13 +94,11 @@ function breakLines(runs: readonly Run[], element: TextElement, room: number): L
     const own = slice(runs, line.from, line.from + text.slice(line.from, line.to).trimEnd().length);
     lines.push({ t: own.map(({ t }) => t).join(''), runs: own, w: widthOf(own, element) });
   };
+  const widthTo = (from: number, to: number) => widthOf(slice(runs, from, to), element);
   const add = (from: number, to: number) => {
-    const piece = text.slice(from, to);
-    const [seen, whole] = [piece.trimEnd(), piece].map((part) => widthOf(slice(runs, from, from + part.length), element)) as [
-      number,
-      number,
-    ];
-    if (line.w + seen > room + 0.01 && line.to > line.from) {
+    const [whole, free] = [widthTo(from, to), room + 0.01 - line.w];
+    // The space after a word may stand out.
+    if (line.to > line.from && whole > free && widthTo(from, from + text.slice(from, to).trimEnd().length) > free) {
       finish();
       Object.assign(line, { from, w: 0 });
     }
@@ -105,7 +106,7 @@ function breakLines(runs: readonly Run[], element: TextElement, room: number): L
   };
   for (const [from, to] of piecesOf(text)) {
     // A word that is wider than the whole box is broken anywhere.
-    const letters = widthOf(slice(runs, from, to), element) > room ? graphemes(text.slice(from, to)) : [text.slice(from, to)];
+    const letters = widthTo(from, to) > room ? graphemes(text.slice(from, to)) : [text.slice(from, to)];
     letters.reduce((at, { length }) => {
       add(at, at + length);
       return at + length;

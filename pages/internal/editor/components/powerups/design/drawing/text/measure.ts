@@ -30,8 +30,9 @@ export function fontLoads(): number {
 }
 
 /** How wide a text is in one line. */
-export function measure(text: string, { size, ls = 0, ...face }: Lettering): number {
-  return text ? (widthAt100(text, faceOf(face, 100)) * size) / 100 + ls * size * text.length : 0;
+export function measure(text: string, lettering: Lettering): number {
+  const { size, ls = 0 } = lettering;
+  return text ? (widthAt100(text, faceOf(lettering, 100)) * size) / 100 + ls * size * text.length : 0;
 }
 
 function widthAt100(text: string, face: string): number {
