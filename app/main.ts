@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Boot } from './boot.ts';
+import { findLeftDrafts } from './files/left-drafts.ts';
 import { closeProjectFolders, removeOldProjectFolders } from './files/project-folders.ts';
 import { openLaunchFile } from './launch-files.ts';
 import { LocalService } from './local-service.ts';
@@ -31,6 +32,7 @@ const windowsShown = new Promise<void>((resolve) => {
 export async function start(boot: Boot): Promise<void> {
   connectUpdates(shell, boot, () => end(0));
   void removeOldProjectFolders();
+  void findLeftDrafts();
   receiveScriptedAnswers();
   shell.bridge.share('flavour', { QZ_ISMAS: settings.isStoreBuild, QZ_ISWAS: settings.isSecondStore, QZ_MODE: settings.storeMode });
   shell.once('closed', end);

@@ -4,6 +4,8 @@ import { access, copyFile, mkdir, mkdtemp, readFile, realpath, rename, rm, write
 import { dirname, join, sep } from 'node:path';
 import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { dropDraft, type KeptDraft, keepDraft, readDraft } from './drafts.ts';
+import { type FileState, isAsKnown, readState } from './file-state.ts';
 import { ProjectFileError } from './ProjectFileError.ts';
 import { createProtection } from './protection.ts';
 import { replaceFile } from './replace-file.ts';
@@ -19,6 +21,10 @@ export class ProjectFolder {
   projectId = '';
   /** The file that the project came from or was saved into last. */
   file = '';
+  /** What the file held when it was read or written last. */
+  private known: FileState | undefined;
+  /** Under which the project is put aside while its file lacks something. */
+  private draftId = randomUUID() as string;
   private lastTurn: Promise<unknown> = Promise.resolve();
 
   private constructor(readonly path: string) {}
@@ -34,12 +40,13 @@ export class ProjectFolder {
     return this.inTurn(async () => {
       const unpacked = join(this.path, randomUUID());
       const plain = password ? `${unpacked}.zip` : file;
+      const known = await readState(file);
       try {
         if (password) await pipeline(createReadStream(file), createProtection(password), createWriteStream(plain));
         const names = await unzip(plain, unpacked);
         if (!names) return false;
         await this.takeOver(unpacked, await findProject(unpacked, names));
-        this.file = file;
+        Object.assign(this, { file, known });
         return true;
       } finally {
         await rm(unpacked, { recursive: true, force: true });
@@ -56,13 +63,17 @@ export class ProjectFolder {
       await mkdir(join(started, id), { recursive: true });
       await writeFile(join(started, id, 'project.xml'), projectXml);
       await this.takeOver(started, id);
-      this.file = '';
+      Object.assign(this, { file: '', known: undefined });
     });
   }
 
-  /** Packs the project into the file, which keeps its old content when anything fails. */
-  save(file: string, password?: string): Promise<void> {
+  /**
+   * Packs the project into the file, which keeps its old content when anything fails. False, and nothing is written, when another program
+   * has changed the open file meanwhile, unless that is to be replaced.
+   */
+  save(file: string, password?: string, replaces = false): Promise<boolean> {
     return this.inTurn(async () => {
+      if (!replaces && file === this.file && !(await this.isFileOurs())) return false;
       await access(join(this.projectPath, 'project.xml')).catch((cause) => {
         throw new ProjectFileError('incomplete', { cause });
       });
@@ -70,7 +81,49 @@ export class ProjectFolder {
       await replaceFile(file, (newFile) =>
         pipeline(zipFolder(this.projectPath, this.projectId), protection, createWriteStream(newFile, { flags: 'wx', flush: true })),
       );
-      this.file = file;
+      Object.assign(this, { file, known: await readState(file) });
+      await dropDraft(this.draftId);
+      return true;
+    });
+  }
+
+  /** Whether the file still holds what this window has read or written. */
+  async isFileOurs(): Promise<boolean> {
+    return !this.known || isAsKnown(this.file, this.known);
+  }
+
+  /** Whether the file was as its digest says when it was read or written last. */
+  holds(digest: string): boolean {
+    return this.known?.digest === digest;
+  }
+
+  /** Puts the project aside as it is now, until the next save. */
+  keepDraft(draft: Pick<KeptDraft, 'title' | 'kind'>, password?: string): Promise<void> {
+    return this.inTurn(async () => {
+      const origin = { file: this.file, base: this.known?.digest ?? '' };
+      const record = { ...draft, ...origin, id: this.draftId, date: Date.now(), isProtected: Boolean(password) };
+      await keepDraft(record, zipFolder(this.projectPath, this.projectId), password);
+    });
+  }
+
+  dropDraft(): Promise<void> {
+    return this.inTurn(() => dropDraft(this.draftId));
+  }
+
+  /** The project as it was put aside, in place of what is open. It goes on being this draft until it is saved. False without its password. */
+  openDraft(draft: KeptDraft, password?: string): Promise<boolean> {
+    return this.inTurn(async () => {
+      const unpacked = join(this.path, randomUUID());
+      try {
+        if (!(await readDraft(draft, `${unpacked}.zip`, password))) return false;
+        const names = await unzip(`${unpacked}.zip`, unpacked);
+        if (!names) throw new ProjectFileError('damaged');
+        await this.takeOver(unpacked, await findProject(unpacked, names));
+        this.draftId = draft.id;
+        return true;
+      } finally {
+        await Promise.all([unpacked, `${unpacked}.zip`].map((path) => rm(path, { recursive: true, force: true })));
+      }
     });
   }
 

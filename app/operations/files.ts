@@ -1,5 +1,6 @@
 import { realpath, writeFile } from 'node:fs/promises';
 import type { CopiedFile, FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
+import { deleteLeftDraft, openLeftDraft, recoverDraft, takeLeftDrafts } from '../files/left-drafts.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
 import { createProjectFolder, projectFolderOf, withFile } from '../files/project-folders.ts';
 import { replaceFile } from '../files/replace-file.ts';
@@ -12,8 +13,11 @@ let copiedFiles: ReturnType<FileOperations['readCopiedFiles']> = Promise.resolve
 export const fileOperations: Implementation<FileOperations> = {
   async openProjectFile(asker, path, password) {
     const { folder } = await folderOf(asker);
-    const isOpen = await withProjectFile(asker, path, (file) => folder.open(file, password));
-    return isOpen ? describe(asker) : undefined;
+    return withProjectFile(asker, path, async (file) => {
+      if (!(await folder.open(file, password))) return undefined;
+      const draft = await recoverDraft(folder, password);
+      return { ...(await describe(asker)), draft };
+    });
   },
   unpackProjectFile: (asker, path, password) => unpack(asker.window, asker.shell, chosen(asker, path), password),
   dropUnpackedProject: ({ window }) => dropUnpacked(window),
@@ -31,10 +35,19 @@ export const fileOperations: Implementation<FileOperations> = {
       await folder.close();
     }
   },
-  async saveProjectFile(asker, path, password) {
+  async saveProjectFile(asker, path, password, replaces) {
     const { folder } = await folderOf(asker);
-    await withProjectFile(asker, path, (file) => folder.save(file, password));
+    return withProjectFile(asker, path, (file) => folder.save(file, password, replaces));
   },
+  isProjectFileOurs: async (asker) => (await folderOf(asker)).folder.isFileOurs(),
+  keepProjectDraft: async (asker, draft, password) => (await folderOf(asker)).folder.keepDraft(draft, password),
+  dropProjectDraft: async (asker) => (await folderOf(asker)).folder.dropDraft(),
+  takeLeftDrafts: ({ shell }) => takeLeftDrafts((file) => shell.dialogs.chosenPaths.add(file)),
+  async openProjectDraft(asker, id, password) {
+    const { folder } = await folderOf(asker);
+    return (await openLeftDraft(folder, id, password)) ? describe(asker) : undefined;
+  },
+  deleteLeftDraft: (_asker, id) => deleteLeftDraft(id),
   saveExport: (asker, path, content) => withProjectFile(asker, path, (file) => replaceFile(file, (newFile) => writeFile(newFile, content))),
   async readProjectText(asker, name) {
     const { folder } = await folderOf(asker);

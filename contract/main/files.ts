@@ -20,6 +20,21 @@ export interface OpenedProject {
   projectXml: string;
   /** The address of the window's temporary folder; the project's pictures load from `${address}/${id}/${id}/images/`. */
   address: string;
+  /** The file lacked work that a crash had left: it is back, or kept as a project of its own when another program has changed the file since. */
+  draft?: 'back' | DraftRecord;
+}
+
+/** Work that no file has yet, as it was put aside on this computer. */
+export interface DraftRecord {
+  readonly id: string;
+  /** The path of the file that lacks it; empty when it has none. */
+  readonly file: string;
+  readonly title: string;
+  /** The extension that its file has or would have. */
+  readonly kind: string;
+  /** When it was put aside, in milliseconds. */
+  readonly date: number;
+  readonly isProtected: boolean;
 }
 
 /** A project file that is read without being opened. */
@@ -50,8 +65,21 @@ export interface FileOperations {
   createProject(id: string, texts: NewProject): Promise<OpenedProject>;
   /** Writes the file of a new project; the open one stays open. */
   createProjectFile(path: string, id: string, texts: NewProject): Promise<void>;
-  /** Writes the open project into a new or an existing file, protected when there is a password. A failed save leaves the old file whole. */
-  saveProjectFile(path: string, password?: string): Promise<void>;
+  /**
+   * Writes the open project into a new or an existing file, protected when there is a password. A failed save leaves the old file whole.
+   * False when another program has changed the open file since: then it is written only if that is to be replaced.
+   */
+  saveProjectFile(path: string, password?: string, replaces?: boolean): Promise<boolean>;
+  /** Whether the open file still holds what this window has read or written. */
+  isProjectFileOurs(): Promise<boolean>;
+  /** Puts the open project aside, under its password if it has one, until its file is saved. */
+  keepProjectDraft(draft: Pick<DraftRecord, 'title' | 'kind'>, password?: string): Promise<void>;
+  dropProjectDraft(): Promise<void>;
+  /** What a crash has left that no file has: once in each run of the application. */
+  takeLeftDrafts(): Promise<DraftRecord[]>;
+  /** Opens one of them as a project without a file; undefined when the password is wrong. */
+  openProjectDraft(id: string, password?: string): Promise<OpenedProject | undefined>;
+  deleteLeftDraft(id: string): Promise<void>;
   /** Writes what was exported to where the user wants it. */
   saveExport(path: string, content: Uint8Array): Promise<void>;
   /** Undefined when the project has no such text. */

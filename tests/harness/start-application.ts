@@ -6,11 +6,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright';
-import { inject, TestRunner, vi } from 'vitest';
+import { expect, inject, TestRunner, vi } from 'vitest';
 import type { ScriptedAnswer } from '../../app/shell/scripted-answers.ts';
 import type { MainOperations } from '../../contract/main/main-operations.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { connectTestClient } from '../../service/connectTestClient.ts';
+import { processesOf } from './processes.ts';
 
 export interface ApplicationOptions {
   /** Files that the application is started with. */
@@ -130,6 +131,20 @@ export class Application {
   /** Ends the application and starts it anew with the same profile. */
   async restart(options: ApplicationOptions = {}): Promise<void> {
     await this.quit();
+    await this.startAnew(options);
+  }
+
+  /** Kills all of it at once, as a power cut does, and starts it anew. */
+  async crash(options: ApplicationOptions = {}): Promise<void> {
+    const exited = once(this.process, 'exit');
+    const { browser, service } = await processesOf(this.profileFolder);
+    for (const id of [this.process.pid, browser, service]) if (id) process.kill(id, 'SIGKILL');
+    await exited;
+    await vi.waitFor(async () => expect(await processesOf(this.profileFolder)).toEqual({}), 20_000);
+    await this.startAnew(options);
+  }
+
+  private async startAnew(options: ApplicationOptions): Promise<void> {
     await rm(join(this.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
     this.process = launch(this.profileFolder, options);
     this.record();

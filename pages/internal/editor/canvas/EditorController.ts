@@ -13,6 +13,7 @@ import { pickingOperations } from './modes/picking.ts';
 import { suggestingOperations } from './modes/suggesting.ts';
 import { addingOperations } from './project/adding.ts';
 import { autoSaveOperations } from './project/autosave.ts';
+import { fileDraftOperations } from './project/file-drafts.ts';
 import { findingOperations } from './project/finding.ts';
 import { fontOperations } from './project/fonts.ts';
 import { leavingOperations } from './project/leaving.ts';
@@ -53,6 +54,7 @@ export class EditorController extends withOperations(
   sectionOperations,
   titleOperations,
   autoSaveOperations,
+  fileDraftOperations,
   leavingOperations,
   addingOperations,
   findingOperations,

@@ -117,6 +117,7 @@ export class EditorState {
   autoSaveCounter = 0;
   retryTimer = 0;
   draftTimer = 0;
+  draftPause = 0;
 
   // The role of the window
   EDITOR = false;

@@ -39,7 +39,9 @@ async function openFile(main: EditorMain, given: URLSearchParams): Promise<void>
   qz_main.fileController = files;
   files.selectedCategory = given.get('category') ?? '';
   const path = given.get('file');
-  await (path ? files.openWireFile(path) : files.newProjectHandler(kindOf(`.${given.get('new')}`)));
+  const draft = given.get('draft');
+  if (draft) await files.openDraft(draft, kindOf(`.${given.get('new')}`), given.get('protected') === 'true');
+  else await (path ? files.openWireFile(path) : files.newProjectHandler(kindOf(`.${given.get('new')}`)));
   // The user has read why, or gave no password.
   if (!main.editorController.projectObj) await main.openDashboard();
 }

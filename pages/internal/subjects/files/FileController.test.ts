@@ -18,6 +18,7 @@ const mainProcess: Partial<FileOperations> = {
   saveProjectFile: async (path) => {
     if (path.includes('full')) throw new Error('The disk is full.');
     saved.push(path);
+    return true;
   },
 };
 

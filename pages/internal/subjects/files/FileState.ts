@@ -1,4 +1,4 @@
-import type { OpenedProject } from '../../../../contract/main/files.ts';
+import type { DraftRecord, OpenedProject } from '../../../../contract/main/files.ts';
 import type { QZ_Project } from '../../common/records/QZ_Project.ts';
 import type { FileController } from './FileController.ts';
 import type { FileStore } from './FileStore.ts';
@@ -13,6 +13,8 @@ export class FileState {
   selectedCategory = '';
   /** The whole path of the open file; empty without one. */
   filePath = '';
+  /** The open file, while another program's content lies there. */
+  changedFile = '';
 
   /**
    * `showProject` loads the interface of the window with the project of a file that has opened. `noteChange` hears that the
@@ -25,6 +27,11 @@ export class FileState {
 
   get kind(): FileKind {
     return this.filePath ? kindOf(this.filePath) : this.unsavedProjectType;
+  }
+
+  /** What a draft of the project is called. */
+  get draft(): Pick<DraftRecord, 'title' | 'kind'> {
+    return { title: this.filePath.replace(/^.*[/\\]/, '') || `Untitled.${this.kind}`, kind: this.kind };
   }
 
   setFilePath(path: string): void {

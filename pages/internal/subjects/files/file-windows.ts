@@ -1,3 +1,4 @@
+import type { DraftRecord } from '../../../../contract/main/files.ts';
 import { shared, shell } from '../../common/shell.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { boardPage, wireframingPage } from '../editor-pages.ts';
@@ -30,6 +31,12 @@ export async function openNewProjectWindow(kind: FileKind, category: string): Pr
   await shell.openWindow(`${editors[kind]}?${new URLSearchParams({ new: kind, category })}`, { state: 'maximized' });
 }
 
+/** Opens what was put aside as a project without a file. */
+export async function openDraftWindow({ id, kind, isProtected }: DraftRecord): Promise<void> {
+  const page = `${editors[kind]}?${new URLSearchParams({ new: kind, draft: id, protected: String(isProtected) })}`;
+  await shell.openWindow(page, { state: 'maximized' });
+}
+
 /** Lets the user choose project files, and opens them. */
 export async function chooseFiles(): Promise<void> {
   const filters = [{ name: 'Quazel', extensions: Object.keys(editors) }];
@@ -38,7 +45,7 @@ export async function chooseFiles(): Promise<void> {
 
 /** Opens the file that the application was started with, or that a later start hands over while it runs. */
 export function openLaunchFile(): Promise<void> {
-  opening = opening.then(openNext).catch(reportError);
+  opening = opening.then(openNext).then(offerLeft).catch(reportError);
   return opening;
 }
 
@@ -50,6 +57,9 @@ async function openNext(): Promise<void> {
   await openFileWindow(path);
   await shell.forgetLaunchFile();
 }
+
+/** After a crash. */
+const offerLeft = async () => (await import('./left-drafts.ts')).offerLeftDrafts();
 
 declare global {
   interface QZ_Main {

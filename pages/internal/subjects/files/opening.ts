@@ -1,10 +1,13 @@
-import type { OpenedProject } from '../../../../contract/main/files.ts';
+import type { DraftRecord, OpenedProject } from '../../../../contract/main/files.ts';
 import { shell } from '../../common/shell.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { notice } from '../../common/widgets/notice.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { askPassword } from './ask-password.ts';
 import type { FileController } from './FileController.ts';
 import { FileStore } from './FileStore.ts';
+import { openDraftWindow } from './file-windows.ts';
 import { blankProject, type FileKind } from './kinds.ts';
 
 /** A file, or a new project without one, comes into the window. */
@@ -21,6 +24,8 @@ export const openingOperations = {
       qz_main.WIRE_ENCRYPT_KEY = password ?? 'nopass';
       this.setFilePath(path);
       await this.openProjectSync(opened);
+      if (opened.draft === 'back') this.takeBack('Your unsaved changes are back');
+      else if (opened.draft) tellApart(opened.draft);
     } catch (error) {
       await alert(password === undefined ? 'Error opening file. Try again!' : 'Cannot open file. Try again', {
         detail: (error as Error).message,
@@ -42,15 +47,45 @@ export const openingOperations = {
     await this.openProjectSync(opened);
   },
 
+  /** Opens what was put aside, as a project that asks for its file at the first save. */
+  async openDraft(id: string, kind: FileKind, isProtected: boolean): Promise<void> {
+    const password = isProtected ? await askPassword() : undefined;
+    if (isProtected && !password) return;
+    try {
+      const opened = await shell.openProjectDraft(id, password);
+      if (!opened) {
+        await alert('This is not its password');
+        return await this.openDraft(id, kind, isProtected);
+      }
+      Object.assign(qz_main, { WIRE_ENCRYPTED: isProtected, WIRE_ENCRYPT_KEY: password ?? 'nopass' });
+      this.unsavedProjectType = kind;
+      this.setFilePath('');
+      await this.openProjectSync(opened);
+      this.takeBack('Your unsaved work is back. Save it to give it a file');
+    } catch (error) {
+      await alert('Error opening file. Try again!', { detail: (error as Error).message });
+    }
+  },
+
+  takeBack(sentence: string): void {
+    display_ActionIndicator(sentence);
+    this.noteChange();
+  },
+
   /** Makes the unpacked project the one of the window and loads the interface. */
   async openProjectSync(opened: OpenedProject): Promise<void> {
     this.setFolder(opened);
-    const title = this.filePath.replace(/^.*[/\\]/, '') || `Untitled.${this.kind}`;
-    const store = new FileStore(opened, title, this);
+    const store = new FileStore(opened, this.draft.title, this);
     qz_main.fileProjectObj = await store.open();
     await this.showProject(store);
   },
 } satisfies ThisType<FileController>;
+
+/** Both are whole: the file as the other program has left it, and the user's work as a project of its own. */
+function tellApart(draft: DraftRecord): void {
+  const text = `“${draft.title}” was changed elsewhere: your unsaved version is kept as a project of its own`;
+  notice(text, { action: 'Open', run: () => void openDraftWindow(draft), time: 60_000 });
+}
 
 const unreadable = 'Error opening file. Try again!.';
 const unreadableNote =

@@ -1,6 +1,8 @@
 import { shell } from '../../common/shell.ts';
+import { notice } from '../../common/widgets/notice.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { askFilePath } from './ask-file-path.ts';
+import { askForChanged } from './ask-for-changed.ts';
 import type { FileController } from './FileController.ts';
 import { categoryXml } from './kinds.ts';
 
@@ -52,7 +54,7 @@ export const savingOperations = {
     try {
       if (savetree && (await qz_main.editorController?.saveTree()) === false) throw new Error('The list of pages could not be written.');
       if (savecategory) await shell.writeProjectText('category.xml', categoryXml(categoryText()));
-      await shell.saveProjectFile(path, qz_main.WIRE_ENCRYPTED ? qz_main.WIRE_ENCRYPT_KEY : undefined);
+      if (!(await write(path))) return await this.saveBeside(path);
     } catch (error) {
       void alert('Error! Try again', { detail: (error as Error).message });
       throw error;
@@ -61,7 +63,32 @@ export const savingOperations = {
     this.setFilePath(path);
     return true;
   },
+
+  /** False, and the user is told once, when another program has changed the open file. */
+  async isOurs(): Promise<boolean> {
+    const isOurs = await shell.isProjectFileOurs();
+    if (!isOurs && this.changedFile !== this.filePath) {
+      const { title } = this.draft;
+      notice(`Another program has changed “${title}”. Your changes are kept on this computer until you save`, { time: 20_000 });
+    }
+    this.changedFile = isOurs ? '' : this.filePath;
+    return isOurs;
+  },
+
+  /** Another program has changed the file: the user says which version it keeps. */
+  async saveBeside(path: string): Promise<boolean> {
+    const answer = await askForChanged(path);
+    if (answer === 'replace') return write(path, true);
+    const copy = answer === 'copy' && (await askFilePath(this.kind, path.replace(/(\.[^.]*)$/, ' (copy)$1')));
+    if (!copy || !(await write(copy))) return false;
+    showAsFile(copy);
+    this.setFilePath(copy);
+    return true;
+  },
 } satisfies ThisType<FileController>;
+
+const write = (path: string, replaces = false) =>
+  shell.saveProjectFile(path, qz_main.WIRE_ENCRYPTED ? qz_main.WIRE_ENCRYPT_KEY : undefined, replaces);
 
 /** The order of the palette's categories, led by the project's own. */
 function categoryText(): string {

@@ -4,6 +4,8 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 
 const retryTime = 5000;
+const draftTime = 2000;
+const longestPause = 15_000;
 /** How long after a gesture the timers still wait, at least. */
 const pause = 500;
 
@@ -31,14 +33,22 @@ export const autoSaveOperations = {
 
   /** A project without a file waits until the user saves it: a timer asks for no file name. */
   autoSaveFunc(): void {
-    if (QZ_ChangeManager.getCHANGED() && !qz_main.fileController?.isUnsavedProject) void this.saveProject();
+    if (QZ_ChangeManager.getCHANGED() && !qz_main.fileController?.isUnsavedProject) void this.saveByTimer();
   },
 
-  /** Puts what is unsaved aside on this machine; it is back when the project opens again. What a password protects is not. */
+  /** What another program has put into the file stays until the user has chosen; the draft has the rest. */
+  async saveByTimer(): Promise<void> {
+    if ((await qz_main.fileController?.isOurs()) === false) return;
+    await this.saveProject();
+  },
+
+  /** Puts what is unsaved aside on this machine; it is back when the project opens again. */
   async keepDrafts(): Promise<void> {
+    // That waits for the saves, one of which may be asking.
+    if (qz_main.FILEMODE) return void this.keepFileDraft();
     const { drafts, changedPages, projectObj } = this;
     const { rtc } = qz_main;
-    if (!drafts || qz_main.WIRE_ENCRYPTED) return;
+    if (!drafts) return;
     const editsOf = (eid: string) => (rtc?.isMerging && !rtc.replacing.has(eid) ? rtc.own.of(eid) : undefined);
     const keep = (page: QZ_Page) =>
       drafts.keep({ eid: page.eid, name: page.pageName, data: page.formXML(), edits: editsOf(page.eid), saved: page.pagedata.data });
@@ -52,16 +62,24 @@ export const autoSaveOperations = {
     ]);
   },
 
-  /** During an outage nobody else has what is done. */
+  /** Two seconds after the first edit that is not there yet; where that takes long, less often. During an outage nobody else has it: sooner. */
   keepDraftsSoon(): void {
-    this.draftTimer ||= window.setTimeout(() => {
+    const keep = async () => {
+      const start = performance.now();
+      const isBusy = isGestureUnderWay();
+      if (!isBusy) await (qz_main.FILEMODE ? this.keepFileDraft() : this.keepDrafts());
       this.draftTimer = 0;
-      void this.keepDrafts();
-    }, pause);
+      this.draftPause = Math.min(10 * (performance.now() - start), longestPause);
+      if (isBusy) this.keepDraftsSoon();
+    };
+    this.draftTimer ||= window.setTimeout(keep, Math.max(qz_main.rtc?.socketDisconnected ? pause : draftTime, this.draftPause));
   },
 
   /** For what is not to come back. */
   async dropDrafts(): Promise<void> {
+    clearTimeout(this.draftTimer);
+    this.draftTimer = 0;
+    if (qz_main.FILEMODE) return this.dropFileDraft();
     await Promise.all(this.drafts?.kept.map((eid) => this.drafts?.forget(eid)) ?? []);
   },
 

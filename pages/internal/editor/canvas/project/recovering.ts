@@ -14,7 +14,7 @@ const outdated = new WeakMap<QZ_Page, Draft>();
 export const recoveringOperations = {
   /** Another window of the user with the same project keeps the drafts until it closes. */
   async takeDrafts(projectId: string): Promise<void> {
-    if (!this.EDITOR) return;
+    if (!this.EDITOR || qz_main.FILEMODE) return;
     const { username } = QZ_UserSession.getUser();
     this.drafts = await openDrafts(username, projectId);
     if (this.drafts) return;

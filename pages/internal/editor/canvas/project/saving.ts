@@ -124,7 +124,10 @@ export const savingOperations = {
 
   /** Shows that there is something to save, and keeps the window from closing unasked. */
   setUnSaveState(): void {
-    if (!qz_main.SUGGESTMODE && !this.EDITCOMPMODE) qz_main.setUnSaveState?.();
+    if (!qz_main.SUGGESTMODE && !this.EDITCOMPMODE) {
+      qz_main.setUnSaveState?.();
+      if (this.EDITOR) this.keepDraftsSoon();
+    }
     this.redraw();
   },
 

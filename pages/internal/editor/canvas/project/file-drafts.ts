@@ -1,0 +1,26 @@
+import { shell } from '../../../common/shell.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** What a project file lacks is put aside with all that the project holds. */
+export const fileDraftOperations = {
+  /** After the saves that are asked for: these leave nothing to put aside. */
+  keepFileDraft(): Promise<void> {
+    const keep = async () => {
+      const files = qz_main.fileController;
+      if (!files || !this.store || !this.projectObj || !QZ_ChangeManager.getCHANGED()) return;
+      for (const page of this.changedPages) await this.store.savePage(page, page.formXML());
+      await this.store.saveProject({ ...this.projectObj, data: this.getProjectXML() });
+      await shell.keepProjectDraft(files.draft, qz_main.WIRE_ENCRYPTED ? qz_main.WIRE_ENCRYPT_KEY : undefined);
+    };
+    const kept = this.saving.then(keep).catch((error) => console.error('Unsaved work could not be put aside', error));
+    const { saving } = this;
+    this.saving = kept.then(() => saving);
+    return kept;
+  },
+
+  async dropFileDraft(): Promise<void> {
+    await this.saving;
+    await shell.dropProjectDraft();
+  },
+} satisfies ThisType<EditorController>;
