@@ -49,6 +49,23 @@ function signUp(w: number, picture: string): WireframeNode[] {
   ];
 }
 
+/** Widgets that some themes draw in the way of their platform. */
+const platform = [
+  ['appbar', 0, 0, 390, 56],
+  ['search', 16, 68, 358, 44],
+  ['segmented', 16, 126, 358, 36],
+  ['chip', 16, 176, 90, 30, { text: 'Near me', selected: true }],
+  ['chip', 116, 176, 100, 30, { text: 'Open now', close: true }],
+  ['toggle', 16, 220, 358, 40],
+  ['input', 16, 270, 358, 64],
+  ['tabs', 16, 342, 358, 40],
+  ['list', 16, 392, 358, 112, { items: ['Ada · Poet', 'Grace · Captain'] }],
+  ['modal', 40, 512, 310, 190],
+  ['tabbar', 0, 716, 390, 64],
+] as const;
+
+const platformNodes = platform.map(([type, x, y, w, h, props], index): WireframeNode => ({ id: `p${index}`, type, x, y, w, h, props }));
+
 const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="300" height="200" fill="#f2b880"/><circle cx="210" cy="70" r="34" fill="#fff3d6"/><path d="M0 150L80 80l60 60 50-40 110 70v30H0z" fill="#7c5e7e"/></svg>')}`;
 
 const inThemes = (Object.keys(THEMES) as ThemeId[]).flatMap((theme) => {
@@ -59,7 +76,7 @@ const inThemes = (Object.keys(THEMES) as ThemeId[]).flatMap((theme) => {
 const handwritten = { theme: 'hifi', font: 'Caveat' };
 
 const screen = (device: string, look: Look, w: number) =>
-  unsafeHTML(render({ nodes: signUp(w, picture) }, { device, theme: look, id: device }));
+  unsafeHTML(render({ nodes: signUp(w, picture) }, { device, theme: look, id: device, w }));
 
 export function template(refill: () => void): TemplateResult {
   const lifetime = new AbortController();
@@ -78,7 +95,18 @@ export function template(refill: () => void): TemplateResult {
       <h2 class="qz-heading">On other devices</h2>
       <div data-theme="light">
         ${screen('tablet', handwritten, 834)} ${screen('Kiosk-600x900', { theme: 'hifi', accent: '#0f766e' }, 600)}
-        ${screen('desktop', 'outline', 1280)}
+        ${screen('desktop', 'outline', 1000)}
+      </div>
+    </section>
+    <section class="gallery-family">
+      <h2 class="qz-heading">On each platform</h2>
+      <div data-theme="light">
+        ${inThemes
+          .filter(({ theme }) => ['outline', 'android', 'fluent', 'glass'].includes(theme))
+          .map(
+            (spec) =>
+              html`<figure><figcaption>${label(spec)}</figcaption>${unsafeHTML(render({ nodes: platformNodes }, { device: 'phone', theme: spec, id: `platform-${spec.theme}-${spec.mode}` }))}</figure>`,
+          )}
       </div>
     </section>
     ${catalog().flatMap(({ label, items }) =>

@@ -93,6 +93,8 @@ export function propKind({ kind, icon, enum: values, d }: Prop): string {
 export const picture = 'src';
 export const crop = 'crop';
 
+export const pictureProp = prop('', { label: 'Picture' });
+
 /** Whether people type words into a prop. */
 export const isWords = (key: string, each: Prop): boolean =>
   ['string', 'string[]', 'string[][]'].includes(propKind(each)) && !each.hidden && key !== picture;

@@ -10,14 +10,17 @@ export interface Registered extends Widget {
 /** Props by their keys. */
 export type Stored = Readonly<Record<string, unknown>>;
 
-const files = import.meta.glob<Record<string, Widget>>(['./widgets/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' });
+const files = import.meta.glob<Record<string, Widget>>(['./widgets/**/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' });
 const skinFiles = import.meta.glob<Record<string, Widget['draw']>>(['./skins/*.ts', '!**/*.test.ts'], { eager: true, import: 'default' });
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1, -'.ts'.length);
 
-/** Every widget by its key, which documents store. The file that has it says its category. */
+/** The file or the folder of a widget is named after its category. */
+const categoryOf = (path: string) => path.split('/')[2]?.replace('.ts', '') as CategoryId;
+
+/** Every widget by its key, which documents store. */
 export const WIDGETS: ReadonlyMap<string, Registered> = new Map(
   Object.entries(files).flatMap(([path, widgets]) =>
-    Object.entries(widgets).map(([key, widget]) => [key, { ...widget, cat: nameOf(path) as CategoryId }] as const),
+    Object.entries(widgets).map(([key, widget]) => [key, { ...widget, cat: categoryOf(path) }] as const),
   ),
 );
 

@@ -87,8 +87,15 @@ export function nodeSvg(
   const shadow = WIDGETS.get(node.type)?.lift && shadowSpec(own, props.shadow);
   const filter = shadow ? ` filter="${defs.shadow(shadow)}"` : '';
   const font = own.font === theme.font ? '' : ` font-family="${escaped(own.font)}"`;
-  const body = writeNotes(notes, { theme: own, seed: node.id || node.type, defs, addressOf });
+  const written = writeNotes(notes, { theme: own, seed: node.id || node.type, defs, addressOf });
+  const body = WIDGETS.get(node.type)?.trim ? `<g clip-path="${defs.clip(aboveFoot(node), 'wfTrim')}">${written}</g>` : written;
   return `<g class="wf-node" data-id="${escaped(node.id)}" transform="translate(${r1(node.x)} ${r1(node.y)})"${font}${filter}>${body}</g>`;
+}
+
+/** All but what a widget draws below its box; its outline is whole at the other sides. */
+function aboveFoot(node: Drawable): string {
+  const [w, h] = sizeOf(node);
+  return `<rect ${box({ x: -4, y: -4, w: w + 8, h: h + 4 })}/>`;
 }
 
 /** What a container leaves to be seen of what it holds. */

@@ -28,8 +28,10 @@ export const cellsOf = (row: string): string[] => row.split(row.includes('|') ? 
 export const textOf = (value: unknown): string =>
   value === undefined || value === null ? '' : typeof value === 'object' ? JSON.stringify(value) : String(value);
 
-/** Whether a text is the address of a picture. */
-export const isUrl = (text: string): boolean => /^\s*(https?:\/\/|data:image\/|blob:|\/(?!\/))/i.test(text);
+/** Whether a text names a picture: by its address, or as the library of a project file does. */
+export const isUrl = (text: string): boolean => address.test(text) || inLibrary.test(text);
+const address = /^\s*(https?:\/\/|data:image\/|blob:|\/(?!\/))/i;
+const inLibrary = /^(q[\da-f]{8}-[\da-f-]{27}(\.\w+)?|[\w-][\w.-]*\.(png|jpe?g|gif|webp|avif|svg))$/i;
 
 /** The top of an axis that has room for a value, and its marks. */
 export function valueTicks(value: number): { max: number; step: number; ticks: number[] } {

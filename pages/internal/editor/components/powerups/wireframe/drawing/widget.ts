@@ -96,7 +96,7 @@ export interface Widget<V = Readonly<Record<string, unknown>>> extends Size {
   grid?(node: Sized<V>): Grid;
   /** Stays at its edge of the screen when the device changes. */
   readonly shell?: true;
-  /** What it draws beyond its box is cut off. */
+  /** What it draws below its box is cut off, such as the lower corners of a sheet. */
   readonly trim?: true;
   /** Further categories that list it. */
   readonly also?: readonly CategoryId[];

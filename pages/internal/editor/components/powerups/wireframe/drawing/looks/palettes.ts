@@ -17,7 +17,7 @@ export interface Palette {
   readonly strong: string;
   /** Handles and page dots. */
   readonly mark: string;
-  readonly icon?: string;
+  readonly icon: string;
   readonly accent: string;
   /** Quiet fills, the second the stronger one. */
   readonly fill: string;
@@ -41,7 +41,16 @@ function palette(bg: string, ink: string, own: Partial<Palette> = {}): Palette {
   const isDark = colord(bg).isDark();
   return {
     ...{ bg, field: bg, surface: isDark ? tone(0.05) : bg, raised: isDark ? tone(0.28) : bg, fill: tone(0.06), fill2: tone(0.13) },
-    ...{ placeholder: tone(0.2), soft: tone(0.26), mark: tone(0.45), muted: tone(0.7), strong: tone(0.7), line: tone(0.88), text: ink },
+    ...{
+      placeholder: tone(0.2),
+      soft: tone(0.26),
+      mark: tone(0.45),
+      muted: tone(0.7),
+      strong: tone(0.7),
+      line: tone(0.88),
+      icon: tone(0.88),
+      text: ink,
+    },
     ...{ accent: ink, inverse: ink, inverseText: bg },
     ...own,
   };

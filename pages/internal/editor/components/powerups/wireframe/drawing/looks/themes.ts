@@ -100,7 +100,7 @@ export function look(spec?: Look): Theme {
     const palette = paletteOf(id)[mode] ?? paletteOf(id).light;
     const main = accent || palette.accent;
     return {
-      ...{ paper: palette.bg, icon: palette.line, on: main, shadowInk: '#000000', ...palette, accent: main },
+      ...{ paper: palette.bg, on: main, shadowInk: '#000000', ...palette, accent: main },
       ...{ ...shape, id, accentText: inkOn(main), dark: mode === 'dark', ...fontFields(font || family) },
     };
   });

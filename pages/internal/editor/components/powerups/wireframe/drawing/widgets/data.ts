@@ -2,7 +2,7 @@ import { mix, solidOf } from '../looks/colors.ts';
 import type { Point } from '../pen/notes.ts';
 import type { Pen } from '../pen/pen.ts';
 import { filledOutline, isDrawn, valueAxis } from '../pen/pieces.ts';
-import { prop } from '../props.ts';
+import { icon, prop } from '../props.ts';
 import { type Grid, type Sized, widget } from '../widget.ts';
 
 const [headH, rowH] = [36, 40];
@@ -174,6 +174,56 @@ export default {
         const y = cy + (i - (names.length - 1) / 2) * row;
         rect(2 * r + 24, y - 5, 10, 10, { r: 2, fill: inkOf(i), stroke: 'none', plain: true });
         text(2 * r + 42, y, name, { size: 12, maxW: w - 2 * r - 44, keepCase: true, prop: { k: 'labels', i } });
+      }
+    },
+  }),
+  stat: widget({
+    label: 'Stat',
+    w: 200,
+    h: 96,
+    common: true,
+    tile: true,
+    minW: 150,
+    props: {
+      label: 'Revenue',
+      value: '$24.5k',
+      delta: '+12% vs last month',
+      icon: icon('', { hint: 'optional glyph at the top right, e.g. dollar, user, chart' }),
+    },
+    draw({ w, h, rect, icon: drawIcon, text }, { label, value, delta, icon: name }, { setSurface, muted }) {
+      rect(0, 0, w, h, { fill: setSurface });
+      if (name) drawIcon(name, w - 36, 12, 20);
+      text(16, 22, label, { size: 12, color: muted, maxW: w - (name ? 60 : 32) });
+      text(16, h / 2 + 4, value, { size: 28, weight: 700, maxW: w - 32, keepCase: true });
+      text(16, h - 16, delta, { size: 11, color: muted, maxW: w - 32, keepCase: true });
+    },
+  }),
+  keyvalue: widget({
+    label: 'Key / value rows',
+    w: 280,
+    h: 120,
+    props: {
+      rows: [
+        ['Subtotal', '$42.00'],
+        ['Shipping', '$3.50'],
+        ['Total', '$45.50'],
+      ],
+    },
+    fit: ({ props: { rows } }) => Math.max(1, rows.length) * rowH,
+    grid({ w, h, props: { rows } }) {
+      const high = h / Math.max(1, rows.length);
+      return { rows: rows.map((_, i) => ({ y: i * high, h: high, k: 'rows', i })), cols: [0, w / 2, w], body: 'rows', fixedCols: true };
+    },
+    draw({ w, h, line, text }, { rows }, theme) {
+      const high = h / Math.max(1, rows.length);
+      for (const [i, [key = '', value = '']] of rows.entries()) {
+        const middle = (i + 0.5) * high;
+        const isLast = i === rows.length - 1;
+        const look = { size: 13, maxW: w / 2, keepCase: true };
+        if (i) line(0, i * high, w, i * high, { stroke: theme.soft, sw: 1 });
+        const color = isLast ? theme.text : theme.muted;
+        text(0, middle, key, { ...look, color, weight: isLast ? 700 : 400, prop: { k: 'rows', i, j: 0 } });
+        text(w, middle, value, { ...look, weight: isLast ? 700 : 500, anchor: 'end', prop: { k: 'rows', i, j: 1 } });
       }
     },
   }),

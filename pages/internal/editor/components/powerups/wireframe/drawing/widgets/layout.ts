@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../../../contract/clamp.ts';
 import type { Pen } from '../pen/pen.ts';
 import { borderOf, borders, fillOf, fills } from '../pen/pieces.ts';
 import { choice, prop } from '../props.ts';
@@ -28,6 +29,8 @@ function drawSlots({ w, h, rect, theme }: Pen, layout: keyof typeof slots, gap: 
   }
 }
 
+const panelHead = 40;
+
 export default {
   box: widget({
     label: 'Box',
@@ -57,6 +60,48 @@ export default {
       // Whoever edits the screen finds an empty box again, and sees how it will place things.
       if (layout !== 'none') drawSlots(pen, layout, gap, pad);
       else if (!isDrawn) rect(0.5, 0.5, w - 1, h - 1, { stroke: theme.soft, sw: 1, dash: '2 4', plain: true });
+    },
+  }),
+  panel: widget({
+    label: 'Panel',
+    w: 320,
+    h: 220,
+    stack: true,
+    lift: true,
+    props: { title: 'Section title', ...STACK_PROPS },
+    header: () => panelHead,
+    clipRadius: (_, theme) => theme.radius,
+    draw({ w, h, rect, line, text }, { title, ...props }, theme) {
+      const isLifted = 'shadow' in props && props.shadow !== 'none';
+      rect(0, 0, w, h, { fill: theme.setSurface ?? (isLifted ? theme.surface : 'none') });
+      line(0, panelHead, w, panelHead, { stroke: theme.soft, sw: 1 });
+      text(14, panelHead / 2, title, { weight: 700, maxW: w - 28 });
+    },
+  }),
+  columns: widget({
+    label: 'Columns',
+    w: 480,
+    h: 160,
+    props: { count: 3, gap: 16 },
+    draw({ w, h, rect }, { count, gap }, { fill, soft }) {
+      const shown = clamp(Math.round(count), 1, 8);
+      const wide = (w - gap * (shown - 1)) / shown;
+      for (let index = 0; index < shown; index++) rect(index * (wide + gap), 0, wide, h, { fill, stroke: soft, sw: 1, dash: '4 3' });
+    },
+  }),
+  divider: widget({
+    label: 'Divider',
+    w: 240,
+    h: 16,
+    common: true,
+    props: { label: '' },
+    draw({ w, h, line, text, textWidth }, { label }, { soft, muted }) {
+      const open = label ? textWidth(label, 11) + 16 : 0;
+      const look = { stroke: soft, sw: 1 };
+      if (!open) return line(0, h / 2, w, h / 2, look);
+      line(0, h / 2, (w - open) / 2, h / 2, look);
+      line((w + open) / 2, h / 2, w, h / 2, look);
+      text(w / 2, h / 2, label, { size: 11, color: muted, anchor: 'middle' });
     },
   }),
 };

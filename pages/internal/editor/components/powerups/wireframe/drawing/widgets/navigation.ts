@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../../../contract/clamp.ts';
 import { inkOn } from '../looks/colors.ts';
 import { button } from '../pen/pieces.ts';
 import { icons, indexOf, prop } from '../props.ts';
@@ -79,6 +80,102 @@ export default {
       line(0, h - 60, w, h - 60, { stroke: theme.soft, sw: 1 });
       circle(34, h - 30, 14, { fill: theme.fill2, stroke: theme.soft, sw: 1 });
       text(58, h - 30, account, { size: 13, color: ink, maxW: w - 74, keepCase: true, prop: 'account' });
+    },
+  }),
+  tabs: widget({
+    label: 'Tabs',
+    w: 360,
+    h: 40,
+    common: true,
+    props: { items: ['Overview', 'Activity', 'Settings'], active: indexOf('items') },
+    draw({ w, h, rect, line, text, textWidth }, { items, active }, theme) {
+      line(0, h - 1, w, h - 1, { stroke: theme.soft, sw: 1 });
+      let x = 0;
+      for (const [i, item] of items.entries()) {
+        const wide = textWidth(item, 14) + 24;
+        // A later, narrower one may still fit.
+        if (x + wide > w + 1) continue;
+        const isActive = i === Math.round(active);
+        const look = isActive ? { weight: 700 } : { weight: 500, color: theme.muted };
+        text(x + wide / 2, h / 2 - 2, item, { anchor: 'middle', ...look, prop: { k: 'items', i } });
+        if (isActive) rect(x + 4, h - 3, wide - 8, 3, { r: 0, fill: theme.accent, stroke: 'none' });
+        x += wide;
+      }
+    },
+  }),
+  menu: widget({
+    label: 'Menu',
+    w: 200,
+    h: 160,
+    props: { items: ['Profile', 'Billing', 'Team', 'Log out'], icons: icons(['user', 'credit-card', 'user', 'logout']) },
+    draw({ w, h, rect, icon, text }, { items, icons: names }, { surface, muted }) {
+      const row = Math.min(40, (h - 8) / Math.max(1, items.length));
+      rect(0, 0, w, h, { fill: surface });
+      for (const [i, item] of items.entries()) {
+        const middle = 4 + (i + 0.5) * row;
+        const name = names[i];
+        if (name) icon(name, 12, middle - 8, 16, { color: muted });
+        text(name ? 38 : 14, middle, item, { size: 13, maxW: w - 50, prop: { k: 'items', i } });
+      }
+    },
+  }),
+  breadcrumb: widget({
+    label: 'Breadcrumb',
+    w: 320,
+    h: 24,
+    props: { items: ['Home', 'Library', 'Data'] },
+    draw({ w, h, icon, text, textWidth }, { items }, theme) {
+      let x = 0;
+      for (const [i, item] of items.entries()) {
+        const isLast = i === items.length - 1;
+        const look = isLast ? { weight: 600 } : { color: theme.muted };
+        if (x < w) text(x, h / 2, item, { size: 13, ...look, maxW: w - x, prop: { k: 'items', i } });
+        x += textWidth(item, 13) + 8;
+        if (isLast) break;
+        if (x + 14 <= w) icon('chevron-right', x, h / 2 - 7, 14, { color: theme.soft });
+        x += 20;
+      }
+    },
+  }),
+  pagination: widget({
+    label: 'Pagination',
+    w: 280,
+    h: 36,
+    props: { pages: 5, active: 1 },
+    draw({ w, h, rect, icon, text }, { pages, active }, theme) {
+      const count = clamp(Math.round(pages), 1, 9) + 2;
+      const side = Math.max(16, Math.min(h, (w + 6) / count - 6));
+      const [left, top] = [(w - count * side - (count - 1) * 6) / 2, (h - side) / 2];
+      for (let page = 0; page < count; page++) {
+        const x = left + page * (side + 6);
+        const isArrow = page === 0 || page === count - 1;
+        const isActive = !isArrow && page === Math.round(active);
+        rect(x, top, side, side, { fill: isActive ? theme.accent : 'none' });
+        const color = isActive ? theme.accentText : theme.text;
+        if (isArrow) icon(page ? 'chevron-right' : 'chevron-left', x + side / 2 - 7, h / 2 - 7, 14);
+        else text(x + side / 2, h / 2, String(page), { anchor: 'middle', size: 13, weight: 600, color });
+      }
+    },
+  }),
+  iconbar: widget({
+    label: 'Icon bar',
+    w: 240,
+    h: 44,
+    props: {
+      icons: icons(['home', 'search', 'heart', 'bell', 'user']),
+      active: indexOf('icons'),
+      framed: prop(true, { label: 'Outline' }),
+    },
+    draw({ w, h, rect, circle, icon }, { icons: names, active, framed }, theme) {
+      const cell = w / Math.max(1, names.length);
+      const size = clamp(Math.min(h * 0.5, cell * 0.6), 12, 24);
+      if (framed) rect(0, 0, w, h, { r: Math.min(h / 2, theme.radius), fill: theme.bg });
+      for (const [i, name] of names.entries()) {
+        const cx = (i + 0.5) * cell;
+        const isActive = i === Math.round(active);
+        if (isActive) circle(cx, h / 2, Math.min(cell, h) / 2 - 4, { fill: theme.fill2, stroke: 'none' });
+        icon(name, cx - size / 2, (h - size) / 2, size, { color: isActive ? theme.accent : theme.icon });
+      }
     },
   }),
 };

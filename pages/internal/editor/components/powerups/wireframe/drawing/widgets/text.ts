@@ -1,6 +1,7 @@
 import type { Theme } from '../looks/themes.ts';
 import type { Anchor } from '../pen/notes.ts';
 import { codeFont } from '../pen/pen.ts';
+import { bars } from '../pen/pieces.ts';
 import { choice, prop } from '../props.ts';
 import { type Sized, widget } from '../widget.ts';
 import { lineH } from '../words/measure.ts';
@@ -78,6 +79,47 @@ export default {
         line(0, top, w, top, { stroke: theme.soft, sw: 1 });
       }
       write(14, top + 12, w - 28, h - top - 24, code, { size: 12 });
+    },
+  }),
+  label: widget({
+    label: 'Label',
+    w: 120,
+    h: 24,
+    props: { text: 'Label', muted: false },
+    draw({ w, h, text: write }, { text, muted }, theme) {
+      write(0, h / 2, text, { size: 13, weight: 600, color: muted ? theme.muted : theme.text, maxW: w });
+    },
+  }),
+  link: widget({
+    label: 'Link',
+    w: 120,
+    h: 24,
+    common: true,
+    props: { text: 'Read more' },
+    draw: ({ w, h, text: write }, { text }) => write(0, h / 2, text, { size: 13, underline: true, maxW: w }),
+  }),
+  quote: widget({
+    label: 'Quote',
+    w: 320,
+    h: 96,
+    wrap: true,
+    props: { text: prop('A short quotation that supports the message of the page.', { para: true }), author: 'Someone, Role' },
+    fit: ({ w, props: { text } }, theme) => paragraphH(text, 14, w - 16, theme) + 36,
+    draw({ w, h, line, lines, text: write }, { text, author }, { muted }) {
+      line(2, 6, 2, h - 6, { sw: 3 });
+      lines(16, 4, w - 16, h - 30, text, { size: 14, italic: true, keepCase: true });
+      write(16, h - 12, `— ${author}`, { size: 12, color: muted, maxW: w - 16 });
+    },
+  }),
+  placeholder: widget({
+    label: 'Text placeholder',
+    w: 280,
+    h: 64,
+    props: { lines: 4, tone: choice(['light', 'medium', 'dark'], { label: 'Colour', labels: ['Light', 'Medium', 'Dark'] }) },
+    draw(pen, { lines, tone }, { soft, placeholder }) {
+      const gap = Math.max(6, (pen.h - 8 * lines) / Math.max(1, lines - 1) - 8);
+      const paint = tone === 'dark' ? { fill: soft } : { fill: placeholder, opacity: tone === 'light' ? 0.55 : undefined };
+      bars(pen, 0, 2, pen.w, pen.h - 4, { bar: 8, gap, ...paint });
     },
   }),
 };

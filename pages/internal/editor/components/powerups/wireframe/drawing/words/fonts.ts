@@ -2,26 +2,27 @@ import { quotedFamily, whenFontsUsable, whenSheetReady } from '../../../../../..
 import { isFontName } from '../looks/style.ts';
 import { METRICS, setMetrics } from './measure.ts';
 
-const requested = new Set<string>();
-let isListening = false;
+/** Every font that was asked for; it is measured whenever it arrives. */
+const wanted = new Set<string>();
+const underWay = new Set<string>();
 
 /**
  * Brings a font and measures it. Until then its words count as wide as words usually are; `onMetrics` tells when to draw them anew.
  * One that cannot be had is asked for again by the next call.
  */
 export async function loadFont(family: string): Promise<void> {
-  if (!isFontName(family) || requested.has(family)) return;
-  requested.add(family);
-  if (!isListening) document.fonts.addEventListener('loadingdone', measureLate);
-  isListening = true;
+  if (!isFontName(family) || METRICS.has(family) || underWay.has(family)) return;
+  if (wanted.size === 0) document.fonts.addEventListener('loadingdone', measureLate);
+  wanted.add(family);
+  underWay.add(family);
   const isDeclared = [...document.fonts].some((face) => nameOf(face) === family);
-  if (!isDeclared && !(await whenSheetReady(family))) requested.delete(family);
-  else await measureFont(family);
+  if (isDeclared || (await whenSheetReady(family))) await measureFont(family);
+  underWay.delete(family);
 }
 
 /** A slow connection brings a font after nobody waits for it any more. */
 function measureLate({ fontfaces }: FontFaceSetLoadEvent): void {
-  for (const family of new Set(fontfaces.map(nameOf))) if (requested.has(family)) void measureFont(family);
+  for (const family of new Set(fontfaces.map(nameOf))) if (wanted.has(family)) void measureFont(family);
 }
 
 const nameOf = ({ family }: FontFace) => family.replaceAll('"', '');

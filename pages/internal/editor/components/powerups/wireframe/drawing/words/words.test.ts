@@ -1,7 +1,8 @@
+import lateFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
 import fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
 import { loadFont } from './fonts.ts';
-import { fitText, lineH, METRICS, setMetrics, textWidth } from './measure.ts';
+import { fitText, lineH, METRICS, onMetrics, setMetrics, textWidth } from './measure.ts';
 import { type Run, richMarkup, richRuns } from './rich-text.ts';
 import { richWrap, wrapText } from './wrapping.ts';
 
@@ -101,7 +102,20 @@ test.each([
   for (const width of [120, 180, 240]) expect(lines(width)).toEqual(linesInPage(words, 14, width, 'Open Sans'));
 });
 
-test('a font is announced when it has been measured, also if one listener fails', () => {
+test('a font that arrives late is measured then, and announced', async () => {
+  await loadFont('Late Sans');
+  expect(METRICS.has('Late Sans')).toBe(false);
+  const heard: string[] = [];
+  onMetrics((family) => heard.push(family));
+  document.fonts.add(new FontFace('Late Sans', `url(${lateFont})`));
+  // Whoever draws words in it makes the browser fetch it.
+  const words = Object.assign(document.createElement('p'), { textContent: 'Late', style: 'font-family: "Late Sans"' });
+  document.body.append(words);
+  await expect.poll(() => heard).toEqual(['Late Sans']);
+  expect(textWidth('Late', 14, { metricFont: 'Late Sans' })).not.toBeCloseTo(textWidth('Late', 14));
+});
+
+test('measured letters count instead of estimated ones', () => {
   setMetrics('Mono', { 97: 0.6 });
   expect(textWidth('ab', 10, { metricFont: 'Mono', charW: 2 })).toBeCloseTo(12);
   expect(textWidth('ab', 10, { metricFont: 'Mono', noMetrics: true })).toBeCloseTo(10);

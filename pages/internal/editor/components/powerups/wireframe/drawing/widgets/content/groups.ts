@@ -1,29 +1,13 @@
-import { inkOn } from '../looks/colors.ts';
-import { button } from '../pen/pieces.ts';
-import { choice, icons, prop } from '../props.ts';
-import { cellsOf } from '../values.ts';
-import { widget } from '../widget.ts';
+import { inkOn } from '../../looks/colors.ts';
+import { button } from '../../pen/pieces.ts';
+import { choice, icons, indexOf, pictureProp, prop } from '../../props.ts';
+import { cellsOf } from '../../values.ts';
+import { widget } from '../../widget.ts';
 
-const pictureProp = prop('', { label: 'Picture' });
+/** Of the headers of an accordion. */
+const headH = 44;
 
 export default {
-  image: widget({
-    label: 'Image',
-    w: 240,
-    h: 160,
-    common: true,
-    minW: 40,
-    tile: true,
-    lift: true,
-    props: {
-      src: pictureProp,
-      crop: prop([0, 0, 0, 0], { auto: true, hidden: true }),
-      corners: choice(['auto', 'square', 'circle'], { labels: ['As the theme', 'Square', 'Circle'], follows: { radius: 'auto' } }),
-    },
-    draw({ w, h, image }, { src, crop, corners }) {
-      image(0, 0, w, h, { src, crop, round: corners === 'circle', r: corners === 'square' ? 0 : undefined });
-    },
-  }),
   card: widget({
     label: 'Card',
     w: 280,
@@ -99,6 +83,32 @@ export default {
         if (row > 36)
           text(left, middle + 10, detail, { size: 12, color: theme.setSurface ? ink : theme.muted, maxW: room, keepCase: true });
         if (chevrons) icon('chevron-right', w - 20, middle - 8, 16, { color: theme.muted });
+      }
+    },
+  }),
+  accordion: widget({
+    label: 'Accordion',
+    w: 320,
+    h: 180,
+    props: {
+      items: ['How does billing work?', 'Can I cancel any time?', 'Is there a free trial?'],
+      open: indexOf('items'),
+      body: 'Yes. Plans renew monthly and can be changed or cancelled from the billing page.',
+    },
+    draw({ w, h, rect, line, lines, icon, text }, { items, open, body }, { soft, muted }) {
+      rect(0, 0, w, h);
+      let y = 0;
+      for (const [i, item] of items.entries()) {
+        if (y + headH > h) break;
+        const isOpen = i === Math.round(open);
+        if (i) line(0, y, w, y, { stroke: soft, sw: 1 });
+        text(14, y + headH / 2, item, { size: 13, weight: 600, maxW: w - 50, keepCase: true, prop: { k: 'items', i } });
+        icon(isOpen ? 'chevron-up' : 'chevron-down', w - 30, y + headH / 2 - 8, 16, { color: muted });
+        y += headH;
+        const bodyH = isOpen ? Math.min(60, h - y - headH * (items.length - 1 - i)) : 0;
+        if (bodyH <= 20) continue;
+        lines(14, y, w - 28, bodyH - 8, body, { size: 12, color: muted, keepCase: true });
+        y += bodyH;
       }
     },
   }),

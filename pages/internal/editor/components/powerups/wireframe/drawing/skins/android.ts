@@ -1,0 +1,61 @@
+import { cells } from '../pen/marks.ts';
+import { drawAs, fieldLabel } from '../pen/pieces.ts';
+import { skin } from '../widget.ts';
+import androidControls from '../widgets/android/controls.ts';
+import androidPanels, { drawDestination, hasRoomForAction } from '../widgets/android/panels.ts';
+import groups from '../widgets/content/groups.ts';
+import messages from '../widgets/content/messages.ts';
+import controls from '../widgets/controls.ts';
+import mobile from '../widgets/mobile.ts';
+
+export default {
+  appbar: skin(mobile.appbar, (pen, { title, left, right }) =>
+    drawAs(pen, androidPanels.androidtopbar, { title, variant: 'small', nav: left, actions: right ? [right] : [] }),
+  ),
+  card: skin(groups.card, (pen, { image, src, title, body, action }) => {
+    const shown = hasRoomForAction(pen.h, image) ? action : '';
+    drawAs(pen, androidPanels.androidcard, { variant: 'filled', image, src, title, subtitle: '', body, action: shown });
+  }),
+  chip: skin(controls.chip, (pen, { text, selected, close }) =>
+    drawAs(pen, androidControls.androidchip, { text, selected, variant: close ? 'input' : 'filter' }),
+  ),
+  input: skin(controls.input, (pen, { label, value, placeholder, icon, labelPos }, { textScale = 1 }) => {
+    const field = { value, placeholder, icon, variant: 'outlined' } as const;
+    if (labelPos === 'top' && label) {
+      fieldLabel(pen, { label, labelPos }, (y, h) =>
+        drawAs(pen, androidControls.androidtextfield, { ...field, label: '' }, { box: { x: 0, y, w: pen.w, h } }),
+      );
+      return;
+    }
+    const h = Math.min(Math.round(56 * textScale), pen.h);
+    const box = { x: 0, y: pen.h - h, w: pen.w, h };
+    drawAs(
+      pen,
+      androidControls.androidtextfield,
+      { ...field, label: labelPos === 'none' ? '' : label },
+      { box, names: { label: 'label', placeholder: 'placeholder' } },
+    );
+  }),
+  list: skin(groups.list, (pen, { items, icons, chevrons, avatars, leading }) =>
+    drawAs(pen, androidPanels.androidlist, { items, icons, chevrons, dividers: false, leading: avatars ? leading : 'none' }),
+  ),
+  modal: skin(messages.modal, (pen, { title, body, primary, secondary }) =>
+    drawAs(
+      pen,
+      androidPanels.androiddialog,
+      { title, body, confirm: primary, dismiss: secondary, icon: '' },
+      { names: { confirm: 'primary', dismiss: 'secondary' } },
+    ),
+  ),
+  search: skin(controls.search, (pen, { placeholder }) =>
+    drawAs(pen, androidControls.androidsearch, { placeholder, leading: 'search', avatar: false }),
+  ),
+  segmented: skin(controls.segmented, (pen, { items, active }) => drawAs(pen, androidControls.androidsegmented, { items, active })),
+  sheet: skin(mobile.sheet, (pen, { title, items }) => drawAs(pen, androidPanels.androidsheet, { title, items, icons: [] })),
+  tabbar: skin(mobile.tabbar, (pen, props, { fill }) => {
+    const top = Math.max(4, (pen.h - 54) / 2);
+    pen.rect(0, 0, pen.w, pen.h, { r: 0, fill, stroke: 'none' });
+    cells(pen, props, (cell) => drawDestination(pen, cell, top, top + 44));
+  }),
+  toggle: skin(controls.toggle, (pen, { text, on }) => drawAs(pen, androidControls.androidswitch, { text, on })),
+};
