@@ -76,7 +76,7 @@ export class Held<Document> {
     const scale = Math.abs(across - down) < 1e-9 ? across : 1;
     return this.things.map((thing) => {
       const next = placement(thing.id, thing.isLine ? carryLine(thing, from, to) : carry(thing, from, to), scale);
-      return this.scene.settle?.(next) ?? next;
+      return this.scene.settle?.(next, this.ids.length === 1) ?? next;
     });
   }
 

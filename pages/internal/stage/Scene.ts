@@ -23,6 +23,8 @@ export interface Thing extends TurnedBox {
   readonly isLocked?: boolean;
   /** It is nothing but its members: its box is the one around them, and what changes are they. */
   readonly isGroup?: boolean;
+  /** The drawing keeps no name for it. */
+  readonly isNameless?: boolean;
   /** Others can be put into it. */
   readonly holds?: boolean;
   /** The handles that suit it; all eight when left out. */
@@ -47,8 +49,8 @@ export interface Scene<Document> {
   find(id: string): Thing | undefined;
   /** Back to front; without a thing, those of the top level. */
   childrenOf(id?: string): readonly Thing[];
-  /** What lies under a point, from the outermost to the innermost thing. */
-  pick(point: Point, tolerance: number): readonly Thing[];
+  /** What lies under a point, from the outermost to the innermost thing; with a group, only its members count. */
+  pick(point: Point, tolerance: number, group?: string): readonly Thing[];
   /** While it is moved, this alone is shifted. */
   elementOf(id: string): SVGElement | HTMLElement | null | undefined;
   /** What is drawn anew when these things move, such as connectors. */
@@ -61,8 +63,8 @@ export interface Scene<Document> {
   open?(id: string, stage: Stage<Document>): Mode | undefined;
   /** Takes what was copied elsewhere. Answers whether it has a use for it. */
   pasteOther?(data: DataTransfer | null): boolean;
-  /** What does more than its box says, such as a text whose height follows its width. */
-  settle?(placement: Placement): Placement;
+  /** What does more than its box says, such as a text whose height follows its width: alone below its upper edge, among others about its middle. */
+  settle?(placement: Placement, isAlone: boolean): Placement;
   readonly edits: Edits<Document>;
   /** The stored record of a thing, which the steps of a gesture put back. */
   recordOf(document: Document, id: string): object | undefined;

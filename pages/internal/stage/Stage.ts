@@ -137,7 +137,7 @@ export class Stage<Document = unknown> {
     const { selection, scene, view } = this;
     this.writing.end();
     const at = view.toDrawing(event);
-    const target = selection.targetOf(scene.pick(at, view.px(3)));
+    const target = selection.targetOf(scene.pick(at, view.px(3), selection.openGroup));
     if (!target || !selection.ids.includes(target.id)) selection.select(target ? [target.id] : []);
   }
 

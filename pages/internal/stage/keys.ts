@@ -37,7 +37,6 @@ const keys: Keys = {
 export function followKeys<Document>(stage: Stage<Document>): void {
   const options = { signal: stage.lifetime };
   const press = (event: KeyboardEvent) => {
-    if (event.target !== stage.element) return;
     const use = keys[keyName(event)];
     if (!use) return;
     event.preventDefault();
@@ -45,7 +44,18 @@ export function followKeys<Document>(stage: Stage<Document>): void {
     use(stage as Stage<unknown>);
   };
   // Before the component, which takes Escape for the way out.
-  stage.element.addEventListener('keydown', press, { ...options, capture: true });
+  const hear = (event: KeyboardEvent) => event.target === stage.element && press(event);
+  stage.element.addEventListener('keydown', hear, { ...options, capture: true });
+  // A button that was clicked gives the keys back with the next one. When it has gone, nothing has them.
+  const takeOver = (event: KeyboardEvent) => {
+    const { target, defaultPrevented } = event;
+    const isGivenBack =
+      target instanceof HTMLButtonElement && !target.closest('[popover], dialog') && document.activeElement === stage.element;
+    if (defaultPrevented || !(isGivenBack || target === document.body)) return;
+    stage.focus();
+    press(event);
+  };
+  addEventListener('keydown', takeOver, options);
   for (const type of ['keyup', 'blur']) stage.element.addEventListener(type, () => stage.commands.endNudge(), options);
 }
 

@@ -56,7 +56,7 @@ function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action
 
   const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
   if (group && !isWithin(group, at, view.px(slack))) selection.openGroup = undefined;
-  const target = selection.targetOf(scene.pick(at, view.px(slack)));
+  const target = selection.targetOf(scene.pick(at, view.px(slack), selection.openGroup));
   const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
   const isHeld = !isAdding && selection.isHeldAt(at, target);
   const isTaken = target !== undefined && !target.isLocked && !isAdding && !isHeld;
@@ -79,7 +79,7 @@ function open<Document>(stage: Stage<Document>, event: MouseEvent): void {
   const { selection, scene, view, writing, mode } = stage;
   event.stopPropagation();
   if (mode || writing.has(event.target)) return;
-  const path = scene.pick(view.toDrawing(event), view.px(slack));
+  const path = scene.pick(view.toDrawing(event), view.px(slack), selection.openGroup);
   const target = selection.targetOf(path);
   if (!target) return;
   const member = target.isGroup ? path[path.indexOf(target) + 1] : target;

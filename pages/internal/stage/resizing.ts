@@ -35,7 +35,7 @@ export function startResizing<Document>(stage: Stage<Document>, from: ScreenPoin
       if (snap.x !== null) whole.x = pull.x + snap.x;
       if (snap.y !== null) whole.y = pull.y + snap.y;
     }
-    return stretch(box, side, whole, keepsProportions);
+    return stretch(box, side, whole, keepsProportions, keepsProportions ? (length) => length : undefined);
   };
   return {
     cursor: cursorOf(side, angle),

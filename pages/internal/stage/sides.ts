@@ -20,16 +20,19 @@ export function cursorOf(side: Side, angle: number): string {
   return cursors[((turned % 4) + 4) % 4] as string;
 }
 
-/** The box after one of its sides or corners was pulled by so much; what lies opposite keeps its place on the page. */
-export function stretch(box: TurnedBox, side: Side, pull: Point, keepsProportions: boolean): TurnedBox {
+/**
+ * The box after one of its sides or corners was pulled by so much; what lies opposite keeps its place on the page. Rounded lengths
+ * are no longer exactly in proportion.
+ */
+export function stretch(box: TurnedBox, side: Side, pull: Point, keepsProportions: boolean, round = Math.round): TurnedBox {
   const { across, down } = directionOf(side);
   const own = turned(pull, -box.angle);
   let width = Math.max(1, box.width + across * own.x);
   let height = Math.max(1, box.height + down * own.y);
-  if (box.angle !== 0) [width, height] = [Math.round(width), Math.round(height)];
+  if (box.angle !== 0) [width, height] = [round(width), round(height)];
   if (keepsProportions) {
     const growth = Math.max(across === 0 ? 0 : width / box.width, down === 0 ? 0 : height / box.height);
-    [width, height] = [Math.round(box.width * growth), Math.round(box.height * growth)];
+    [width, height] = [round(box.width * growth), round(box.height * growth)];
   }
   const shift = turned({ x: ((width - box.width) * across) / 2, y: ((height - box.height) * down) / 2 }, box.angle);
   const x = box.x + shift.x + (box.width - width) / 2;

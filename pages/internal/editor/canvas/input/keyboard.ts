@@ -67,7 +67,7 @@ export const keyboardOperations = {
     if (event.defaultPrevented) return;
     const target = targetOf(event);
     if (isForControl(event, target)) {
-      if (event.key === 'Escape' && !isTextField(target)) leavePanel(event.target as Element);
+      if (event.key === 'Escape' && !isTextField(target)) leavePanel(event);
       return;
     }
     const name = keyName(event);
@@ -113,7 +113,10 @@ function isForControl({ ctrlKey, metaKey }: KeyboardEvent, target: Element | nul
   return target.matches(':focus-visible') || isTextField(target);
 }
 
-/** Escape leads from the sides and the quick toolbar back to the canvas. */
-function leavePanel(control: Element): void {
-  if (control.closest('.qz-side, .editor-quick-settings')) focusCanvas(control);
+/** Escape leads from the sides, the quick toolbar and the tools of a stage back to the canvas. */
+function leavePanel(event: KeyboardEvent): void {
+  const control = event.target as Element;
+  if (!control.closest('.qz-side, .editor-quick-settings, [data-stage]')) return;
+  event.preventDefault();
+  focusCanvas(control);
 }

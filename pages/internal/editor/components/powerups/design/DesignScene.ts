@@ -11,7 +11,7 @@ import {
 } from '../../../../../../contract/powerups/design.ts';
 import type { IconName } from '../../../../common/icons.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { boxAround, isWithin, uprightBox } from '../../../../stage/boxes.ts';
+import { boxAround, isWithin, turned, uprightBox } from '../../../../stage/boxes.ts';
 import type { Mode, Placement, Scene, Thing } from '../../../../stage/Scene.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { Side } from '../../../../stage/sides.ts';
@@ -85,9 +85,10 @@ export class DesignScene implements Scene<DesignDocument> {
     return this.elements.filter(({ g }) => g !== undefined && groupId(g) === id).flatMap((element) => this.find(element.id) ?? []);
   }
 
-  pick(point: Point, tolerance: number): readonly Thing[] {
+  pick(point: Point, tolerance: number, group?: string): readonly Thing[] {
     const plateOf = (element: DesignElement) => (element.type === 'text' ? (element.bg?.pad ?? 0) : 0);
-    const hit = this.elements.findLast((element) => !element.hidden && isWithin(boxOf(element), point, tolerance + plateOf(element)));
+    const isReached = ({ g, hidden }: DesignElement) => !hidden && (group === undefined || (g !== undefined && groupId(g) === group));
+    const hit = this.elements.findLast((element) => isReached(element) && isWithin(boxOf(element), point, tolerance + plateOf(element)));
     return hit ? [hit.g && groupId(hit.g), hit.id].flatMap((id) => (id && this.find(id)) || []) : [];
   }
 
@@ -112,15 +113,16 @@ export class DesignScene implements Scene<DesignDocument> {
     return { els: membersOf(pageOf(document)?.els ?? [], ids) };
   }
 
-  /** The height of a text follows its words; its middle stays where it was going. */
-  settle(placement: Placement): Placement {
+  settle(placement: Placement, isAlone: boolean): Placement {
     const element = this.elementAt(placement.id);
     const isMoved = placement.width === element?.w && placement.height === element.h;
     if (element?.type !== 'text' || element.curve || isMoved) return placement;
     const text = structuredClone(element);
     scaleElement(text, placement.scale);
     const height = textHeight({ ...text, w: placement.width });
-    return { ...placement, y: placement.y + (placement.height - height) / 2, height };
+    const growth = height - placement.height;
+    const way = turned({ x: 0, y: isAlone ? growth / 2 : 0 }, placement.angle);
+    return { ...placement, x: placement.x + way.x, y: placement.y + way.y - growth / 2, height };
   }
 
   wordsOf(id: string): { text: string; style: string } | undefined {
@@ -169,7 +171,15 @@ function listThings(elements: readonly DesignElement[]) {
     const inside = members.get(g) ?? [];
     if (inside.at(-1)?.id !== id) return [];
     const group: Thing = {
-      ...{ id: groupId(g), label: 'Group', icon: 'folder', isGroup: true, ...boxAround(inside.map(uprightBox)), angle: 0 },
+      ...{
+        id: groupId(g),
+        label: 'Group',
+        icon: 'folder',
+        isGroup: true,
+        isNameless: true,
+        ...boxAround(inside.map(uprightBox)),
+        angle: 0,
+      },
       ...{ isHidden: inside.every(({ isHidden }) => isHidden), isLocked: inside.every(({ isLocked }) => isLocked) },
     };
     things.set(group.id, group);

@@ -183,6 +183,18 @@ test('several things grow evenly at a corner with all that they have, and at a s
   expect(element('a')).toMatchObject({ sw: expect.closeTo(6, 0), radius: expect.closeTo(12, 0) });
 });
 
+test('a text grows with its corners, and a side wraps it anew below its upper edge', async () => {
+  const { stage, element } = stageAtHand([{ id: 't', type: 'text', text: 'Hello there', x: 20, y: 20, w: 133, size: 20 }]);
+  stage.selection.select(['t']);
+  await nextFrame();
+  const { h = 0 } = element('t') ?? {};
+  await pull(handle('SE'), plus(handle('SE'), 100, 10));
+  expect(element('t')).toMatchObject({ x: 20, y: 20, w: expect.closeTo(233, 0), size: expect.closeTo((20 * 233) / 133, 0) });
+  await pull(handle('EE'), plus(handle('EE'), -100, 0), { altKey: true });
+  expect(element('t')).toMatchObject({ x: 20, y: 20, w: expect.closeTo(133, 0), size: expect.closeTo((20 * 233) / 133, 0) });
+  expect(element('t')?.h).toBeGreaterThan(h * 3);
+});
+
 test('aligning and spreading keep groups whole, and leave alone what is locked', () => {
   const { stage, element, state } = stageAtHand([
     ...[box('a', 0, 0), box('m', 90, 30, { g: 'g' }), box('n', 130, 40, { g: 'g' }), box('c', 300, 90), box('fixed', 5, 5, { lock: true })],
@@ -216,6 +228,16 @@ test('a double click goes into a group, one member is moved, and a press beside 
   expect([element('b3')?.y, element('b4')?.y]).toEqual([30, 10]);
   await pull(thingAt('b20'), thingAt('b20'));
   expect([stage.selection.ids, stage.selection.openGroup]).toEqual([['b20'], undefined]);
+});
+
+test('in an open group a press takes its member, also where something else covers that', async () => {
+  const { stage } = stageAtHand([box('m', 40, 40, { g: 'g' }), box('n', 140, 40, { g: 'g' }), box('cover', 20, 20, { w: 300, h: 80 })]);
+  const at = thingAt('m');
+  await pull(at, at);
+  expect(stage.selection.ids).toEqual(['cover']);
+  stage.selection.open('group:g');
+  await pull(at, at);
+  expect(stage.selection.ids).toEqual(['m']);
 });
 
 test('a marquee takes what lies wholly within it, but nothing that is locked or hidden', async () => {

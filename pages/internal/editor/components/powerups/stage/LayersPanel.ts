@@ -19,7 +19,6 @@ const folded = new WeakMap<object, Set<string>>();
 /** The things of a drawing, topmost first: they are picked, named, hidden, locked and restacked there. */
 export class LayersPanel {
   private search = '';
-  private isFolded = false;
   /** What the tree shows, so that it is not built again for a mere selection. */
   private shown = '';
   private selected = '';
@@ -28,6 +27,7 @@ export class LayersPanel {
     ...{ selectsByArrows: true, takesFirst: true, canBeUnnamed: true, nameLength: 120 },
     tools: (row) => this.marks(row),
     onSelect: (rows) => this.select(rows),
+    canRename: ({ thing }) => !thing.isNameless,
     onRename: ({ thing }, name) => this.rename(thing, name),
     onMove: (rows, parent) => this.move(rows, parent),
     canMove: (_rows, parent) => !parent || parent.thing.isGroup === true || parent.thing.holds === true,
@@ -43,6 +43,8 @@ export class LayersPanel {
     const options = { signal: stage.lifetime };
     element.addEventListener('pointerover', (event) => stage.hover(this.tree.itemAt(event)?.id), options);
     element.addEventListener('pointerleave', () => stage.hover(undefined), options);
+    // A group may have been opened or closed.
+    for (const type of ['click', 'keyup']) element.addEventListener(type, () => stage.redraw(), options);
     element.addEventListener('contextmenu', (event) => this.showMenu(event), options);
     element.addEventListener('keydown', (event) => this.useKey(event), { ...options, capture: true });
   }
@@ -73,9 +75,11 @@ export class LayersPanel {
   }
 
   tools(): unknown {
-    const label = this.isFolded ? 'Open all groups' : 'Close all groups';
+    if (!this.tree.flat().some(({ item }) => item.children)) return nothing;
+    const isFolded = !this.hasOpen;
+    const label = isFolded ? 'Open all groups' : 'Close all groups';
     return html`<button class="qz-tool is-small" aria-label=${label} @click=${() => this.foldAll()}>
-      ${icon(this.isFolded ? 'chevrons-down' : 'chevrons-up')}
+      ${icon(isFolded ? 'chevrons-down' : 'chevrons-up')}
     </button>`;
   }
 
@@ -126,11 +130,13 @@ export class LayersPanel {
   }
 
   private foldAll(): void {
-    const hasOpen = this.tree.flat().some(({ item }) => item.children && this.tree.isOpen(item));
-    this.isFolded = hasOpen;
-    if (hasOpen) this.tree.collapseAll();
+    if (this.hasOpen) this.tree.collapseAll();
     else this.tree.expandAll();
     this.stage.redraw();
+  }
+
+  private get hasOpen(): boolean {
+    return this.tree.flat().some(({ item }) => item.children && this.tree.isOpen(item));
   }
 
   private find(text: string): void {

@@ -9,9 +9,10 @@ interface LayerActions {
 
 /** What can be done with selected rows of the layers. */
 export function layerItems({ commands, selection }: Stage, { rename, showProperties }: LayerActions): MenuItem[] {
-  const isOne = selection.ids.length === 1;
+  const [only, other] = selection.things;
+  const isOne = only !== undefined && !other;
   return [
-    isOne && { label: 'Rename', shortcut: 'Enter', run: rename },
+    isOne && !only.isNameless && { label: 'Rename', shortcut: 'Enter', run: rename },
     isOne && showProperties && { label: 'Properties', run: showProperties },
     'line',
     { label: commands.haveFlag('hidden') ? 'Show' : 'Hide', shortcut: ctrl('SHIFT+H'), run: () => commands.toggleFlag('hidden') },

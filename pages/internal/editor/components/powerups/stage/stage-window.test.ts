@@ -92,7 +92,11 @@ test('rows of the layers select, name and move things, and follow what is select
 
   await row('Text').dropTo(row('Group'));
   expect(design.document?.pages[0]?.els.map(({ id, g }) => `${id}${g ?? ''}`)).toEqual(['a', 'b', 'cg', 'dg', 'tg']);
+  const tree = layers.getByRole('tree');
+  const below = { x: 60, y: tree.element().clientHeight - 8 };
+  await row('Text').dropTo(tree, { targetPosition: below });
+  expect(design.document?.pages[0]?.els.map(({ id, g }) => `${id}${g ?? ''}`)).toEqual(['t', 'a', 'b', 'cg', 'dg']);
   await drag(at(900, 900));
   await layers.getByRole('searchbox').fill('hello');
-  await expect.poll(() => layers.getByRole('treeitem').all().length).toBe(2);
+  await expect.poll(() => layers.getByRole('treeitem').all().length).toBe(1);
 });
