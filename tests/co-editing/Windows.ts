@@ -51,6 +51,12 @@ export class Windows {
     else database.run('DELETE FROM projectMembers WHERE userid = ?', username);
   }
 
+  /** The owner lets an Editor change the site map no more; their windows have not heard of it yet. */
+  withholdSiteMap(username: string): void {
+    const sql = 'UPDATE projectMembers SET sharePerm = ? WHERE userid = ?';
+    this.service.service.database.run(sql, '{"canChangeSiteMap":false}', username);
+  }
+
   /** An edit as a service that checks nothing would keep it. */
   logUnchecked(edit: object): void {
     this.service.service.edits.append(this.project.id, { ...edit, writer: crypto.randomUUID(), number: 1 } as never);

@@ -111,6 +111,38 @@ test('a window follows what its user may do: edit, then only look, then nothing'
   await two.getByText('You have no access to this project.').waitFor();
 });
 
+test.for([true, false])(
+  'who has lost the right to the site map reads so, and its pages are as the others have them; alone: %s',
+  {
+    timeout: 200_000,
+  },
+  async (isAlone) => {
+    const windows = await startWindows();
+    const grace = await windows.addMember('grace@example.com', 'Editor');
+    if (!isAlone) await windows.open(1);
+    const two = await windows.open(2, grace);
+    if (!isAlone) await two.waitForFunction(() => hands.main.rtc?.isShared);
+    const act = (name: string) =>
+      two.evaluate(async (name) => {
+        const pages = await hands.main.editorController.use('pageController');
+        const { page } = hands.main.editorController;
+        if (page) await pages?.renamePage(page, name);
+      }, name);
+    await act('Start');
+    await windows.quiet();
+    windows.withholdSiteMap(grace.username);
+    await act('Taken');
+    await two.getByText('You may not change the site map in this project.').first().waitFor();
+    const names = () => two.evaluate(() => /pageName="(\w+)"/i.exec(hands.main.editorController.getProjectXML())?.[1]);
+    await expect.poll(names).toBe('Start');
+    // Now the window knows: nothing is sent that would be refused.
+    await act('Again');
+    await two.getByText('Permission denied to rename existing page').waitFor();
+    expect(await names()).toBe('Start');
+    await expect.poll(() => two.evaluate(() => hands.main.editorController.failedSaves)).toBe(0);
+  },
+);
+
 test('who types in a group goes on typing when another dissolves it', { timeout: 200_000 }, async () => {
   const windows = await startWindows();
   const [one, two] = [await windows.open(1), await windows.open(2)];
