@@ -97,18 +97,22 @@ export const changes = {
 
 /** A whole event, from as much as is known of it. */
 export function newEvent(given: Partial<CalendarEvent>): CalendarEvent {
-  const { id, title, description, start, end, allDay, color, location, attendees, reminders, recurrence, createdAt, timeZone } = given;
+  const { id, title, description, start, end, allDay, color, location, attendees, reminders, recurrence, createdAt, uid, timeZone } = given;
   return {
-    ...{
-      id: id || crypto.randomUUID(),
-      title: title || untitledEvent,
-      description: description || '',
-      start,
-      end,
-      allDay: allDay || false,
-    },
-    ...{ color: color || defaultEventColor, location: location || '', attendees: attendees || [], reminders: reminders || [] },
-    ...{ recurrence: recurrence || null, createdAt: createdAt || new Date().toISOString(), ...(timeZone && { timeZone }) },
+    id: id || crypto.randomUUID(),
+    title: title || untitledEvent,
+    description: description || '',
+    start,
+    end,
+    allDay: allDay || false,
+    color: color || defaultEventColor,
+    location: location || '',
+    attendees: attendees || [],
+    reminders: reminders || [],
+    recurrence: recurrence || null,
+    createdAt: createdAt || new Date().toISOString(),
+    ...(uid && { uid }),
+    ...(timeZone && { timeZone }),
   };
 }
 

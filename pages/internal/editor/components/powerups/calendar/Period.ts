@@ -13,10 +13,14 @@ export class Period {
   /** Who may not change the calendar chooses a view all the same, until somebody stores another one. */
   private ownView: { readonly instead: string; readonly view: CalendarView } | undefined;
 
+  /** Until it ends the view stays as it is, whatever a co-editor chooses. */
+  private held: AbortSignal | undefined;
+
   constructor(private readonly calendar: QZ_Calendar_ID) {}
 
   get view(): CalendarView {
     const { calendarView } = this.calendar;
+    if (this.shownView && this.held?.aborted === false) return this.shownView;
     if (this.ownView?.instead === calendarView) return this.ownView.view;
     return Object.hasOwn(calendarViews, calendarView) ? calendarView : 'month';
   }
@@ -43,6 +47,12 @@ export class Period {
     if (calendar.isReadonly) this.ownView = { instead: calendar.calendarView, view };
     else QZ_ChangeManager.edit([calendar], () => Object.assign(calendar, { calendarView: view }));
     calendar.redraw();
+  }
+
+  /** For what the user writes beside one of the days. */
+  hold(until: AbortSignal | undefined): void {
+    this.held = until;
+    until?.addEventListener('abort', () => this.calendar.redraw());
   }
 
   /** Before every drawing: the view may have been changed in the panel, by undo or by a co-editor. */

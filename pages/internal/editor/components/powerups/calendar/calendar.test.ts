@@ -135,6 +135,16 @@ test('the dialog steps, and saves only what was changed', async () => {
   await expect.poll(() => calendar.ground.matches(':focus')).toBe(true);
 });
 
+test('a new event is written to its end whatever view a co-editor chooses meanwhile', async () => {
+  const { calendar, inside, all, stored } = await open();
+  await inside.getByRole('group', { name: 'March 20, 2026' }).click();
+  await userEvent.keyboard('Lun');
+  calendar.calendarView = 'year';
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await userEvent.keyboard('ch{Enter}');
+  await expect.poll(() => [stored(2)?.title, all('.calendar-year').length]).toEqual(['Lunch', 1]);
+});
+
 test('"More options" stores nothing until the dialog saves', async () => {
   const { editor, inside, stored } = await open();
   for (const button of ['Cancel', 'Save']) {

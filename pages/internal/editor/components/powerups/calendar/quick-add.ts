@@ -46,5 +46,5 @@ export function showEventPopup(calendar: QZ_Calendar_ID, anchor: HTMLElement, st
       element,
     );
   draw();
-  openPopover(anchor, element);
+  calendar.period.hold(openPopover(anchor, element));
 }
