@@ -48,4 +48,15 @@ test.skipIf(!hasLlama())('a real model fills every kind of component, and hears 
   await editor.evaluate(() => Reflect.get(globalThis, 'job').abort());
   expect(await cancelled).toBe('AbortError');
   await expect.poll(() => model.dropped).toBe(1);
+
+  const press = (name: string) => editor.getByRole('button', { name, exact: true }).first().click();
+  await press('Docs');
+  await editor.getByText('Start writing').waitFor();
+  await press('Document actions');
+  await editor.getByRole('menuitem', { name: 'Templates…' }).click();
+  await press('Write with AI');
+  await editor.getByLabel('Enter prompt').fill('Meeting outline');
+  await press('Write');
+  await press('Use template');
+  await editor.getByRole('textbox', { name: 'Document' }).getByRole('heading', { level: 2 }).first().waitFor();
 });

@@ -33,6 +33,7 @@ export interface AIAnswer {
   cmd: string;
   reqid: string;
   error?: string;
+  /** Who brings the answer onto the page. Without it, it is for whoever asked. */
   aitype?: string;
   /** The class of the component that is to be made. */
   comp?: string;

@@ -21,9 +21,8 @@ interface LlamaContext {
 /** A real llama.cpp with a model that says nothing sensible, behind the interface of chat completions. One answer after the other. */
 export async function startLlama() {
   const { LlamaContext } = createRequire(join(llamaFolder, 'package.json'))('@fugood/node-llama-linux-x64') as {
-    LlamaContext: { new (options: object, onProgress: () => void): LlamaContext; toggleNativeLog(isOn: boolean): void };
+    LlamaContext: new (options: object, onProgress: () => void) => LlamaContext;
   };
-  LlamaContext.toggleNativeLog(false);
   const folder = await mkdtemp(join(tmpdir(), 'quazel-model-'));
   const model = join(folder, 'tiny.gguf');
   await writeFile(model, writeTinyModel());

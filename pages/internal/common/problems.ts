@@ -7,4 +7,7 @@ export function problemText(error: unknown): string {
   return message === incompleteReply ? 'The service did not answer.' : message;
 }
 
-export const tellProblem = (error: unknown): void => notice(problemText(error));
+/** Says it to the user; nothing of what the user has ended. */
+export function tellProblem(error: unknown): void {
+  if (Object(error).name !== 'AbortError') notice(problemText(error), { time: 6000 });
+}

@@ -38,6 +38,8 @@ const byType: Record<string, Tool> = {
     return { aitype: 'gentext', data: await writeComponent('gentext', { ...asking, data: { ...data, userPrompt, content } }) };
   },
 
+  gendoc: async (asking) => ({ data: await writeComponent('gendoc', asking) }),
+
   /** Makes a component of another kind from what one holds. */
   async genmindcove(asking) {
     const { tocomptype, tocomp, userPrompt, present, ...rest } = asking.data;

@@ -41,12 +41,6 @@ export function requireAI(): boolean {
   return false;
 }
 
-/** Says why a request of the AI has no answer; nothing for one that the user has ended. */
-export function tellProblem(error: unknown): void {
-  const { name, message } = Object(error);
-  if (name !== 'AbortError') display_ActionIndicator(message, 6000);
-}
-
 export function localAIConnected(): boolean {
   return qz_main.editorController?.agentBridgeController?.isConnected() ?? false;
 }

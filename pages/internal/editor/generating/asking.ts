@@ -53,8 +53,8 @@ export const askingOperations = {
       // How a screen is drawn is no matter of the model; who draws it reads the user's own words.
       const words = aitype === 'genui' ? { prompt: withoutLook(data.prompt) } : {};
       const answer = await this.askAI('aitool', { aitype, data: { ...data, ...words } }, `aitool:${aitype}`, signal);
-      const tools = await aiTools(this.editor);
-      await tools.showResults({ aitype, ...answer, data: { ...data, ...answer.data } }, page);
+      const { aitype: builder } = answer;
+      if (builder) await (await aiTools(this.editor)).showResults({ ...answer, aitype: builder, data: { ...data, ...answer.data } }, page);
       return answer;
     });
   },
@@ -140,8 +140,12 @@ const withoutLook = (prompt: string) =>
     prompt.toLowerCase(),
   );
 
-const takeAnswer = ({ asked }: RoomController, answer: AIAnswer) =>
-  asked.get(answer.reqid)?.end(answer.error ? new Error(answer.error) : answer);
+/** A service that names no request names what it was about. */
+function takeAnswer({ asked }: RoomController, answer: AIAnswer & { compid?: string }): void {
+  const key = answer.cmd === 'aitool' ? `aitool:${answer.aitype}` : (answer.compid ?? 'comp');
+  const waiting = answer.reqid ? asked.get(answer.reqid) : [...asked.values()].find((each) => each.key === key);
+  waiting?.end(answer.error ? new Error(answer.error) : answer);
+}
 
 export const answerReceivers = {
   gencompdata: takeAnswer,

@@ -55,6 +55,19 @@ test('an answer reaches its component on the page that the user has left, where 
   expect(chart.text).toBe(before);
 });
 
+test('a service that names no request is understood, and looks are no matter of the model', async () => {
+  const { room, sent, chart } = await open();
+  const asking = room.generateAIComp({ prompt: 'rain' }, 'chart', 'QZ_VerticalBarChart');
+  const drawing = room.aiToolSync({ prompt: 'A Rough, hand-drawn way through a rough park' }, 'genui');
+  await expect.poll(() => sent.length).toBe(2);
+  expect(sent[1]?.data.prompt).toBe('a ,  way through a rough park');
+  room.handleMessage('', { cmd: 'gencompdata', sessionID: '', compid: 'chart', data: rain } as never);
+  room.handleMessage('', { cmd: 'aitool', sessionID: '', aitype: 'genui', error: 'Enough' } as never);
+  await asking;
+  expect(chart.title).toBe('Rain');
+  await expect(drawing).rejects.toThrow('Enough');
+});
+
 test('a page that was forgotten meanwhile is fetched for the answer', async () => {
   const { editor, room, sent, answer, first, second } = await open();
   const asking = room.generateAIComp({ prompt: 'rain' }, 'chart', 'QZ_VerticalBarChart');

@@ -52,6 +52,7 @@ export const connectingOperations = {
   },
 
   tellJoined(): void {
+    if (!qz_main.PUBLIC) this.aiGetCredits();
     for (const { joined } of this.editor.features) joined?.(this.editor);
   },
 

@@ -1,4 +1,4 @@
-import { tellProblem } from '../../common/utils/ai.ts';
+import { tellProblem } from '../../common/problems.ts';
 import { aiTools } from '../../editor/generating/ai-tools.ts';
 import { QZ_Main } from '../../editor/main/QZ_Main.ts';
 import type { ProjectStore } from '../../editor/store/ProjectStore.ts';

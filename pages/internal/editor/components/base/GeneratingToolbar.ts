@@ -1,5 +1,6 @@
 import { html } from 'lit';
-import { isPromptTooLong, requireAI, tellProblem } from '../../../common/utils/ai.ts';
+import { tellProblem } from '../../../common/problems.ts';
+import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';

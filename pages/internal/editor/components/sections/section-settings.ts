@@ -1,6 +1,7 @@
 import type { TemplateResult } from 'lit';
 import { icon } from '../../../common/icons.ts';
-import { isPromptTooLong, requireAI, tellProblem } from '../../../common/utils/ai.ts';
+import { tellProblem } from '../../../common/problems.ts';
+import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';

@@ -1,16 +1,18 @@
-import { DOMSerializer } from '@tiptap/pm/model';
+import { DOMSerializer, DOMParser as ModelParser } from '@tiptap/pm/model';
 import { html, nothing } from 'lit';
 import type { TemplateRecord } from '../../../../../contract/records/DocumentRecord.ts';
+import { icon } from '../../../common/icons.ts';
 import { QZ_ProjectManager } from '../../../common/managers.ts';
 import { problemText, tellProblem } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_DocDataTemplate } from '../../../common/records/documents.ts';
+import { AI_PROMPT_MAXLEN, requireAI } from '../../../common/utils/ai.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { searchField, textField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
-import { alert, confirm } from '../../../common/widgets/questions.ts';
+import { alert, askText, confirm } from '../../../common/widgets/questions.ts';
 import type { DocsState } from './DocsState.ts';
 import { toTree } from './ops.ts';
 import { compress, readDocument } from './stored-form.ts';
@@ -20,6 +22,9 @@ interface Content {
   readonly preview: Node;
 }
 
+/** The id of the document that the AI has written. */
+const written = 'written';
+
 /** Documents to start from. A preview is drawn from what the template would put into the document, never from its stored markup. */
 export class Templates {
   private templateCollection: TemplateRecord[] | undefined;
@@ -27,6 +32,8 @@ export class Templates {
   private currentId = '';
   private search = '';
   private problem = '';
+  /** What the AI was last asked for. */
+  private prompt = '';
   private dialog: Dialog<void> | undefined;
 
   constructor(private readonly docs: DocsState) {}
@@ -36,14 +43,16 @@ export class Templates {
   }
 
   async open(id?: string): Promise<void> {
-    this.search = '';
+    // A dialog that has ended would take the place of the new one when it draws itself once more.
+    Object.assign(this, { search: '', dialog: undefined });
     void this.show(id);
     await openDialog({
       title: 'Templates',
       width: 820,
       body: (dialog) => this.body(dialog),
       footer: (dialog) =>
-        html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
+        html`${qz_main.FILEMODE ? nothing : html`<button class="qz-btn is-large doc-fill" id="qzDocFillAIBtn" @click=${() => this.openAIPromptHandler()}>${icon('sparkles')} Write with AI</button>`}
+          <button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
           <button class="qz-btn is-main is-large" ?disabled=${!this.contents.has(this.currentId)} @click=${() => this.useTemplateHandler()}>Use template</button>`,
     });
   }
@@ -75,6 +84,29 @@ export class Templates {
     display_ActionIndicator('The template is saved');
   }
 
+  /** Has a document written, which then stands among the templates. */
+  private async openAIPromptHandler(): Promise<void> {
+    const { rtc } = qz_main;
+    if (!rtc || !requireAI()) return;
+    if (rtc.aiCredits && rtc.aiCredits.availableCredits <= 0) return alert('You have exhausted your AI text credits for this month');
+    const before = this.currentId;
+    this.dialog?.close();
+    const label = 'Enter prompt: (example: Design brief, Meeting outline)';
+    const prompt = await askText('Write with AI', { label, value: this.prompt, action: 'Write', longest: AI_PROMPT_MAXLEN });
+    if (!prompt) return this.open(before);
+    this.prompt = prompt;
+    this.contents.delete(written);
+    const job = new AbortController();
+    void this.open(written).then(() => job.abort());
+    try {
+      const { data } = await rtc.aiToolSync({ prompt, templategen: true }, 'gendoc', job.signal);
+      this.contents.set(written, this.read(String(data?.generatedDoc)));
+    } catch (error) {
+      if (!job.signal.aborted) this.problem = problemText(error);
+    }
+    this.dialog?.redraw();
+  }
+
   /** Without an id, the first. The list and each template are fetched once. */
   private async show(id?: string): Promise<void> {
     Object.assign(this, { currentId: id ?? '', problem: '' });
@@ -82,8 +114,8 @@ export class Templates {
     try {
       this.templateCollection ??= await QZ_ProjectManager.listAllDocTemplates();
       const template = this.templateCollection.find((each) => each.id === id) ?? this.templateCollection[0];
-      this.currentId = template?.id ?? '';
-      if (template && !this.contents.has(template.id)) this.contents.set(template.id, await this.fetch(template));
+      if (id !== written) this.currentId = template?.id ?? '';
+      if (template && id !== written && !this.contents.has(template.id)) this.contents.set(template.id, await this.fetch(template));
     } catch (error) {
       this.problem = problemText(error);
     }
@@ -91,8 +123,16 @@ export class Templates {
   }
 
   private async fetch(template: TemplateRecord): Promise<Content> {
+    return this.draw(toTree(readDocument((await QZ_ProjectManager.getDocTemplate(template)).data).ops));
+  }
+
+  private read(markup: string): Content {
+    const { body } = new DOMParser().parseFromString(markup, 'text/html');
+    return this.draw(ModelParser.fromSchema(this.docs.text.schema).parse(body).toJSON());
+  }
+
+  private draw(tree: Content['tree']): Content {
     const { schema } = this.docs.text;
-    const tree = toTree(readDocument((await QZ_ProjectManager.getDocTemplate(template)).data).ops);
     const preview = document.createElement('div');
     preview.append(DOMSerializer.fromSchema(schema).serializeFragment(schema.nodeFromJSON(tree).content));
     preview.onclick = (event) => event.preventDefault();
@@ -116,7 +156,7 @@ export class Templates {
     };
     const wanted = this.search.trim().toLowerCase();
     const found = this.templateCollection?.filter(({ title, tags }) => [title, tags].some((text) => text?.toLowerCase().includes(wanted)));
-    const row = ({ id, title, tags }: TemplateRecord) =>
+    const row = ({ id, title, tags }: Pick<TemplateRecord, 'id' | 'title' | 'tags'>) =>
       html`<button class="qz-entry" aria-pressed=${id === this.currentId} @click=${() => this.show(id)}>
         <span><b class="qz-clip">${title}</b><span class="qz-quiet qz-clip">${tags}</span></span>
       </button>`;
@@ -124,6 +164,7 @@ export class Templates {
     return html`<div class="doc-templates">
       <div>
         ${searchField('Search templates', { value: this.search, write })}
+        ${this.prompt ? row({ id: written, title: this.prompt, tags: 'Written by AI' }) : nothing}
         <div class="qz-scroll">${found?.length === 0 ? html`<p class="qz-quiet">No template found.</p>` : found?.map(row)}</div>
       </div>
       <div class="qz-scroll doc-text" tabindex="0" role="document" aria-label="Preview">${this.problem || preview}</div>

@@ -1,6 +1,7 @@
 import { isRecord } from '../../../../../../contract/plain-data.ts';
 import { type Changes, encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { type CoverType, neighbours, type PlannedItem } from '../../../../../../contract/powerups/planning.ts';
+import { tellProblem } from '../../../../common/problems.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
@@ -89,9 +90,8 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
     return moveCoversToStore(items, storeTemplateID) ? encodeDocument(document) : null;
   }
 
-  generateAI(prompt: string): void {
-    const request = { type: 'aitools', aitype: this.generating.aitype, comptype: this.NAME, compid: this.eid, data: { prompt } };
-    parent.postMessage(JSON.stringify(request), location.origin);
+  async generateAI(prompt: string): Promise<void> {
+    await qz_main.rtc?.generateAIComp({ prompt }, this.eid, this.NAME).catch(tellProblem);
   }
 
   get generatedContent() {
