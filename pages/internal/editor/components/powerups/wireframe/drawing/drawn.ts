@@ -24,6 +24,9 @@ export interface Drawn {
 const kept = new Map<string, Drawn>();
 /** A window shows a few screens at a time. */
 const most = 4000;
+/** Their keys hold whole pictures, where these lie in the document. */
+const mostLetters = 20_000_000;
+let letters = 0;
 onMetrics(() => kept.clear());
 
 /** What a widget draws: once for each size, content and look, and again when a font has been measured. */
@@ -31,7 +34,11 @@ export function drawn(node: Drawable, theme: Theme, kids = 0): Drawn {
   const key = JSON.stringify([theme.key, node.type, node.w, node.h, kids, node.props, node.style]);
   let known = kept.get(key);
   if (!known) {
-    if (kept.size >= most) kept.clear();
+    if (kept.size >= most || letters > mostLetters) {
+      kept.clear();
+      letters = 0;
+    }
+    letters += key.length;
     known = draw(node, theme, kids);
     kept.set(key, known);
   }

@@ -3,6 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import stored from './defaults.json';
 import { drawn } from './drawn.ts';
 import { look, THEMES, type ThemeId } from './looks/themes.ts';
+import { parts } from './parts.ts';
 import type { Note } from './pen/notes.ts';
 import { defaults, WIDGETS } from './registry.ts';
 import { nodesSvg } from './screen.ts';
@@ -60,4 +61,38 @@ test.each(themes)('in %s, words take the room that was measured for them', (them
   }
   picture.remove();
   expect(wrong).toEqual([]);
+});
+
+const shown = (type: string, w: number, h: number, props: Record<string, unknown>, theme = 'hifi') =>
+  drawn({ type, w, h, props }, look(theme)).notes.flatMap((note) => (note.k === 'text' ? note.text : []));
+
+test.each([
+  ['a later tab may still fit', 'tabs', 150, 40, { items: ['One', 'A very long one', 'Two'] }, 'hifi', ['One', 'Two']],
+  ['a low form has fewer fields', 'form', 320, 200, {}, 'hifi', ['Sign in', 'Email', 'Continue', 'Forgot password?']],
+  ['a low card keeps its words rather than its action', 'card', 320, 200, { body: 'Body' }, 'android', ['Card title', 'Body']],
+  [
+    'without a picture there is room for both',
+    'card',
+    320,
+    200,
+    { body: 'Body', image: false },
+    'android',
+    ['Card title', 'Body', 'Read more'],
+  ],
+  ['avatars make room for the number of others', 'avatarstack', 100, 40, {}, 'hifi', ['AL', 'BK', '+8']],
+  ['a page that is not there is not marked', 'pagination', 280, 36, { pages: 20, active: 0 }, 'hifi', [...'123456789']],
+] as const)('%s', (_, type, w, h, props, theme, words) => expect(shown(type, w, h, props, theme)).toEqual(words));
+
+test.each([
+  ['iosalert', 'hifi', { primary: 'OK', secondary: 'OK' }],
+  ['modal', 'glass', { primary: 'OK', secondary: 'OK' }],
+  ['modal', 'android', { primary: 'OK', secondary: 'OK' }],
+])('the buttons of %s in %s keep their own words, also when these are the same', (type, theme, props) => {
+  const buttons = parts({ type, w: 300, h: 200, props }, theme).filter(({ path }) => path.k in props);
+  expect(buttons.sort((one, other) => one.x - other.x).map(({ path }) => path.k)).toEqual(['secondary', 'primary']);
+});
+
+test('a carousel has as many dots as fit, whatever its number says', () => {
+  const { notes } = drawn({ type: 'carousel', w: 140, h: 100, props: { slides: 1e12 } }, look('hifi'));
+  expect(notes.filter((note) => note.k === 'ellipse' && note.w === 8)).toHaveLength(10);
 });

@@ -1,4 +1,4 @@
-import { assert, constantFrom, integer, property } from 'fast-check';
+import { array, assert, constantFrom, integer, property } from 'fast-check';
 import { expect, test } from 'vitest';
 import { catalog, catalogText, commonWidgets } from './catalogue.ts';
 import { drawn } from './drawn.ts';
@@ -13,18 +13,39 @@ import { widget } from './widget.ts';
 
 const types = [...WIDGETS.keys()];
 
-test('every widget can be drawn in every theme and size', () => {
+/** What people, generated screens and other versions may leave in a prop. */
+const values = constantFrom(
+  undefined,
+  '',
+  'word',
+  'a|b',
+  'https://example.com/a.png',
+  [],
+  ['one', ''],
+  [['a'], ['b', 'c']],
+  -7,
+  0,
+  0.5,
+  1e9,
+  true,
+  false,
+);
+
+test('every widget can be drawn in every theme and size, whatever its props hold', () => {
   const check = property(
     constantFrom(...types),
     constantFrom(...Object.keys(THEMES)),
     integer({ min: 0, max: 700 }),
     integer({ min: 0, max: 300 }),
-    (type, theme, w, h) => {
-      const svg = nodesSvg({ nodes: [{ id: 'a', type, x: 0, y: 0, w, h }] }, theme);
-      expect(svg).not.toMatch(/NaN|undefined|(width|height|r|rx|ry)="-|stroke-dasharray="5 4"/);
+    array(values, { minLength: 10, maxLength: 10 }),
+    (type, theme, w, h, given) => {
+      const props = Object.fromEntries(Object.keys(WIDGETS.get(type)?.props ?? {}).map((key, index) => [key, given[index]]));
+      const svg = nodesSvg({ nodes: [{ id: 'a', type, x: 0, y: 0, w, h, props }] }, theme);
+      expect(svg).not.toMatch(/NaN|undefined|Infinity|(width|height|r|rx|ry)="-|stroke-dasharray="5 4"/);
+      expect(svg.length).toBeLessThan(200_000);
     },
   );
-  assert(check, { numRuns: 1000 });
+  assert(check, { numRuns: 5000 });
 });
 
 test('stored props of the wrong kind give way to the defaults, which nothing changes', () => {
@@ -85,7 +106,7 @@ test('words that are drawn lead to the props that hold them', () => {
 
 test('words are edited where they stand', () => {
   const [title] = parts({ type: 'button', w: 140, h: 40, props: { text: 'Go', textSize: 'large' } }, 'poster') as [Part];
-  expect(title).toMatchObject({ size: 16.3, upper: true, anchor: 'middle', weight: 600, color: '#111111' });
+  expect(title).toMatchObject({ size: 16.3, upper: true, anchor: 'middle', weight: 600, color: '#ffffff' });
   // There is room to type in.
   expect([title.w, title.x + title.w / 2]).toEqual([60, 70]);
   const [text] = parts({ type: 'text', w: 200, h: 60 }, 'outline') as [Part];

@@ -40,13 +40,6 @@ function directionOf(text: string): number {
 /** One colour in place of a paint that may be a gradient. */
 export const solidOf = (paint: string): string => gradientOf(paint)?.stops[0] ?? paint;
 
-/** A colour between two others; a share of 1 is all ink. */
-export function mix(ground: string, ink: string, share: number): string {
-  const [from, to] = [colord(ground).toRgb(), colord(ink).toRgb()];
-  const part = (one: number, other: number) => one + (other - one) * share;
-  return colord({ r: part(from.r, to.r), g: part(from.g, to.g), b: part(from.b, to.b) }).toHex();
-}
-
 /** The ratio by which people tell two colours apart, from 1 to 21. */
 export function contrast(one: string, other: string): number {
   const [darker = 0, lighter = 0] = [one, other].map((paint) => luminance(solidOf(paint))).sort((a, b) => a - b);

@@ -1,5 +1,5 @@
 import { colord } from 'colord';
-import { mix } from './colors.ts';
+import { mixHex } from '../../../../../../../../contract/powerups/design/colors.ts';
 
 /** What a theme paints with. Any of them may be a gradient in the theme of a single widget. */
 export interface Palette {
@@ -37,7 +37,7 @@ export interface Palette {
 
 /** A palette follows from its ground and its ink; a theme names what differs. */
 function palette(bg: string, ink: string, own: Partial<Palette> = {}): Palette {
-  const tone = (share: number) => mix(bg, ink, share);
+  const tone = (share: number) => mixHex(bg, ink, share);
   const isDark = colord(bg).isDark();
   return {
     ...{ bg, field: bg, surface: isDark ? tone(0.05) : bg, raised: isDark ? tone(0.28) : bg, fill: tone(0.06), fill2: tone(0.13) },
@@ -87,7 +87,7 @@ export const palettes = {
   },
   poster: {
     light: palette('#fff8ea', '#141414', {
-      accent: '#ffcd3c',
+      accent: '#e5482d',
       line: '#141414',
       soft: '#141414',
       fill: '#ffe9b0',

@@ -1,4 +1,5 @@
-import { mix, solidOf } from '../looks/colors.ts';
+import { mixHex } from '../../../../../../../../contract/powerups/design/colors.ts';
+import { solidOf } from '../looks/colors.ts';
 import type { Point } from '../pen/notes.ts';
 import type { Pen } from '../pen/pen.ts';
 import { filledOutline, isDrawn, valueAxis } from '../pen/pieces.ts';
@@ -154,7 +155,7 @@ export default {
       const whole = shares.reduce((sum, share) => sum + share, 0);
       const r = Math.max(4, Math.min(h / 2, w / (names.length ? 4 : 2)) - 4);
       const [cx, cy] = [names.length ? r + 4 : w / 2, h / 2];
-      const inkOf = (index: number) => mix(theme.bg, solidOf(theme.accent), shades[index % shades.length] as number);
+      const inkOf = (index: number) => mixHex(theme.bg, solidOf(theme.accent), shades[index % shades.length] as number);
       let angle = -Math.PI / 2;
       const at = (turn: number) => `${Math.round((cx + r * Math.cos(turn)) * 10) / 10} ${Math.round((cy + r * Math.sin(turn)) * 10) / 10}`;
       for (const [index, share] of shares.entries()) {
