@@ -1,4 +1,4 @@
-import type { Box } from '../common/utils/geometry.ts';
+import type { Box, Point } from '../common/utils/geometry.ts';
 import { type Line, lines, placeAt, sizes, spread } from './aligning.ts';
 import { boxAround, uprightBox } from './boxes.ts';
 import { placement } from './Held.ts';
@@ -15,7 +15,8 @@ interface Block {
 
 /** What keys, menus and bars do to the selection. Each is one undo step, and leaves alone what is locked. */
 export class Commands<Document> {
-  private nudged = { x: 0, y: 0 };
+  /** How far the arrow keys have moved the selection since the first of them was pressed. */
+  private nudged: Point | undefined;
 
   constructor(private readonly stage: Stage<Document>) {}
 
@@ -148,16 +149,17 @@ export class Commands<Document> {
     const { stage } = this;
     const ids = stage.selection.movable.map(({ id }) => id);
     if (ids.length === 0) return;
-    const held = stage.held ?? stage.hold(ids);
-    this.nudged = { x: this.nudged.x + x, y: this.nudged.y + y };
-    held.shift(this.nudged);
-    stage.way = this.nudged;
+    const held = this.nudged && stage.held ? stage.held : stage.hold(ids);
+    const { x: across, y: down } = this.nudged ?? { x: 0, y: 0 };
+    const way = { x: across + x, y: down + y };
+    this.nudged = stage.way = way;
+    held.shift(way);
     stage.redraw();
   }
 
   endNudge(): void {
-    if (this.nudged.x === 0 && this.nudged.y === 0) return;
-    this.nudged = { x: 0, y: 0 };
+    if (!this.nudged) return;
+    this.nudged = undefined;
     this.stage.letGo(true);
   }
 

@@ -153,6 +153,7 @@ export class Stage<Document = unknown> {
 
   /** Takes hold of things for a gesture. */
   hold(ids: readonly string[]): Held<Document> {
+    this.commands.endNudge();
     this.held = new Held(this.scene, this.work, ids);
     return this.held;
   }

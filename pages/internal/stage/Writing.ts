@@ -30,7 +30,7 @@ export class Writing<Document> {
     this.id = stage.scene.written = id;
     this.before = field.textContent = words.text;
     field.style.cssText = words.style;
-    stage.scene.show(stage.work.document, [id]);
+    stage.scene.show(stage.work.document);
     stage.drawNow();
     restShortcuts();
     field.focus({ preventScroll: true });

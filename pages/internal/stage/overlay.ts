@@ -41,7 +41,8 @@ function selected<Document>(stage: Stage<Document>): unknown {
   const px = view.px(1);
   const size = handleSize * px;
   const drawn = [
-    things.map((thing) => outline(thing, thing.isLocked ? 'is-locked' : '')),
+    // The field of a text has an outline of its own, which grows with the words.
+    things.map((thing) => (thing.id === writing.id ? nothing : outline(thing, thing.isLocked ? 'is-locked' : ''))),
     other && box ? outline(box) : nothing,
     handles.map(({ side, x, y }) =>
       side

@@ -57,10 +57,11 @@ export class Cropping implements Mode {
     const rect = picture && imageRect(picture);
     if (!picture || !rect) return svg``;
     const { x, y } = middleOf(boxOf(picture));
+    const turn = `rotate(${picture.rot ?? 0} ${x} ${y})`;
     const mirror = `translate(${picture.flipX ? 2 * x : 0} ${picture.flipY ? 2 * y : 0}) scale(${picture.flipX ? -1 : 1} ${picture.flipY ? -1 : 1})`;
-    return svg`<g transform=${`rotate(${picture.rot ?? 0} ${x} ${y}) ${mirror}`}>
+    return svg`<g transform=${`${turn} ${mirror}`}>
       <image class="design-left-out" href=${addressNow(picture.src ?? '')} x=${rect.x} y=${rect.y} width=${rect.w} height=${rect.h} preserveAspectRatio="none" />
-    </g>`;
+    </g><rect class="design-pulled" transform=${turn} x=${picture.x} y=${picture.y} width=${picture.w} height=${picture.h} />`;
   }
 
   tools(): unknown {

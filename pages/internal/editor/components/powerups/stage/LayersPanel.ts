@@ -91,7 +91,7 @@ export class LayersPanel {
   }
 
   private childrenOf(thing: Thing): { children?: Row[] } {
-    const children = this.rowsOf(thing.id);
+    const children = thing.isGroup || thing.holds ? this.rowsOf(thing.id) : [];
     return children.length > 0 ? { children } : {};
   }
 

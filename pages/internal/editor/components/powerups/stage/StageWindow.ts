@@ -134,7 +134,8 @@ export class StageWindow {
     else if (!this.groupNote.isConnected) editor.canvas.floats.append(this.groupNote);
     this.selectionBar.draw(() => stage.mode?.tools() ?? this.selectionTools());
     if (panels.has('layers')) {
-      layers.follow();
+      // What is held keeps its place among them.
+      if (!stage.held) layers.follow();
       panels.get('layers')?.draw(layers.content(), layers.tools());
     }
     panels.get('properties')?.draw(this.properties());

@@ -51,6 +51,16 @@ test('the tools are there while somebody is inside, and keys right after a click
   await expect.poll(() => [getDockedBar(), document.querySelector('.stage-toolbar, .stage-bar')]).toEqual([undefined, null]);
 });
 
+test('a text is written where it stands, in place of what was drawn there', async () => {
+  const { design, at, doubleClick, drag, element } = await openDesign();
+  await doubleClick(at(400, 530));
+  expect(design.canvas.elementOf('t')).toBeNull();
+  await userEvent.keyboard('Good day{Enter}to you');
+  await drag(at(900, 900));
+  expect(element('t')).toMatchObject({ text: 'Good day\nto you' });
+  expect(design.canvas.elementOf('t')?.textContent).toContain('Good day');
+});
+
 test('the properties follow the selection, outlast what they open, and close with a press beside the design', async () => {
   const { at, drag, element } = await openDesign();
   await drag(at(110, 100));
