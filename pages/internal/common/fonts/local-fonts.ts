@@ -130,7 +130,7 @@ export function whenSheetReady(family: string): Promise<boolean> {
 /** The name under which a family has every weight and true italics. Other texts keep the few faces that ship of it. */
 export const fullFamily = (family: string): string => (Object.hasOwn(sheets, family) ? `${family} Full` : family);
 
-/** The same for texts that may have any weight. */
+/** Like `whenSheetReady`, for texts that may have any weight. */
 export function whenWeightsReady(family: string): Promise<boolean> {
   const [name, shipped] = [fullFamily(family), whenSheetReady(family)];
   return name === family ? shipped : Promise.all([shipped, whenSheetReady(name)]).then(([isReady]) => isReady);

@@ -21,7 +21,7 @@ export function addressNow(stored: string): string {
 /** How what is kept with the project names a picture of its library. A file is unpacked elsewhere each time it is opened. */
 export const lastingAddress = (id: string): string => (qz_main.FILEMODE ? id : pictureAddress(id));
 
-/** Of a picture of the open project's library. A vector picture is its own thumbnail. */
+/** Where the thumbnail of a picture of the open project's library lies. A vector picture is its own. */
 export const thumbnailAddress = (id: string): string => (isLibraryID(id) ? inLibrary(id.endsWith('.svg') ? id : `thumbnails/${id}`) : '');
 
 export const isLibraryID = (id: string): boolean => /^[\w-][\w.-]*$/.test(id);

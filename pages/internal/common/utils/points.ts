@@ -23,7 +23,7 @@ export const written = ({ x, y }: Point): string => `${Math.round(x * 100) / 100
 /** Path data of straight lines through the points. */
 export const linesThrough = (points: readonly Point[]): string => `M${points.map(written).join('L')}`;
 
-/** The same with round corners, as far as the lines beside them have room. A point may have a radius of its own. */
+/** A path through these points with round corners, as far as the lines beside them have room. A point may have a radius of its own. */
 export function roundedThrough(points: readonly (Point & { radius?: number })[], radius: number, ends: 'open' | 'closed' = 'open'): string {
   const corners = points.map((point, index) => {
     const isEnd = ends === 'open' && (index === 0 || index === points.length - 1);

@@ -15,7 +15,7 @@ export function avatar({ name, id, picture }: Person, size: 'normal' | 'large' =
   >`;
 }
 
-/** Of many people the first few, and how many more there are. */
+/** The avatars of the first few people, and how many more there are. */
 export function avatars(people: Person[], most = 4): TemplateResult {
   const more = people.length - most;
   const others = people

@@ -26,7 +26,7 @@ export function card({ name, detail, picture, icon: iconName, tools }: CardConte
   </article>`;
 }
 
-/** One that cannot be fetched, as when another tool's address has expired, leaves its place plain. */
+/** The picture of a card. Where it cannot be fetched, as when another tool's address has expired, its place stays plain. */
 export const cardImage = (address: string): TemplateResult =>
   html`<img src=${address} alt="" loading="lazy" decoding="async" @load=${showIfWhole} @error=${showIfWhole} />`;
 

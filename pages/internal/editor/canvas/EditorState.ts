@@ -53,7 +53,7 @@ export class EditorState {
   /** How often a revision is asked for, and how often what has changed is saved, in milliseconds. */
   readonly revisionTime: number = 15_000;
   readonly autoSaveTime: number = 150_000;
-  /** Of a page without a fixed size, in page units. */
+  /** The least size of a page that grows with its content, in page units. */
   readonly smallestPage = { width: 900, height: 600 };
   /** No side of a page is given a greater length, in page units. */
   readonly RESTRICT_SIZE_LIMIT = 30_000;
@@ -125,7 +125,7 @@ export class EditorState {
   RENDER = false;
 
   // Modes that change what the pointer does
-  /** One who may edit tries the page out as a viewer. */
+  /** Someone who may edit plays the page, as a viewer would. */
   PLAYMODE = false;
   /** The component that fills the window. */
   focusComp: QZ_Component | null = null;

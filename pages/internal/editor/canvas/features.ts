@@ -15,7 +15,7 @@ export const featureOperations = {
     return this.features.some(({ controller }) => controller?.name === name);
   },
 
-  /** Those that the user can reach now. */
+  /** The features that the user can reach in the present mode. */
   get activeFeatures(): readonly Feature[] {
     const { SUGGESTMODE, OFFLINE } = qz_main;
     return this.features.filter(({ notInSuggestMode, notOffline }) => !(SUGGESTMODE && notInSuggestMode) && !(OFFLINE && notOffline));
@@ -38,7 +38,7 @@ export const featureOperations = {
     this.redraw();
   },
 
-  /** One that fails leaves the editor and the others standing. */
+  /** Starts all features. One that fails leaves the editor and the others standing. */
   startFeatures(): void {
     for (const { start } of this.features) {
       try {

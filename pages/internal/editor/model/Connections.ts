@@ -9,7 +9,7 @@ export class Connections {
 
   constructor(private readonly page: QZ_Page) {}
 
-  /** Those that are joined to a component, by its `cid`, or to a group. */
+  /** The connectors that are joined to a component, by its `cid`, or to a group. */
   joinedTo(id: string): QZ_Component[] {
     return [...(this.byJoinedId.get(id) ?? [])];
   }
@@ -50,7 +50,7 @@ export class Connections {
     for (const { eid } of this.joinedTo(id)) this.page.removeComponent(eid);
   }
 
-  /** The same for a component that has just left the page, and for the groups that it has left empty. */
+  /** Removes the connectors of a component that has just left the page, and of the groups that it has left empty. */
   removeLoose({ cid, GROUPID }: QZ_Component): void {
     const groups = this.page.groupManager.withParents(GROUPID).filter((group) => this.byJoinedId.has(group.GROUPID));
     this.removeConnection(cid);

@@ -18,9 +18,9 @@ export interface Viewed {
   readonly isShown?: boolean | undefined;
   /** How far from its own place it stands. */
   readonly offset?: Point;
-  /** Of a list, the position of the item that shows as selected. */
+  /** The position of the item of a list that shows as selected. */
   readonly item?: number;
-  /** Of a table, the key of the cell or column that does. */
+  /** The key of the cell or column of a table that shows as selected. */
   readonly target?: string;
 }
 
@@ -87,7 +87,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly CANNOT_ROTATE?: boolean;
   /** Its content says how large it is. */
   declare readonly AUTO_SIZE?: boolean;
-  /** It is nothing without its line. */
+  /** Without its border nothing of the component would show, so the border cannot be taken away. */
   declare readonly alwaysHasBorder?: boolean;
   /** Its box becomes higher when what one writes needs more room, and one can write as soon as it is placed. */
   declare readonly growsWithText?: boolean;
@@ -109,10 +109,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly mergedSets?: readonly string[];
   /** What such a text holds, with an id for every item: some texts of other versions lack them. */
   withIds?(value: unknown): unknown;
-  /** It is a path through way points; one that joins two components. */
+  /** The component is a path through way points that joins two others. */
   declare readonly LINE_PATH?: boolean;
   declare readonly CONNECTOR?: boolean;
-  /** It is there to be clicked in a prototype, and shows nothing else. */
+  /** The component is an area to click in a prototype, and shows nothing else. */
   declare readonly SHOW_SELECTOR_ONPREVIEW?: boolean;
 
   /** It holds what lies on it: a kind that extends `Frame`. */
@@ -120,14 +120,14 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Its content takes the pointer once the user has entered it. */
   declare readonly USERINTERACT?: boolean;
 
-  /** It is not left out, however far it is from the view. */
+  /** The component is drawn however far it is from the view. */
   declare readonly isAlwaysDrawn?: boolean;
 
   /** What the layers panel calls it, where its text does not tell. */
   getLayerLabel?(): string;
   /** The user is about to place it: it takes what depends on who does so. */
   prepare?(): void;
-  /** It has come to a page, however that happened. */
+  /** Called when the component has come to a page, however that happened. */
   cameTo?(page: QZ_Page): void;
   /** An edit has assigned these properties: it changes what follows from them, in the same step. */
   followEdit?(changed: ReadonlySet<string>): void;
@@ -135,14 +135,14 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   textAfter?(name: string, text: string, act: Act): string | undefined;
   /** How high the strip at its top is that carries its title. */
   getFrameLabelOffset?(): number;
-  /** It can fill the window of a board, and lays itself out for that. */
+  /** The component can fill the window of a board, and lays itself out for that here. */
   startFocusMode?(): void;
   stopFocusMode?(): void;
   /** The user has deleted it, which may yet be undone. */
   wasDeleted?(editor: EditorController): void;
-  /** It is a copy: what has ids within it takes new ones. */
+  /** Called for a copy: what has ids within the component takes new ones. */
   renewOwnIds?(): void;
-  /** It comes to a page. The answer tells an undo of that whether others have used it since, so that it has to stay. */
+  /** Called when the component comes to a page. The answer tells a later undo whether others have used it since: then it stays. */
   watchUse?(): () => boolean;
   /** The properties that it does not take from the master of its symbol. */
   ownInInstance?(): readonly string[];

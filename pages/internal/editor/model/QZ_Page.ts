@@ -28,7 +28,7 @@ export class QZ_Page {
   navHide = false;
   /** The ids of symbols whose masters changed since the page was saved, joined by ",". */
   updatedSymbols = '';
-  /** Those of them that the components show already. */
+  /** Which of the `updatedSymbols` the components show already. */
   appliedSymbols: readonly string[] = [];
   pagedata = new QZ_PageData();
 
@@ -206,12 +206,12 @@ export class QZ_Page {
     this.rtcEditor = null;
   }
 
-  /** Fetched anew each time. */
+  /** The page's picture, fetched anew each time. */
   get thumbnailURL(): string {
     return this.pictureURL.replace(/\d+$/, String(Date.now()));
   }
 
-  /** The same picture, fetched anew only when there is a new one. */
+  /** The page's picture, fetched anew only when there is a new one. */
   get pictureURL(): string {
     const { company, id } = services().editorController?.projectObj ?? {};
     return `${assetURL.bucketPath(`company/${company}/projects/${id}/pages/${this.eid}/image/thumb/${this.eid}.png`)}?${this.pictureTime}`;

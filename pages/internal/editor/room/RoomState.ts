@@ -29,7 +29,7 @@ export interface RoomMember {
 /** What the topics of the room share, and other features read. */
 export class RoomState {
   socket: Socket<ServerEvents, ClientEvents> | null = null;
-  /** Of the service that the socket belongs to. */
+  /** The address of the service that the socket belongs to. */
   address = '';
   /** Names this connection: a window that comes back from an outage takes a new one. */
   sessionID = guidGenerator();
@@ -44,7 +44,7 @@ export class RoomState {
 
   /** The connection was lost while the project was open. */
   socketDisconnected = false;
-  /** It was lost because the machine is offline. */
+  /** The connection was lost because the machine is offline. */
   networkDisconnected = false;
   banner: 'offline' | 'online' | null = null;
   /** The service refused the handshake. */
@@ -61,7 +61,7 @@ export class RoomState {
   onlineSessions = new Map<string, string>();
   /** What the AI was asked and has not answered yet, by its `reqid`. */
   readonly asked = new Map<string, Waiting>();
-  /** They add to every request, in this order. */
+  /** Each of these functions adds what it knows to every request to the AI, in this order. */
   readonly joins: Join[] = [];
   /** As the service last told it. */
   aiCredits: AICreditsAnswer | null = null;
@@ -73,7 +73,7 @@ export class RoomState {
   readonly own = new OwnEdits(`${QZ_UserSession.getUser().username}/${crypto.randomUUID()}`);
   /** The last edit that arrived in its turn. */
   arrived = 0;
-  /** Those that came before their turn. */
+  /** Edits that came before their turn, by their number. */
   readonly early = new Map<number, NumberedEdit>();
   /** The last edit that the window shows. */
   shown = 0;

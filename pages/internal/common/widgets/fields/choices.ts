@@ -12,7 +12,7 @@ export type Options<Value extends string> = Readonly<Record<Value, string | { re
 const textOf = (option: unknown) => (typeof option === 'string' ? option : (option as { label: string }).label);
 const iconOf = (option: unknown) => (typeof option === 'string' ? undefined : (option as { icon: IconName }).icon);
 
-/** The same as the entries of a menu, with a tick at the chosen one. */
+/** A choice as the entries of a menu, with a tick at the chosen one. */
 export const choiceItems = <Value extends string>({ value, write }: Property<Value>, options: Options<Value>): MenuAction[] =>
   (Object.keys(options) as Value[]).map((each) => ({ label: textOf(options[each]), checked: each === value, run: () => write(each) }));
 

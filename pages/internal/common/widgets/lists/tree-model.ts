@@ -64,7 +64,7 @@ export abstract class TreeModel<Item extends TreeItem> {
       .filter((item) => this.isSelected(item));
   }
 
-  /** These alone are selected then. */
+  /** Selects these items, and no others. */
   select(ids: Iterable<string>): void {
     this.selectedIds = new Set(ids);
     this.redraw();

@@ -36,7 +36,7 @@ export const modeOperations = {
     this.tellView();
   },
 
-  /** One who may edit sees the project as a viewer does. */
+  /** Shows the project to someone who may edit it as a viewer sees it. */
   showPreview(): void {
     if (!this.isEditing) return;
     this.putToolsDown();

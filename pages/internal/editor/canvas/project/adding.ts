@@ -61,7 +61,7 @@ export const addingOperations = {
     return component;
   },
 
-  /** One that is on no page yet. */
+  /** A component that is on no page yet. */
   async newComponent(type: string): Promise<QZ_Component | null> {
     const kind = await loadKind(type).catch(reportError);
     // Its element carries the id from the start.
@@ -93,12 +93,12 @@ export const addingOperations = {
     return (await stored()).loadDBComponent(this, type, x === undefined ? x : { x, y });
   },
 
-  /** The same for a component of a pack. */
+  /** Places a component of a pack, as `loadDBComponent` does one of the store. */
   async loadPackComponent(type: string, x: number, y: number, packid: string): Promise<Owner[]> {
     return (await stored()).loadPackComponent(this, type, packid, { x, y });
   },
 
-  /** The same for a record that the service has answered; rejects when its pictures cannot be had. */
+  /** Places what the service has answered. Rejects when its pictures cannot be had. */
   async addDBComponent2Page(type: string | null, record: DBComponentRecord, x?: number, y = 0): Promise<Owner[]> {
     return (await stored()).addDBComponent2Page(this, type, record, x === undefined ? x : { x, y });
   },

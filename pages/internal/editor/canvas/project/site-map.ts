@@ -8,7 +8,7 @@ export const siteMapOperations = {
     return this.EDITOR && !qz_main.SUGGESTMODE && !QZ_Permission.deny(this.projectObj, 'canChangeSiteMap');
   },
 
-  /** The same, and the user reads why nothing happens. */
+  /** Whether the user may change the site map. If not, they read why nothing happens. */
   admitsSiteMapChange(refusal = 'Permission denied by project owner: To change the site map'): boolean {
     if (!this.mayChangeSiteMap) display_ActionIndicator(refusal);
     return this.mayChangeSiteMap;

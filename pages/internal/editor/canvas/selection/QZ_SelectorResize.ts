@@ -13,14 +13,14 @@ import { isRotatable, shownSides } from './sides.ts';
 
 /** Draws the outlines of the selection and carries its handles. Whoever changes what is selected, they follow. */
 export class QZ_SelectorResize implements Follower {
-  /** One for each selected item. */
+  /** An outline for each selected item. */
   outlines: QZ_Selector[] = [];
   /** The outline that has the handles: that of the only selected item, or one around all. */
   selector: QZ_Selector | null = null;
   followed: readonly Drawn[] = [];
   /** Features add theirs, which answer the pointer themselves. */
   readonly moreHandles: ((selector: QZ_Selector) => unknown)[] = [];
-  /** Of several selected items, the outlines of those near the view. */
+  /** While several items are selected, the outlines of those near the view. */
   private members = new Set<QZ_Selector>();
   private readonly handles = Object.assign(document.createElement('div'), { className: 'editor-handles' });
   private readonly size = Object.assign(document.createElement('span'), { className: 'qz-measure editor-size' });

@@ -48,7 +48,7 @@ export const selectionOperations = {
     return [...new Set(shown.flatMap((component) => this.itemOf(component) ?? []))];
   },
 
-  /** Those of them that the pointer can select. */
+  /** The items of the page that the pointer can select. */
   get selectableItems(): Owner[] {
     return this.shownItems.filter((item) => !isLocked(item) && this.hasFrame(item));
   },

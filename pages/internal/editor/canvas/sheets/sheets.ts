@@ -19,7 +19,7 @@ export async function pageSheet(editor: EditorController, page: QZ_Page): Promis
 /** Components and groups of a page on a transparent ground. */
 export const itemsSheet = (items: readonly Owner[], page: QZ_Page): Sheet => librarySheet(writeLibrary(items, page));
 
-/** The same for a saved component. */
+/** The sheet of a saved component, as a library holds it. */
 export const librarySheet = (library: string): Sheet => ({ layers: [library] });
 
 /** What a picture shows of a loaded page: the whole of one that has a size, otherwise its content. */

@@ -10,7 +10,7 @@ export const sidePanelOperations = {
     return this.currentNavBarEditorShown !== '';
   },
 
-  /** Those that the rail offers now. */
+  /** The panels that the side rail offers now. */
   get sidePanels(): SidePanel[] {
     return this.activeFeatures.flatMap(({ panel }) => (panel && (panel.isOffered?.(this) ?? true) ? panel : []));
   },

@@ -23,7 +23,7 @@ export function mergeTexts(base: string, changed: string, current: string, sets?
   return current === base ? changed : patchedText(current, patchText(base, changed, sets, read), changed, read);
 }
 
-/** The same for a property of this component. */
+/** `mergeTexts` for a property of this component, in the way that its kind wants. */
 export function mergeProperty(owner: Owner, name: string, base: string, changed: string, current: string): string {
   return isWords(owner, name) ? mergeWords(base, changed, current) : mergeTexts(base, changed, current, setsOf(owner), readerOf(owner));
 }

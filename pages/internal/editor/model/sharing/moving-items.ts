@@ -39,7 +39,7 @@ export function putItemsBack(apart: unknown, key: string, before: unknown): unkn
   return whole;
 }
 
-/** Each with the id of the record that holds it. */
+/** The lists under this key, each with the id of the record that holds it. */
 function listsIn(value: unknown, key: string): { readonly id: unknown; readonly list: unknown[] }[] {
   if (isRecord(value) && Array.isArray(value[key])) return [{ id: value.id, list: value[key] }];
   return isRecord(value) || Array.isArray(value) ? Object.values(value).flatMap((each) => listsIn(each, key)) : [];

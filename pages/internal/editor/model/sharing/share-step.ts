@@ -62,7 +62,7 @@ function placesBefore(entries: readonly QZ_UndoDAO[]): Map<QZ_Component, number>
   return new Map(moves.toReversed().map(({ obj, index }) => [obj, index]));
 }
 
-/** Those that are still on the page, the lowest first. */
+/** The moved components that are still on the page with their places, the lowest first. */
 function placesNow({ childComponents }: QZ_Page, moved: ReadonlyMap<QZ_Component, number>): [QZ_Component, number][] {
   if (moved.size === 0) return [];
   return [...childComponents.data.entries()].flatMap(([index, component]) => (moved.has(component) ? [[component, index]] : []));
