@@ -212,7 +212,7 @@ class Writer {
     const k = w / 24;
     const d = ICONS[name];
     if (!d) {
-      const side = w - 2;
+      const side = Math.max(1, w - 2);
       return this.ellipse({ k: 'ellipse', x: x + 1, y: y + 1, w: side, h: side, fill: 'none', stroke, sw: 1.5 });
     }
     const look = `fill="none" stroke="${escaped(stroke)}" stroke-width="${(1.8 / Math.max(k, 0.5)).toFixed(2)}" stroke-linecap="round" stroke-linejoin="round"`;
