@@ -29,6 +29,14 @@ test('what one writes shows at the other, and what both write while the service 
   // With a listener, the program that drives the test answers no question by itself.
   one.on('dialog', () => {});
   const browser = await one.context().newCDPSession(one);
+  await one.evaluate(() => {
+    const editor = qz_main.editorController;
+    const component = editor?.getComponentById('r1');
+    if (component) editor?.selectItems([component]);
+    editor?.editText();
+  });
+  await one.keyboard.type('in the middle of a wo', { delay: 20 });
   void browser.send('Page.close');
   await expect.poll(() => one.isClosed()).toBe(true);
+  await two.getByText('in the middle of a wo').waitFor();
 });

@@ -10,6 +10,8 @@ export interface PageRecord {
   /** The page XML. */
   data: string;
   updateDate: Date;
+  /** The user who has changed it last; only members learn it. */
+  updatedBy?: string;
   /** Set for a page in the trash. */
   deletedBy: string | null;
   deleteDate: Date | null;

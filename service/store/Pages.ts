@@ -20,17 +20,24 @@ export class Pages {
   }
 
   /** A page that comes back from the trash by undo is saved like any other. */
-  save(project: ProjectRecord, { eid, name, data }: NewPage): Date {
+  save(project: ProjectRecord, { eid, name, data }: NewPage, username: string | null = null): Date {
     const now = Date.now();
     this.database.transaction(() => {
       this.database.run(
-        `INSERT INTO pages (projectid, eid, name, data, updateDate) VALUES (?, ?, ?, ?, ?)
-         ON CONFLICT DO UPDATE SET name = excluded.name, data = excluded.data, updateDate = excluded.updateDate, deletedBy = NULL, deleteDate = NULL`,
-        ...[project.id, eid, name, data, now],
+        `INSERT INTO pages (projectid, eid, name, data, updateDate, updatedBy) VALUES (?, ?, ?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET name = excluded.name, data = excluded.data, updateDate = excluded.updateDate,
+           updatedBy = excluded.updatedBy, deletedBy = NULL, deleteDate = NULL`,
+        ...[project.id, eid, name, data, now, username],
       );
       this.database.run('UPDATE projects SET updateDate = ? WHERE id = ?', now, project.id);
     });
     return new Date(now);
+  }
+
+  /** Who has saved it; nothing when that is not known. */
+  writerOf(project: ProjectRecord, eid: string): string | undefined {
+    const sql = 'SELECT updatedBy FROM pages WHERE projectid = ? AND eid = ?';
+    return this.database.get<{ updatedBy: string | null }>(sql, project.id, eid)?.updatedBy ?? undefined;
   }
 
   copy(from: ProjectRecord, to: ProjectRecord): void {
@@ -97,4 +104,6 @@ export const pageTables: Tables = {
       data TEXT NOT NULL,
       PRIMARY KEY (projectid, eid)
     );`,
+  'pages know who has saved them': `
+    ALTER TABLE pages ADD updatedBy TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL;`,
 };

@@ -18,14 +18,24 @@ export default {
       getPageData: inProjectOrPublic(
         (caller, project, { eid, revisionId }) => {
           const { service } = caller;
+          const { pages } = service;
           if (revisionId !== null) caller.project(project.id, 'Reviewer', { needs: 'canPreviewRevision' });
-          const page = service.pages.find(project, eid);
+          const page = pages.find(project, eid);
           const revision = revisionId === null ? null : service.use(Revisions).find(project, { id: revisionId, pageid: eid });
           if (revision === undefined) return null;
           const unsaved = service.edits.unsaved(project.id, eid);
           if (!page && !revision && unsaved.edits.length === 0) return null;
+          const [writer] = unsaved.edits.at(-1)?.writer.split(/\/(?=[^/]*$)/) ?? [pages.writerOf(project, eid)];
           const unsavedPage = { eid, name: '', projectid: project.id, clientid: project.company, data: '' };
-          const record = { ...unsavedPage, updateDate: new Date(0), deletedBy: null, deleteDate: null, ...page, unsaved };
+          const record = {
+            ...unsavedPage,
+            updateDate: new Date(0),
+            deletedBy: null,
+            deleteDate: null,
+            ...page,
+            updatedBy: writer,
+            unsaved,
+          };
           return revision
             ? { ...record, data: revision.data, updateDate: new Date(revision.createDate), unsaved: { ...unsaved, edits: [] } }
             : record;
@@ -36,7 +46,8 @@ export default {
         const { rooms, pages } = caller.service;
         checkPage(caller.service, project, page.eid);
         const place = { project, pageid: page.eid, username: caller.user.username };
-        const write = () => pages.save(project, { ...page, data: caller.service.use(VoteGuard).withoutForged(place, page.data) });
+        const write = () =>
+          pages.save(project, { ...page, data: caller.service.use(VoteGuard).withoutForged(place, page.data) }, caller.user.username);
         const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
         return isSaved ? (pages.find(project, page.eid)?.updateDate ?? null) : null;
       }),

@@ -109,6 +109,9 @@ test('what is withheld from an editor is refused, unless another membership allo
   const upload = async () => (await service.upload(bert, 'upload', { project: id, uid: 'his' }, 'pixels'))[1];
   expect(await upload()).toContain('You may not upload images');
   expect(await projects.savePage(bert, { ...page, name: 'P', data: '<his/>' })).toBeInstanceOf(Date);
+  expect((await projects.getPageData(ada, id, '', 'p', false, null))?.updatedBy).toBe(bert.username);
+  await expect(projects.savePage(bert, { ...page, eid: 'unlisted', name: 'His', data: '<his/>' })).rejects.toThrow('You may not');
+  expect((await projects.getOrphanedPages(ada, id, '', false, [])).map(({ eid }) => eid)).toEqual(['p']);
   await members.addCollaborator(ada, 'held', bert.username, 'Editor', { canDeleteImage: false });
   expect(await upload()).toBe('success');
   expect((await as(bert).getProjectInfoData('', id)).sharePerm).toMatchObject({ canDeleteImage: false, canChangeSiteMap: true });
