@@ -11,11 +11,14 @@ function filter(_context: unknown, program: string, options: string[], file: str
   return stdout.toString('base64');
 }
 
+/** Whoever signs up in a test is who they say. */
+const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org' };
+
 /** Logic runs in Node, page classes in Chromium, and `tests/` drives the whole application. */
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'node', testTimeout: 30_000, hookTimeout: 30_000, include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
+      { test: { name: 'node', env, testTimeout: 30_000, hookTimeout: 30_000, include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
       {
         plugins: [drawingData()],
         // Found only while the tests run, it would reload those under way.
@@ -56,6 +59,7 @@ export default defineConfig({
       {
         test: {
           name: 'application',
+          env,
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/harness/build.ts',
           testTimeout: 120_000,

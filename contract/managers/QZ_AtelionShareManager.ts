@@ -17,6 +17,8 @@ export const QZ_AtelionShareManager = {
     { cover: unread<string>() },
     { member: z.object({ userid: email }) },
   ).answers(),
+  /** A link to hand over to somebody invited. */
+  getSpaceInviteLink: call({ user }, { spaceId }, { userid: email }).answers<string>(),
   /** The user leaves. */
   removeAccessCollaborator: call({ user }, { spaceId }, { company }).answers<unknown>(),
 };

@@ -11,5 +11,7 @@ export const QZ_UserManager = {
     { role: unread<string>() },
     { gappAccess: unread<boolean>() },
   ).answers(),
+  /** A link to hand over to somebody invited. */
+  getInviteLink: call({ user }, { projectId }, { userid: email }).answers<string>(),
 };
 export type QZ_UserManager = Calls<typeof QZ_UserManager>;

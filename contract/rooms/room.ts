@@ -31,7 +31,7 @@ export interface Presence {
 export type JoinReply = { role: Role; sharePerm?: SharePermRecord | null } | { refused: string };
 
 /** What the service answers a message that it takes; an edit has its number, unless the service had it already. */
-export type MessageReply = { seq?: number } | { refused: string };
+export type MessageReply = { seq?: number } | { refused: string } | { failed: string };
 
 /** What a window has missed. Without `edits` it was too much: everything is fetched again. */
 export interface MissedEdits {

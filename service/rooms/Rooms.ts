@@ -15,7 +15,7 @@ import { count, text } from '../../contract/shapes.ts';
 import { Caller, signInAgain } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
-import { Refusal, sentenceOf } from '../Refusal.ts';
+import { isDiskFull, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { checkWriter } from './commands.ts';
 import { MessageLimit } from './MessageLimit.ts';
@@ -130,7 +130,7 @@ export class Rooms {
       else socket.disconnect(true);
     });
     socket.on('adduser', (name, answer) => reply(answer, () => this.join(socket, checkShape(text, name))));
-    socket.on('sendmsg', (message, answer) => reply(answer, () => this.take(socket, message)));
+    socket.on('sendmsg', (message, answer) => reply(answer, () => this.take(socket, message), socket));
     socket.on('missededits', (seq, writer, answer) =>
       reply(answer, () => {
         const { caller, projectId } = socket.data;
@@ -224,13 +224,20 @@ const roomOf = (projectId: string) => `project ${projectId}`;
 
 const nameOf = ({ data }: { data: Connection }) => joinString(data.sessionID, data.caller.user.username, data.projectId);
 
-/** A message that fails must not end the service. */
-function reply<Answer>(answer: ((reply: Answer) => void) | undefined, work: () => Answer | { refused: string }): void {
+const keptInWindow = 'The disk of the service is full. Your changes are kept here until there is room on it.';
+
+/**
+ * A message that fails must not end the service. What a full disk cannot keep is not refused, or the window would take it back:
+ * with the end of its connection the window keeps it, and sends it again.
+ */
+function reply<Answer>(answer: ((reply: Answer) => void) | undefined, work: () => Answer | { refused: string }, sender?: RoomSocket): void {
   const respond = typeof answer === 'function' ? answer : () => {};
   try {
     respond(work() as Answer);
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(error);
-    respond({ refused: sentenceOf(error) } as Answer);
+    const isKept = sender !== undefined && isDiskFull(error);
+    respond((isKept ? { failed: keptInWindow } : { refused: sentenceOf(error) }) as Answer);
+    if (isKept) sender.conn.close();
   }
 }

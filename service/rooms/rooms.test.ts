@@ -204,3 +204,15 @@ test('a signal reaches the user whom it names, with what its sender may really d
   await vi.waitFor(() => expect(twin.heard).toMatchObject([{ to: '*' }]));
   await vi.waitFor(() => expect(owner.heard).toMatchObject([{ to: ada.username, senderCanEdit: false }, { to: '*' }]));
 });
+
+test('what a full disk cannot keep is not refused: the connection ends, and the window can send it again', async () => {
+  const { socket, edit } = await join(ada, 'other');
+  const append = vi.spyOn(service.inside.edits, 'append').mockImplementationOnce(() => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  });
+  onTestFinished(() => append.mockRestore());
+  const hasEnded = new Promise((resolve) => socket.once('disconnect', resolve));
+  expect(await socket.emitWithAck('sendmsg', edit('drawn') as never)).toMatchObject({ failed: expect.stringContaining('disk') });
+  // The client comes back by itself after this end, and not after a farewell.
+  expect(await hasEnded).toBe('transport close');
+});

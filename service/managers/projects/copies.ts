@@ -10,6 +10,7 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { reaches } from '../../store/members.ts';
+import { isConfirmed } from '../sharing/Members.ts';
 
 /** Copies of whole projects, with their pages and files. */
 export default {
@@ -26,6 +27,8 @@ export default {
       copyProject: inProject('Admin', ({ service, user }, original, { email }) => {
         const receiver = service.accounts.find(email);
         if (!receiver) return 'notexist';
+        if (!isConfirmed(receiver))
+          throw new Refusal('Nobody has confirmed this address yet. Share the project instead, and hand over the link of the invitation.');
         const project = copy(service, original, receiver, { title: original.title });
         const logdata = { spaceid: 'default', projectid: project.id, projectname: project.title, projectType: project.projectType };
         const log = { logcmd: 'PROJECT-COPIED', logdata, message: getLogMessage('PROJECT-COPIED', logdata) };

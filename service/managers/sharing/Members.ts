@@ -23,9 +23,20 @@ interface Grant {
   sharePerm?: SharePermRecord;
 }
 
+interface Invitation {
+  readonly id: number;
+  readonly userid: string;
+  /** 0 for a link that was handed over. */
+  readonly isMailed: number | null;
+}
+
 const linkDays = 14;
 
-/** Who shares what. An address without an account is only invited: anybody could sign up under it, but only its owner has the mail. */
+const joining = (kind: string, username: string, which: string) => `
+  INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, type, sharePerm)
+  SELECT ${kind}id, ${username}, type, sharePerm FROM invitations WHERE ${which} AND ${kind}id IS NOT NULL`;
+
+/** Who shares what. An address that nobody has confirmed is only invited: anybody can sign up under it, but only its owner has the mail. */
 export class Members {
   constructor(private readonly service: Service) {}
 
@@ -36,7 +47,8 @@ export class Members {
     checkRole(shared, grant.role);
     if (isTemporary(email)) return 'spam';
     if (this.#roleOf(shared, email)) throw new Refusal('Project already shared with this user');
-    const username = accounts.username(email);
+    const user = accounts.find(email);
+    const username = user && isConfirmed(user) ? user.username : undefined;
     const table = username ? `${kind}Members` : 'invitations';
     database.run(
       `INSERT INTO ${table} (${kind}id, userid, type, sharePerm) VALUES (?, ?, ?, ?)`,
@@ -97,24 +109,34 @@ export class Members {
     mails.send({ to: userid, subject: `${name} has shared “${shared.title}” with you`, text });
   }
 
-  /** The address that the key of a link was mailed to. */
-  invitedBy(key: string): string | undefined {
-    const sql = 'SELECT userid FROM invitations WHERE hash = ? AND mailDate > ?';
-    return this.service.database.get<{ userid: string }>(sql, hashSecret(key), Date.now() - linkDays * 86_400_000)?.userid;
+  /** A link for whoever invites to hand over where no mail arrives. It opens this one item, and does not show whose the address is. */
+  linkFor({ kind, id }: Shared, userid: string): string {
+    const { database, url } = this.service;
+    const secret = createSecret();
+    const sql = `UPDATE invitations SET handedHash = ?, handedDate = ? WHERE ${kind}id = ? AND userid = ?`;
+    if (!database.run(sql, hashSecret(secret), Date.now(), id, userid))
+      throw new Refusal('This user has joined already, or was not invited.');
+    return `${url}join?key=${secret}`;
   }
 
-  /** For a user who has proved the address: all its invitations become memberships. */
-  accept(username: string): void {
-    const { database } = this.service;
-    database.transaction(() => {
-      for (const kind of ['space', 'project'])
-        database.run(
-          `INSERT OR IGNORE INTO ${kind}Members (${kind}id, userid, type, sharePerm)
-           SELECT ${kind}id, $username, type, sharePerm FROM invitations WHERE userid = $username AND ${kind}id IS NOT NULL`,
-          { username },
-        );
-      database.run('DELETE FROM invitations WHERE userid = ?', username);
-    });
+  /** The invitation that the key of a link opens. */
+  invitedBy(key: string): Invitation | undefined {
+    const sql = `
+      SELECT rowid AS id, userid, hash = $hash AS isMailed FROM invitations
+      WHERE (hash = $hash AND mailDate > $since) OR (handedHash = $hash AND handedDate > $since)`;
+    return this.service.database.get<Invitation>(sql, { hash: hashSecret(key), since: Date.now() - linkDays * 86_400_000 });
+  }
+
+  /** A mailed link shows that the address is the user's: all its invitations become memberships. */
+  accept(username: string, { id, isMailed }: Invitation): void {
+    const { database, accounts, rooms } = this.service;
+    if (isMailed) accounts.markVerified(username);
+    else
+      database.transaction(() => {
+        for (const kind of ['space', 'project']) database.run(joining(kind, '?', 'rowid = ?'), username, id);
+        database.run('DELETE FROM invitations WHERE rowid = ?', id);
+      });
+    rooms.checkRights();
   }
 
   #roleOf({ kind, id }: Shared, userid: string): Role | undefined {
@@ -139,8 +161,13 @@ function checkRole({ permissionType, kind }: Shared, role: Role): void {
 const stored = ({ role, sharePerm }: Grant) => (role === 'Editor' && sharePerm ? JSON.stringify(sharePerm) : null);
 
 /** Who runs the service names the domains of such addresses, with blanks between them. */
-const isTemporary = (email: string) =>
-  (process.env.QZ_TEMPORARY_MAIL_DOMAINS ?? '').split(/\s+/).some((domain) => email.endsWith(`@${domain}`));
+const isTemporary = (email: string) => isOfDomain(email, process.env.QZ_TEMPORARY_MAIL_DOMAINS);
+
+/** Whether what is shared with the address may go to this account: another person may have signed up under it first. */
+export const isConfirmed = ({ username, isVerified }: UserRow): boolean =>
+  isVerified === 1 || isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS);
+
+const isOfDomain = (email: string, domains = '') => domains.split(/\s+/).some((domain) => email.toLowerCase().endsWith(`@${domain}`));
 
 export const memberTables: Tables = {
   invitations: `
@@ -157,4 +184,11 @@ export const memberTables: Tables = {
       UNIQUE (spaceid, userid),
       UNIQUE (projectid, userid)
     );`,
+  'invitations wait for a confirmed address': `
+    ALTER TABLE invitations ADD handedHash TEXT;
+    ALTER TABLE invitations ADD handedDate INTEGER;
+    CREATE TRIGGER addressConfirmed AFTER UPDATE OF isVerified ON users WHEN new.isVerified BEGIN
+      ${['space', 'project'].map((kind) => `${joining(kind, 'new.username', 'userid = new.username')};`).join('')}
+      DELETE FROM invitations WHERE userid = new.username;
+    END;`,
 };

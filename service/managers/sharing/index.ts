@@ -30,6 +30,7 @@ export default {
       removeCollaborator: inSpace('Admin', ({ service, user }, space, { userid }) =>
         service.use(Members).remove(user, ofSpace(space), userid),
       ),
+      getSpaceInviteLink: inSpace('Admin', ({ service }, space, { userid }) => service.use(Members).linkFor(ofSpace(space), userid)),
       sendSpaceInvite: inSpace('Admin', ({ service, user }, space, { member }) =>
         service.use(Members).mail(user, ofSpace(space), member.userid),
       ),
@@ -54,6 +55,7 @@ export default {
     }),
 
     QZ_UserManager: answer(QZ_UserManager, {
+      getInviteLink: inProject('Admin', ({ service }, project, { userid }) => service.use(Members).linkFor(ofProject(project), userid)),
       sendInvite: inProject('Admin', ({ service, user }, project, { userid }) =>
         service.use(Members).mail(user, ofProject(project), userid),
       ),
@@ -67,15 +69,17 @@ export default {
       anybody(async (service, { key, ...account }, _caller, cookies) => {
         const { accounts } = service;
         const members = service.use(Members);
-        const username = members.invitedBy(key);
-        if (!username) throw new Refusal('This invitation was used, withdrawn or replaced: ask for a new one.');
+        const invitation = members.invitedBy(key);
+        if (!invitation) throw new Refusal('This invitation was used, withdrawn or replaced: ask for a new one.');
+        const username = invitation.userid;
         if (
           !(await accounts.signUp({ ...account, username })) &&
           !(await accounts.checkPassword(username, account.password, guestOf(cookies)))
         )
           throw new Refusal(`There is an account for ${username} already: enter its password.`);
-        accounts.markVerified(username);
-        members.accept(accounts.username(username) ?? username);
+        // Checking takes time, in which the invitation may have been withdrawn.
+        const standing = members.invitedBy(key);
+        if (standing) members.accept(accounts.username(username) ?? username, standing);
       }),
     ),
   },

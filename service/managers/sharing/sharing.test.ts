@@ -1,4 +1,4 @@
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManager.ts';
@@ -6,6 +6,7 @@ import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager
 import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import type { QZ_SiteMapManager } from '../../../contract/managers/QZ_SiteMapManager.ts';
 import type { QZ_TeamManager } from '../../../contract/managers/QZ_TeamManager.ts';
+import type { QZ_UserManager } from '../../../contract/managers/QZ_UserManager.ts';
 import type { UserRecord } from '../../../contract/records/UserRecord.ts';
 import { startTestService } from '../../startTestService.ts';
 import { projectFolder } from '../../store/Files.ts';
@@ -66,6 +67,25 @@ test('only who has the mail takes up an invitation, once, and not after it was w
   vi.stubEnv('QZ_TEMPORARY_MAIL_DOMAINS', 'brief.example');
   expect(await projects.addCollaborator(ada, id, 'x@brief.example', 'Editor')).toBe('spam');
   vi.unstubAllEnvs();
+});
+
+test('an address that nobody has confirmed waits for what is shared with it; a link that is handed over opens one item', async () => {
+  vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const squatter = await service.signUp('boss@example.com');
+  const [id, other] = [await newProject(), await newProject()];
+  for (const each of [id, other]) await projects.addCollaborator(ada, each, squatter.username, 'Editor');
+  await expect(as(squatter).getProjectInfoData('', id)).rejects.toThrow('no access');
+  await expect(projects.copyProject(ada, '', { id } as never, squatter.username)).rejects.toThrow('Nobody has confirmed');
+
+  const invitations = service.manager<QZ_UserManager>('QZ_UserManager');
+  const key = (await invitations.getInviteLink(ada, id, squatter.username)).split('key=')[1] ?? '';
+  const account = { firstName: 'Boss', password: 'correct horse' };
+  expect((await post('join', { ...account, key })).ok).toBe(true);
+  expect(await as(squatter).getProjectInfoData('', id)).toMatchObject({ permissionType: 'Editor' });
+  await expect(as(squatter).getProjectInfoData('', other)).rejects.toThrow('no access');
+  service.inside.accounts.markVerified(squatter.username);
+  expect(await as(squatter).getProjectInfoData('', other)).toMatchObject({ permissionType: 'Editor' });
 });
 
 test('an administrator changes neither the owner nor their own role, and makes no administrator', async () => {

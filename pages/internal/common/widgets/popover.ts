@@ -1,4 +1,4 @@
-import { focusedElement, targetOf } from '../utils/focus.ts';
+import { focusedElement } from '../utils/focus.ts';
 import { focusCanvas, keepKeys } from './canvas-focus.ts';
 import { floatingParent } from './dialog.ts';
 
@@ -35,8 +35,9 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSig
   };
   const closeWithAnchor = new ResizeObserver(() => anchor.checkVisibility() || close());
   const closeFromOutside = (event: Event) => {
-    const target = targetOf(event);
-    if (!element.contains(target) && !anchor.contains(target)) close();
+    // Either may hold a shadow root, or stand in one.
+    const path = event.composedPath();
+    if (!path.includes(element) && !path.includes(anchor)) close();
   };
   const closeByKey = (event: KeyboardEvent) => {
     keepKeys(event);

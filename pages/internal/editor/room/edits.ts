@@ -112,7 +112,9 @@ export const editOperations = {
         continue;
       }
       this.socket?.emit('sendmsg', { ...edit, sessionID: this.sessionID }, (reply) => {
-        if ('seq' in reply && reply.seq) this.receive({ ...edit, seq: reply.seq });
+        // The connection ends, and the edit goes out again with the next one.
+        if ('failed' in reply) display_ActionIndicator(reply.failed, 6000);
+        else if ('seq' in reply && reply.seq) this.receive({ ...edit, seq: reply.seq });
         else this.inTurn(() => this.takeBack(edit, 'refused' in reply ? reply.refused : ''));
       });
     }

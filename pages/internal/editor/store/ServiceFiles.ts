@@ -86,7 +86,7 @@ function post(body: FormData, signal?: AbortSignal, progress?: (share: number) =
       const { status, responseText } = request;
       if (responseText.trim() === 'invalid') reject(new Error(pictureRefusals.damaged));
       else if (status === 200) resolve();
-      else reject(new Error((status < 500 && responseText) || 'The upload broke off, and nothing was stored.'));
+      else reject(new Error(((status < 500 || status === 507) && responseText) || 'The upload broke off, and nothing was stored.'));
     };
     signal?.addEventListener('abort', () => request.abort());
     request.send(body);

@@ -69,6 +69,16 @@ export class MemberList {
     return html`<li><div class="sharing-row">${person(member, remark)}${role}</div>${permissions}</li>`;
   }
 
+  /** Where no mail arrives, the person gets it from the user. */
+  private async copyLink(member: Member): Promise<void> {
+    try {
+      await navigator.clipboard.writeText(await this.members.inviteLink(member));
+      notice(`The link is copied: it lets ${member.userid} join here`, { icon: 'link' });
+    } catch (error) {
+      tellProblem(error);
+    }
+  }
+
   private permissions(member: Member): TemplateResult {
     const toggle = ([name, label]: [string, string]) => {
       const write = (isOn: boolean) => {
@@ -99,6 +109,7 @@ export class MemberList {
       'line',
       member.type === 'Editor' && { label: isShown ? 'Hide permissions' : 'Permissions', icon: 'adjustments-horizontal', run: restrict },
       { label: 'Resend invitation', icon: 'mail', run: resend },
+      member.isInvited && { label: 'Copy a link to hand over', icon: 'link', run: () => void this.copyLink(member) },
       'line',
       { label: 'Remove', icon: 'trash', danger: true, run: remove },
     ]);

@@ -85,6 +85,13 @@ export class Members {
     return QZ_UserManager.sendInvite(project.company, user(), project, member.userid, member.type, false);
   }
 
+  inviteLink({ userid }: Member): Promise<string> {
+    const { space, project } = this.target;
+    return space
+      ? QZ_AtelionShareManager.getSpaceInviteLink(user(), space.id, userid)
+      : QZ_UserManager.getInviteLink(user(), project.id, userid);
+  }
+
   getRTCCollaboratorList(): string[] {
     return (this.list ?? []).filter(({ isInvited }) => !isInvited).map(({ userid }) => userid);
   }

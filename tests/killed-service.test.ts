@@ -1,0 +1,47 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { expect, test, vi } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { processesOf } from './harness/processes.ts';
+import { startApplication } from './harness/start-application.ts';
+
+test('however often the service is killed, no write that it has confirmed is missing', async () => {
+  const app = await startApplication();
+  const [service, url] = await Promise.all([app.service(), app.serviceUrl()]);
+  const ada = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await projects.create(ada, { id: 'p', title: 'Plan', projectType: 'uidrawing', drawingType: 'wireframe' });
+
+  const writers = Array.from({ length: 4 }, (_, index) => ({ eid: `page-${index}`, tried: 0, confirmed: 0, outages: 0 }));
+  let isOver = false;
+  const write = async (writer: (typeof writers)[number]) => {
+    while (!isOver) {
+      const data = `<component>${++writer.tried} ${'x'.repeat(Math.random() * 200_000)}</component>`;
+      try {
+        await projects.savePage(ada, { projectid: 'p', eid: writer.eid, name: writer.eid, data });
+        writer.confirmed = writer.tried;
+      } catch {
+        writer.outages++;
+      }
+    }
+  };
+  const answers = () => vi.waitFor(() => fetch(url), 20_000);
+  const writing = writers.map(write);
+  for (let kill = 0; kill < 5; kill++) {
+    // It answers once it has started; one that cannot stay up for a second would not be started again.
+    await answers();
+    await wait(1000 + Math.random() * 500);
+    process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
+  }
+  await answers();
+  isOver = true;
+  await Promise.all(writing);
+
+  for (const { eid, tried, confirmed, outages } of writers) {
+    const { data = '' } = (await projects.getPageData(ada, 'p', ada.company, eid, false, null)) ?? {};
+    const stored = Number(/\d+/.exec(data)?.[0]);
+    expect(stored).toBeGreaterThanOrEqual(confirmed);
+    expect(stored).toBeLessThanOrEqual(tried);
+    expect(confirmed).toBeGreaterThan(5);
+    expect(outages).toBeGreaterThan(0);
+  }
+});
