@@ -89,7 +89,8 @@ export class Pen {
     if (!words) return;
     const { size = 14, maxW, keepCase } = options;
     const type = this.type(words, options, size);
-    this.notes.push({ ...type, x, y, ...fitted(this.cased(words, options), size, maxW, this.theme, !keepCase, isBold(type)), maxW });
+    const { text, w } = fitted(this.cased(words, options), size, maxW, this.theme, !keepCase, isBold(type));
+    this.notes.push({ ...type, x, y, text, w, maxW });
   };
 
   /** A paragraph from the top of a box, with marks for bold, italic and underlined words. As many lines show as fit. */
@@ -163,9 +164,18 @@ export class Pen {
       italic ||= pItalic === true;
     }
     return {
-      ...{ k: 'text' as const, words, path: typeof prop === 'string' ? { k: prop } : prop },
-      ...{ size: Math.round(size * textScale * 10) / 10, weight, color, italic, underline, anchor, opacity },
-      ...{ upper: upper && !keepCase, spacing: spacingOf(size, this.theme, !keepCase) },
+      k: 'text' as const,
+      words,
+      path: typeof prop === 'string' ? { k: prop } : prop,
+      size: Math.round(size * textScale * 10) / 10,
+      weight,
+      color,
+      italic,
+      underline,
+      anchor,
+      opacity,
+      upper: upper && !keepCase,
+      spacing: spacingOf(size, this.theme, !keepCase),
     };
   }
 }

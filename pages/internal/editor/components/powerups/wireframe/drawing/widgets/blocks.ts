@@ -91,7 +91,7 @@ export default {
       const { w, h, rect, image, text } = pen;
       const top = h * 0.5;
       rect(0, 0, w, h);
-      image(1, 1, w - 2, top - 2, { src });
+      image(1, 1, w - 2, top, { src });
       text(14, top + 22, name, { weight: 600, maxW: w - 28, keepCase: true });
       text(14, top + 44, price, { size: 16, weight: 700, keepCase: true });
       for (let index = 0; index < 5; index++) star(pen, 14 + 16 * index, top + 56, 0.6, index < Math.round(rating), 2);
