@@ -1,6 +1,6 @@
 import '../../../../../styles/index.css';
 import { array, assert, asyncProperty, constantFrom, integer, record } from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { nextFrame } from '../../../testing/canvas-at-hand.ts';
 import { stageAtHand } from '../../../testing/stage-at-hand.ts';
 
@@ -18,13 +18,17 @@ const thirty = Array.from({ length: 30 }, (_, index) =>
 type Place = readonly [x: number, y: number];
 
 /** Presses what lies there in the window, moves on in steps, and lets go. */
-async function pull(from: Place, to: Place, keys: PointerEventInit = {}, end: 'pointerup' | 'Escape' = 'pointerup') {
+async function pull(from: Place, to: Place, keys: PointerEventInit = {}, end: 'pointerup' | 'Escape' = 'pointerup', scroll = 0) {
   const at = ([x, y]: Place) => ({ clientX: x, clientY: y, bubbles: true, cancelable: true, ...keys });
   // With Shift a press would add to the selection.
   document.elementFromPoint(...from)?.dispatchEvent(new PointerEvent('pointerdown', { ...at(from), shiftKey: false }));
   for (const share of from === to ? [] : [0.3, 0.7, 1]) {
     const step: Place = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
     dispatchEvent(new PointerEvent('pointermove', at(step)));
+    await nextFrame();
+  }
+  if (scroll) {
+    scrollBy(0, scroll);
     await nextFrame();
   }
   if (end === 'Escape') dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
@@ -46,6 +50,7 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
     what: constantFrom('move', 'EE', 'SE', 'NN', 'turn'),
     x: integer({ min: -60, max: 60 }),
     y: integer({ min: -60, max: 60 }),
+    scroll: constantFrom(0, 0, -40, 90),
   });
   const scene = record({
     scale: constantFrom(0.25, 0.5, 1, 3),
@@ -56,12 +61,14 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
     }),
     gestures: array(gesture, { minLength: 1, maxLength: 5 }),
   });
+  document.body.style.height = '3000px';
+  onTestFinished(() => document.body.removeAttribute('style'));
   await assert(
     asyncProperty(scene, async ({ scale, angle, boxes, gestures }) => {
       const els = boxes.map(({ x, y, rot }, index) => box(`b${index}`, x, y, { rot }));
       const { stage, state, undo } = stageAtHand(els, { scale, angle });
       const start = state.text;
-      for (const { thing, what, x, y } of gestures) {
+      for (const { thing, what, x, y, scroll } of gestures) {
         stage.selection.select([`b${thing}`]);
         await nextFrame();
         const grip = what === 'move' ? `[data-id="b${thing}"]` : what === 'turn' ? '[data-turns]' : `[data-side="${what}"]`;
@@ -77,7 +84,7 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
             : grabbed === document.elementFromPoint(...from);
         const isOutwards = Math.cos(Math.atan2(y, x) - Math.atan2(30, 40) - ((angle + (boxes[thing]?.rot ?? 0)) * Math.PI) / 180) > 0.9;
         const under = document.elementsFromPoint(...from);
-        await pull(from, to, { altKey: true });
+        await pull(from, to, { altKey: true }, 'pointerup', scroll);
         // Of things that lie over each other, the press takes the topmost; it may also take one that it has just missed.
         const held = what === 'move' ? `[data-id="${stage.selection.ids[0]}"]` : grip;
         const isHit = under.some((element) => element.closest(held));

@@ -96,6 +96,11 @@ test('rows of the layers select, name and move things, and follow what is select
 
   await layers.getByRole('button', { name: 'Close all groups' }).click();
   await expect.poll(() => row('Sun').query()).toBeNull();
+  const search = layers.getByRole('searchbox');
+  await search.fill(' SUN');
+  await expect.poll(() => layers.getByRole('treeitem').all().length).toBe(2);
+  await search.fill('');
+  await expect.poll(() => row('Sun').query()).toBeNull();
   await doubleClick(at(250, 360));
   expect(selected()).toEqual(['d']);
   await expect.element(row('Sun')).toHaveAttribute('aria-selected', 'true');
@@ -107,6 +112,6 @@ test('rows of the layers select, name and move things, and follow what is select
   await row('Text').dropTo(tree, { targetPosition: below });
   expect(design.document?.pages[0]?.els.map(({ id, g }) => `${id}${g ?? ''}`)).toEqual(['t', 'a', 'b', 'cg', 'dg']);
   await drag(at(900, 900));
-  await layers.getByRole('searchbox').fill('hello');
+  await search.fill('hello');
   await expect.poll(() => layers.getByRole('treeitem').all().length).toBe(1);
 });
