@@ -12,7 +12,6 @@ export class Period {
   private shownView: CalendarView | undefined;
   /** Who may not change the calendar chooses a view all the same, until somebody stores another one. */
   private ownView: { readonly instead: string; readonly view: CalendarView } | undefined;
-
   /** Until it ends the view stays as it is, whatever a co-editor chooses. */
   private held: AbortSignal | undefined;
 
@@ -44,8 +43,8 @@ export class Period {
   setView(view: CalendarView): void {
     const { calendar } = this;
     if (view === this.view) return;
-    if (calendar.isReadonly) this.ownView = { instead: calendar.calendarView, view };
-    else QZ_ChangeManager.edit([calendar], () => Object.assign(calendar, { calendarView: view }));
+    this.ownView = calendar.isReadonly ? { instead: calendar.calendarView, view } : undefined;
+    if (!this.ownView) QZ_ChangeManager.edit([calendar], () => Object.assign(calendar, { calendarView: view }));
     calendar.redraw();
   }
 
@@ -57,6 +56,7 @@ export class Period {
 
   /** Before every drawing: the view may have been changed in the panel, by undo or by a co-editor. */
   follow(): void {
+    if (this.ownView?.instead !== this.calendar.calendarView) this.ownView = undefined;
     if (this.shownView && this.shownView !== this.view) this.shownDate = this.lastOpened ?? this.shownDate;
     this.shownView = this.view;
   }
