@@ -76,7 +76,7 @@ test('two people work on one Kanban board, and it shows in pictures, exports and
   await one.keyboard.press('Control+s');
   const pictureOf = () => one.evaluate(() => qz_main.editorController?.page?.thumbnailURL ?? '');
   const showsBoard = async () => {
-    const response = await one.request.get(await pictureOf());
+    const response = await one.request.get(await pictureOf(), { headers: { referer: one.url() } });
     return response.ok() && hasPixel(await response.body(), [255, 243, 196]);
   };
   await expect.poll(showsBoard, { timeout: 60_000, interval: 1000 }).toBe(true);

@@ -20,9 +20,10 @@ test('whatever three people do to power-ups at once, through outages, all window
   const owner = await windows.open(firstSeed);
   await owner.evaluate(async (kinds) => {
     const editor = hands.main.editorController;
-    for (const [index, kind] of kinds.entries()) {
+    // All in sight: what is far away takes its size when it is drawn.
+    for (const kind of kinds) {
       const cid = `QZ_${kind}_ID`;
-      await editor.invokeComponent(cid, 'new_noundo', 0, index * 900, { values: { cid }, noselectcomp: true });
+      await editor.invokeComponent(cid, 'new_noundo', 0, 0, { values: { cid }, noselectcomp: true });
     }
     await editor.saveProject();
   }, kinds);
