@@ -24,7 +24,7 @@ export class ProjectFolder {
   /** What the file held when it was read or written last. */
   private known: FileState | undefined;
   /** Under which the project is put aside while its file lacks something. */
-  private draftId = randomUUID() as string;
+  draftId = randomUUID() as string;
   private lastTurn: Promise<unknown> = Promise.resolve();
 
   private constructor(readonly path: string) {}
@@ -63,7 +63,8 @@ export class ProjectFolder {
       await mkdir(join(started, id), { recursive: true });
       await writeFile(join(started, id, 'project.xml'), projectXml);
       await this.takeOver(started, id);
-      Object.assign(this, { file: '', known: undefined });
+      // A window that loads anew after it has crashed leaves its draft to the next start.
+      Object.assign(this, { file: '', known: undefined, draftId: randomUUID() });
     });
   }
 

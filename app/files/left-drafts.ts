@@ -49,7 +49,8 @@ export async function recoverDraft(folder: ProjectFolder, password?: string): Pr
 
 export async function openLeftDraft(folder: ProjectFolder, id: string, password?: string): Promise<boolean> {
   const drafts = await findLeftDrafts();
-  const draft = drafts.get(id);
+  // The window that has it may load anew.
+  const draft = folder.draftId === id ? (await listDrafts()).find((each) => each.id === id) : drafts.get(id);
   if (!draft) throw new Error('This unsaved work is open in another window, or was deleted.');
   if (!(await folder.openDraft(draft, password))) return false;
   drafts.delete(id);

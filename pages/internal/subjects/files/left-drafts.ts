@@ -1,7 +1,8 @@
-import { html, nothing } from 'lit';
+import { html } from 'lit';
 import type { DraftRecord } from '../../../../contract/main/files.ts';
 import { shell } from '../../common/shell.ts';
 import { openDialog } from '../../common/widgets/dialog.ts';
+import { confirm } from '../../common/widgets/questions.ts';
 import { openDraftWindow, openFileWindow } from './file-windows.ts';
 
 /** After a crash: what no file has, until each is opened or deleted. The next start offers the rest again. */
@@ -21,16 +22,17 @@ export async function offerLeftDrafts(): Promise<void> {
         void (draft.file ? openFileWindow(draft.file) : openDraftWindow(draft));
         without(draft);
       };
-      const remove = (draft: DraftRecord) => {
-        void shell.deleteLeftDraft(draft.id);
+      const remove = async (draft: DraftRecord) => {
+        if (!(await confirm(`Delete the unsaved work on “${draft.title}”?`, { action: 'Delete', danger: true }))) return;
+        await shell.deleteLeftDraft(draft.id);
         without(draft);
       };
-      return html`<p>They are kept on this computer until you open and save them.</p>
+      return html`<p>What was not saved is kept on this computer until you open and save it.</p>
         ${drafts.map(
-          (draft) => html`<div class="qz-row">
-            <span class="qz-clip qz-grow"><b>${draft.title}</b><small>${draft.file || nothing} ${new Date(draft.date).toLocaleString()}</small></span>
+          (draft, index) => html`<div class="qz-line" style="margin-top: var(--qz-3)">
+            <span class="qz-clip qz-grow"><b title=${draft.file}>${draft.title}</b><small class="qz-quiet">${new Date(draft.date).toLocaleString()}</small></span>
             <button class="qz-btn" @click=${() => remove(draft)}>Delete</button>
-            <button class="qz-btn is-main" @click=${() => open(draft)}>Open</button>
+            <button class="qz-btn is-main" ?autofocus=${index === 0} @click=${() => open(draft)}>Open</button>
           </div>`,
         )}`;
     },
