@@ -24,10 +24,12 @@ const dayLists = Array.from({ length: 32 }, (_, length) => numbered(Array.from({
 
 /** Shows an event of a timeline, or edits it. Each change of a field is stored at once. */
 export class EventDialog extends LiveDialog {
-  /** Empty for a new event that is not stored yet. */
+  /** Empty for a new event. */
   private eventId = '';
   /** A new event, which the timeline holds only from the moment that it has a title. */
   private draft: EventFields | undefined;
+  /** The id that it then has there. */
+  private addedId = '';
   private isEditing = false;
   /** The address of the video that plays. */
   private playing = '';
@@ -58,7 +60,7 @@ export class EventDialog extends LiveDialog {
 
   protected body(): unknown {
     const { event } = this;
-    const stored = this.draft ? undefined : this.timeline.findItem(this.eventId);
+    const stored = this.timeline.findItem(this.eventId);
     if (!event) return nothing;
     return html`<div class="timeline-dialog" tabindex="-1" ?autofocus=${!this.showsForm} @keydown=${this.press}>
       ${keyed(this.eventId, this.showsForm ? this.renderEditMode(event) : this.renderViewMode(event))}${stored ? this.steps(stored) : nothing}
@@ -82,7 +84,7 @@ export class EventDialog extends LiveDialog {
   }
 
   private show(eventId: string, isEditing: boolean, draft?: EventFields): void {
-    Object.assign(this, { eventId, isEditing, draft, playing: '' });
+    Object.assign(this, { eventId, isEditing, draft, addedId: '', playing: '' });
     void this.reopen();
   }
 
@@ -170,8 +172,9 @@ export class EventDialog extends LiveDialog {
     const fields = this.hasLabels ? changed : { ...date, ...changed, labelValue: '' };
     if (this.draft) this.draft = { ...this.draft, ...fields };
     // A new event that somebody has deleted meanwhile is stored again: its writer is still at it.
-    if (!this.draft || this.timeline.findItem(this.eventId)) this.timeline.change('updateevent', { eventId: this.eventId, event: fields });
-    else this.eventId = this.timeline.change('addevent', { event: this.draft }) ?? '';
+    const eventId = this.eventId || this.addedId;
+    if (!this.draft || this.timeline.findItem(eventId)) this.timeline.change('updateevent', { eventId, event: fields });
+    else this.addedId = this.timeline.change('addevent', { event: this.draft }) ?? '';
     this.renderNow();
   }
 

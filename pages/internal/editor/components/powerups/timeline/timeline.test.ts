@@ -37,7 +37,8 @@ test('all saves of a new event make one event, and none without a title; its ear
   await press('Done');
   expect([events().length, dialog.getByRole('button', { name: 'Delete event' }).query()]).toEqual([2, null]);
   await userEvent.keyboard(' Fall {Tab}');
-  await field('Description').fill('Of a city');
+  await expect.poll(() => events()).toHaveLength(3);
+  await userEvent.keyboard('{Tab}{Tab}{Tab}Of a city');
   await press('Done');
   const added = { title: 'Fall', date: '0476', description: 'Of a city', labelValue: '', coverType: null, coverFileID: null };
   await expect.poll(() => events().slice(2)).toEqual([{ id: expect.any(String), ...added }]);
