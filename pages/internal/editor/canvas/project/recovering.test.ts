@@ -32,3 +32,14 @@ test.each([
   const textOf = (page: QZ_Page) => Reflect.get(page.childComponents.data[0] ?? {}, 'text');
   expect([textOf(pageOf('a')), others.map(textOf)]).toEqual([shows, other]);
 });
+
+test('work on a page that was deleted meanwhile comes back only when its user says so', async () => {
+  const count = () => QZ_PagePool.getPages().size();
+  const before = count();
+  editor.drafts?.left.set('gone', { eid: 'gone', name: 'Gone', data: pageWith('unsaved'), base: '' });
+  await editor.recoverDrafts();
+  expect([QZ_PagePool.getPage('gone'), count()]).toEqual([null, before]);
+  await window.getByRole('button', { name: 'Add as a new page' }).click();
+  await expect.poll(count).toBe(before + 1);
+  await expect.poll(() => Reflect.get(editor.page?.childComponents.data[0] ?? {}, 'text')).toBe('unsaved');
+});
