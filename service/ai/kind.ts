@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { dayOf } from './lines.ts';
 import type { Example } from './Model.ts';
 
 /** What a window asks for, besides the words. */
@@ -46,9 +47,16 @@ export interface Instructions {
   readonly examples: readonly Example[];
 }
 
-/** A quoted paragraph holds what was asked, the code after it the answer. Before the first stand the instructions. */
-export function readInstructions(markdown: string, today: string): Instructions {
-  const filled = markdown.replaceAll('{{today}}', today);
+/**
+ * A quoted paragraph holds what was asked, the code after it the answer. Before the first stand the instructions. `{{today}}`,
+ * `{{today+3}}` and `{{days}}`, the next two weeks by their names, become dates.
+ */
+export function readInstructions(markdown: string, now: Date): Instructions {
+  const dayAfter = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 12);
+  const named = (date: Date) => `${date.toLocaleDateString('en', { weekday: 'long' })} ${dayOf(date)}`;
+  const filled = markdown
+    .replaceAll(/\{\{today(?:\+(\d+))?\}\}/g, (_, days = 0) => dayOf(dayAfter(Number(days))))
+    .replaceAll('{{days}}', () => Array.from({ length: 14 }, (_, days) => named(dayAfter(days))).join(', '));
   const example = /^((?:>.*\n)+)\s*```json\n([\s\S]*?)\n```/gm;
   const examples = Array.from(filled.matchAll(example), ([, quoted = '', answer = '']) => {
     const asked = quoted.replaceAll(/^> ?/gm, '').trim();

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { changes } from '../../contract/ai/changes.ts';
 import { type Instructions, type Kind, readInstructions, type Wanted } from './kind.ts';
-import { changeLines, dayOf, numbered } from './lines.ts';
+import { changeLines, numbered } from './lines.ts';
 import type { Asked, FillRequest, Model } from './Model.ts';
 import type { Settings } from './servers.ts';
 
@@ -23,7 +23,7 @@ export async function instructionsOf(
   now = new Date(),
 ): Promise<Instructions> {
   const own = folder && (await readFile(join(folder, `${name}.md`), 'utf8').catch(() => undefined));
-  return readInstructions(own || (texts[`./kinds/${name}.md`] ?? ''), dayOf(now));
+  return readInstructions(own || (texts[`./kinds/${name}.md`] ?? ''), now);
 }
 
 /** `instructions` come beside those of the kind. */
@@ -49,5 +49,6 @@ export async function writeKind(model: Model, name: string, request: KindRequest
   return changing.write(changeLines(lines, (await model.fill(changes, asked)).answer), present);
 }
 
-/** Whether an example has headings or ticks where the lines at hand have none: the model would bring them in. */
-const hasOtherMarks = (shown = '', content = '') => [/^\d+ # /m, /^\d+ \[/m].some((mark) => mark.test(shown) && !mark.test(content));
+/** Whether an example has headings, ticks or hours where the lines at hand have none: the model would bring them in. */
+const hasOtherMarks = (shown = '', content = '') =>
+  [/^\d+ # /m, /^\d+ \[/m, /^\d+ .* \d\d:\d\d/m].some((mark) => mark.test(shown) && !mark.test(content));

@@ -46,7 +46,13 @@ export function closeToolbarOf(component: QZ_Component): void {
 
 /** Stands in a toolbar in the place of its buttons. `words` are there from the start. */
 export function promptRow(placeholder: string, send: () => void, cancel: () => void, words = ''): unknown {
-  const press = ({ key }: KeyboardEvent) => (key === 'Enter' ? send() : key === 'Escape' && cancel());
+  const press = (event: KeyboardEvent) => {
+    if (event.key === 'Escape') cancel();
+    if (event.key !== 'Enter') return;
+    // The same key would press the button of a dialog that opens now.
+    event.preventDefault();
+    send();
+  };
   return html`<span class="qz-field editor-prompt"
       ><input aria-label="Prompt" placeholder=${placeholder} .value=${words} @keydown=${press}
     /></span>

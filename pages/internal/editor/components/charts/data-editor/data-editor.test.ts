@@ -72,6 +72,11 @@ test('an answer of the AI is one step, whose undoing leaves the colours', async 
   editor.selectComponent(chart);
   await button('AI').click();
   await screen.getByRole('menuitem', { name: 'Generate new Chart' }).click();
+  await userEvent.keyboard('{Enter}');
+  // The key that asks does not answer too.
+  await expect.element(screen.getByText('Prompt cannot be empty.')).toBeVisible();
+  await button('OK').click();
+  await screen.getByLabelText('Prompt').click();
   await userEvent.keyboard(' rain {Enter}');
   expect(generateAIComp.mock.calls).toEqual([
     [

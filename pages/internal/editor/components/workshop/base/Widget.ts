@@ -70,6 +70,8 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   /** False when the height stays. Inside an edit the new one is a part of that step. */
   calculateAutoHeight(): boolean {
     const size = this.followsContent && this.editor?.focusComp !== this && this.naturalSize();
+    // On a page that does not show there is nothing to measure: it follows when the page is back.
+    if (size === undefined && !this.element.isConnected) this.isFitDue = true;
     if (!size || Math.abs(size.height - this.height) < 5) return false;
     keepingCorner(this, () => {
       this.height = size.height;
