@@ -157,6 +157,10 @@ export class Commands<Document> {
     stage.redraw();
   }
 
+  get isNudging(): boolean {
+    return this.nudged !== undefined;
+  }
+
   endNudge(): void {
     if (!this.nudged) return;
     this.nudged = undefined;

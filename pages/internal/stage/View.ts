@@ -32,6 +32,12 @@ export class View {
     return length / (Math.hypot(a, b) || 1);
   }
 
+  /** How far the drawing is turned in the window, in degrees. */
+  get angle(): number {
+    const { a, b } = this.matrix;
+    return (Math.atan2(b, a) * 180) / Math.PI;
+  }
+
   /** Whether a place in the drawing shows, with so many screen pixels around it. */
   isSeen(place: Point, margin: number): boolean {
     const { x, y } = this.toWindow(place);

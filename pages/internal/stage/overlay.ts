@@ -3,7 +3,6 @@ import { html, nothing, type SVGTemplateResult, svg } from 'lit';
 import { middleOf, type TurnedBox } from './boxes.ts';
 import type { Matches } from './GuideLines.ts';
 import { handleSize, handlesFor } from './handles.ts';
-
 import type { Stage } from './Stage.ts';
 import { cursorOf } from './sides.ts';
 
@@ -40,6 +39,7 @@ function selected<Document>(stage: Stage<Document>): unknown {
   const handles = box && !isFixed ? handlesFor(box, view, single) : [];
   const px = view.px(1);
   const size = handleSize * px;
+  const angle = box?.angle ?? 0;
   const drawn = [
     // The field of a text has an outline of its own, which grows with the words.
     things.map((thing) => (thing.id === writing.id ? nothing : outline(thing, thing.isLocked ? 'is-locked' : ''))),
@@ -47,7 +47,7 @@ function selected<Document>(stage: Stage<Document>): unknown {
     handles.map(({ side, x, y }) =>
       side
         ? svg`<rect class="stage-handle" data-side=${side} x=${x - size / 2} y=${y - size / 2} width=${size} height=${size} rx=${2 * px}
-            transform=${`rotate(${box?.angle ?? 0} ${x} ${y})`} style="cursor: ${cursorOf(side, box?.angle ?? 0)}" />`
+            transform=${`rotate(${angle} ${x} ${y})`} style="cursor: ${cursorOf(side, angle + view.angle)}" />`
         : svg`<circle class="stage-handle" data-turns cx=${x} cy=${y} r=${size / 1.6} />`,
     ),
   ];

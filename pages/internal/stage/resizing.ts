@@ -38,7 +38,7 @@ export function startResizing<Document>(stage: Stage<Document>, from: ScreenPoin
     return stretch(box, side, whole, keepsProportions, keepsProportions ? (length) => length : undefined);
   };
   return {
-    cursor: cursorOf(side, angle),
+    cursor: cursorOf(side, angle + view.angle),
     move(event) {
       const at = view.toDrawing(event);
       const pull = { x: at.x - start.x, y: at.y - start.y };

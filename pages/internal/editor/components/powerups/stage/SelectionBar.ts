@@ -16,12 +16,13 @@ export class SelectionBar {
     this.element.dataset.stage = '';
   }
 
-  /** It is gone while something is held or written, as it would lie over the work. */
+  /** It is gone while the pointer holds something, or a text is written, as it would lie over the work. */
   draw(tools: () => unknown): void {
     const { stage, editor, element, anchor } = this;
-    const { held, writing, band } = stage;
-    const box = stage.selection.box && stage.view.boxInWindow(stage.selection.box);
-    if (!box || held || writing.id !== undefined || band) {
+    const { held, writing, band, selection, view, commands, way = { x: 0, y: 0 } } = stage;
+    const { box: present } = selection;
+    const box = present && view.boxInWindow({ ...present, x: present.x + way.x, y: present.y + way.y });
+    if (!box || (held && !commands.isNudging) || writing.id !== undefined || band) {
       this.remove();
       return;
     }

@@ -40,7 +40,11 @@ test('the tools are there while somebody is inside, and keys right after a click
   expect(getDockedBar()).toBe(tools.element());
   await drag(at(110, 100));
   expect(selected()).toEqual(['a']);
-  await userEvent.keyboard('{Control>}d{/Control}');
+  const bar = document.querySelector('.stage-bar');
+  await userEvent.keyboard('{ArrowRight>}');
+  await nextFrame();
+  expect(bar?.isConnected).toBe(true);
+  await userEvent.keyboard('{/ArrowRight}{Control>}d{/Control}');
   expect([design.document?.pages[0]?.els.length, page.childComponents.data.length]).toEqual([6, 1]);
   await userEvent.keyboard('{Delete}{Control>}z{/Control}');
   expect([design.document?.pages[0]?.els.length, page.childComponents.data.length]).toEqual([6, 1]);
