@@ -96,9 +96,12 @@ test('a click on a day adds an event; a drag moves it by days or onto an hour, a
 
 test('a crowded day lists the rest in a popup, or grows with automatic size', async () => {
   const events = Array.from({ length: 9 }, (_, hour) => event(`Talk ${hour}`, `04T0${hour}:00`, `04T0${hour}:30`));
-  const { calendar, inside, all } = await open(events);
+  const { calendar, inside, all, daysOf } = await open(events);
   await inside.getByRole('button', { name: /^\+\d more$/ }).click();
-  await page.getByRole('dialog', { name: 'Wednesday, March 4' }).getByRole('button', { name: 'Talk 8' }).click();
+  const last = page.getByRole('dialog', { name: 'Wednesday, March 4' }).getByRole('button', { name: 'Talk 8' });
+  await userEvent.dragAndDrop(last, inside.getByRole('group', { name: 'March 19, 2026' }));
+  await expect.poll(() => daysOf('Talk 8')).toEqual(['19']);
+  await inside.getByRole('button', { name: 'Talk 8' }).click();
   await expect.element(dialog.getByRole('heading', { name: 'Talk 8' })).toBeVisible();
   calendar.autoSize = true;
   await expect.poll(() => [all('.calendar-event').length, calendar.height > 700]).toEqual([9, true]);
