@@ -1,6 +1,6 @@
 import { html, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
+import { areOverlapping, type Box, boxBetween, type Point } from '../../../common/utils/geometry.ts';
 import { toggleButton, toolButton } from '../../../common/widgets/controls.ts';
 import { dragFloating } from '../../../common/widgets/drag-floating.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
@@ -15,12 +15,13 @@ import type { AnyPart } from './SettingsPart.ts';
 /** Floats beside the selected components, with a button for each part. */
 export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C> {
   readonly parts: readonly AnyPart[] = toolbarParts.map((Part) => new Part(this as never));
-  /** Lies over the selection and scrolls with it; the style sheet keeps the toolbar beside it. */
+  /** Lies over what shows of the selection and scrolls with it; the style sheet keeps the toolbar beside it. */
   private readonly anchor = Object.assign(document.createElement('i'), { className: 'editor-selection-anchor' });
 
   constructor(editor: EditorController) {
     super(editor);
     Object.assign(this.element, { className: 'qz-float editor-quick-settings', role: 'toolbar', ariaLabel: 'Quick settings' });
+    editor.canvas.holder.addEventListener('scrollend', () => this.anchor.isConnected && this.placeAnchor(), { signal: editor.lifetime });
   }
 
   override show(items: readonly Owner[]): void {
@@ -40,10 +41,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
   override renderNow(): void {
     this.element.hidden = !this.editor.showQuickSettings && !this.takeover;
     if (this.element.hidden) return;
-    const box = boxAround(this.items.map(outerBox));
-    const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
-    const place = { left: inPixels(box.x), top: inPixels(box.y), width: inPixels(box.width), height: inPixels(box.height) };
-    Object.assign(this.anchor.style, place);
+    this.placeAnchor();
     const { settingManualPlace } = this.editor;
     this.element.style.setProperty('--left', settingManualPlace && `${settingManualPlace.x}px`);
     this.element.style.setProperty('--top', settingManualPlace && `${settingManualPlace.y}px`);
@@ -55,6 +53,12 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
       this.editor.quickTools(this.items),
     ];
     render([this.grip, this.takeover ?? buttons()], this.element);
+  }
+
+  private placeAnchor(): void {
+    const { x, y, width, height } = shownPart(boxAround(this.items.map(outerBox)), this.editor.areaAround(0));
+    const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
+    Object.assign(this.anchor.style, { left: inPixels(x), top: inPixels(y), width: inPixels(width), height: inPixels(height) });
   }
 
   /** What stands in the place of the buttons for a while. */
@@ -85,4 +89,12 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     @dblclick=${() => this.putAt(null)}
     >${icon('grip-vertical')}</span
   >`;
+}
+
+/** Of a selection that reaches far beyond the window. One that is out of sight stays whole. */
+function shownPart(box: Box, view: Box): Box {
+  if (!areOverlapping(box, view)) return box;
+  const from = { x: Math.max(box.x, view.x), y: Math.max(box.y, view.y) };
+  const to = { x: Math.min(box.x + box.width, view.x + view.width), y: Math.min(box.y + box.height, view.y + view.height) };
+  return boxBetween(from, to);
 }
