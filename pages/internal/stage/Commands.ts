@@ -113,8 +113,10 @@ export class Commands<Document> {
 
   /** What is hidden is not selected any more. */
   setFlag(flag: Flag, on: boolean, ids = this.stage.selection.ids): void {
-    const { selection } = this.stage;
+    const { selection, writing } = this.stage;
     if (ids.length === 0) return;
+    // What is locked then takes no other words.
+    writing.end();
     this.stage.change('flag', { ids, flag, on });
     const isHidden = (id: string) => flag === 'hidden' && on && ids.includes(id);
     if (selection.ids.some(isHidden)) selection.select(selection.ids.filter((id) => !isHidden(id)));

@@ -168,6 +168,8 @@ export class Stage<Document = unknown> {
   }
 
   private followSelection(): void {
+    const { writing, selection } = this;
+    if (writing.id !== undefined && !selection.ids.includes(writing.id)) writing.end();
     this.mode = undefined;
     this.redraw();
   }

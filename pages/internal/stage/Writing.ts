@@ -14,6 +14,13 @@ export class Writing<Document> {
     const options = { signal: stage.lifetime };
     field.addEventListener('keydown', (event) => this.press(event), options);
     field.addEventListener('focusout', (event) => this.leave(event), options);
+    // A letter goes on to the text, but not the Enter that has ended a control.
+    let isEnter = false;
+    const note = ({ type, key }: KeyboardEvent) => {
+      isEnter = type === 'keydown' && key === 'Enter';
+    };
+    for (const type of ['keydown', 'keyup'] as const) addEventListener(type, note, { ...options, capture: true });
+    stage.element.addEventListener('focus', () => (isEnter ? setTimeout(() => this.goOn()) : this.goOn()), options);
   }
 
   has(target: EventTarget | null): boolean {
@@ -59,6 +66,14 @@ export class Writing<Document> {
     const words = this.stage.scene.wordsOf?.(this.id);
     if (words) this.field.style.cssText = words.style;
     else this.end();
+  }
+
+  /** A control around the stage gives the keys back. */
+  private goOn(): void {
+    if (this.id === undefined || document.activeElement !== this.stage.element) return;
+    this.field.focus({ preventScroll: true });
+    getSelection()?.selectAllChildren(this.field);
+    getSelection()?.collapseToEnd();
   }
 
   private press(event: KeyboardEvent): void {

@@ -38,7 +38,7 @@ export function followKeys<Document>(stage: Stage<Document>): void {
   const options = { signal: stage.lifetime };
   const press = (event: KeyboardEvent) => {
     const use = keys[keyName(event)];
-    if (!use) return;
+    if (!use || stage.writing.id !== undefined) return;
     event.preventDefault();
     event.stopPropagation();
     use(stage as Stage<unknown>);

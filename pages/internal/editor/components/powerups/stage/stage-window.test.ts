@@ -59,9 +59,16 @@ test('a text is written where it stands, in place of what was drawn there', asyn
   const { design, at, doubleClick, drag, element } = await openDesign();
   await doubleClick(at(400, 530));
   expect(design.canvas.elementOf('t')).toBeNull();
-  await userEvent.keyboard('Good day{Enter}to you');
+  await userEvent.keyboard('Good day{Enter}to ');
+  await tools.getByRole('button', { name: 'Properties' }).click();
+  await properties.getByRole('spinbutton', { name: 'W', exact: true }).fill('500');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement).toBe(design.stage?.writing.field);
+  await userEvent.keyboard('yuo');
+  await tools.getByRole('button', { name: 'Properties' }).click();
+  await userEvent.keyboard('{Backspace}{Backspace}ou');
   await drag(at(900, 900));
-  expect(element('t')).toMatchObject({ text: 'Good day\nto you' });
+  expect(element('t')).toMatchObject({ text: 'Good day\nto you', w: 500 });
   expect(design.canvas.elementOf('t')?.textContent).toContain('Good day');
 });
 
@@ -116,6 +123,10 @@ test('rows of the layers select, name and move things, and follow what is select
   await row('Text').dropTo(tree, { targetPosition: below });
   expect(design.document?.pages[0]?.els.map(({ id, g }) => `${id}${g ?? ''}`)).toEqual(['t', 'a', 'b', 'cg', 'dg']);
   await drag(at(900, 900));
+  await doubleClick(at(400, 530));
+  await userEvent.keyboard('Hello Ada');
+  await row('Text').getByRole('button', { name: 'Lock' }).click();
+  expect(element('t')).toMatchObject({ text: 'Hello Ada', lock: true });
   await search.fill('hello');
   await expect.poll(() => layers.getByRole('treeitem').all().length).toBe(1);
 });
