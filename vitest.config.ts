@@ -34,6 +34,17 @@ export default defineConfig({
             'mediabunny',
             'lit/directives/class-map.js',
             'linebreak',
+            ...[
+              '@tiptap/core',
+              '@tiptap/starter-kit',
+              '@tiptap/extension-table',
+              '@tiptap/pm/model',
+              '@tiptap/pm/state',
+              '@tiptap/pm/transform',
+            ],
+            ...['@tiptap/pm/commands', '@tiptap/pm/schema-list'],
+            ...['mdast-util-gfm', 'mdast-util-to-markdown', '@lezer/highlight', '@codemirror/lang-markdown', '@codemirror/language-data'],
+            ...['@codemirror/commands', '@codemirror/language', '@codemirror/state', '@codemirror/view'],
           ],
         },
         test: {

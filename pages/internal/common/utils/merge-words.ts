@@ -26,6 +26,12 @@ export function mergeWords(base: string, mine: string, theirs: string): string {
   return sign ? withFixedSpaces(merged, sign) : merged;
 }
 
+/** The same for a text whose spaces are all meant as they stand, such as code. */
+export function mergePlainWords(base: string, mine: string, theirs: string): string {
+  if (mine === theirs || theirs === base) return mine;
+  return mine === base ? theirs : mergePlain(base, mine, theirs);
+}
+
 function mergePlain(base: string, mine: string, theirs: string): string {
   const [ownHunks, otherHunks] = [hunksBetween(base, mine), hunksBetween(base, theirs)];
   const meets = (hunk: Hunk, others: readonly Hunk[]) =>
@@ -118,5 +124,5 @@ function hunksBetween(base: string, changed: string): Hunk[] {
   }
 }
 
-/** A tag, a sign written as an entity, or a word with the space behind it. */
-const words = /<[^<>]*>|&#?\w+;|[^\s<>&]+[^\S\n]*|\s|./gsu;
+/** A tag as browsers write it, a sign written as an entity, or a word with the space behind it. */
+const words = /<\/?[a-z][\w:-]*(?:\s+[\w:.-]+(?:="[^"]*")?)*\s*\/?>|&#?\w+;|[^\s<>&]+[^\S\n]*|\s|./gisu;

@@ -4,6 +4,7 @@ import './text-editing.css';
 import { signOf } from '../../../common/utils/key-name.ts';
 import { mergeWords } from '../../../common/utils/merge-words.ts';
 import { sanitise } from '../../../common/utils/sanitise.ts';
+import { storingWhileWritten } from '../../../common/utils/storing-while-written.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { hasItems } from '../../components/base/items.ts';
 import { keepingCorner } from '../../model/fit.ts';
@@ -16,7 +17,7 @@ import { QZ_PropUndo } from '../../model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { readWithCaret, takeCaret } from './caret.ts';
-import { storingWhileWritten } from './storing.ts';
+
 import { textKeys } from './text-keys.ts';
 import { WritingHistory } from './WritingHistory.ts';
 import { itemsField, textField, type WritingField } from './writing-field.ts';

@@ -40,5 +40,14 @@ export default {
         'M25 26h5v5h-5zM46 26h5v5h-5zM67 26h5v5h-5z',
       ),
     ],
+    Writing: [
+      kind(
+        'QZ_Markdown2_ID',
+        'Markdown document',
+        'power-up text notes md write source wiki',
+        'M20.5 8.5h56v39h-56zM28 33v-13l7 8 7-8v13M58 20v12M52.5 27l5.5 6 5.5-6',
+        'M28 38h40v2h-40z',
+      ),
+    ],
   },
 } satisfies Family;

@@ -17,7 +17,8 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
     return [
       this.familyButton(),
       isStyled && dropDown('Weight', this.weight, weights, { id: `qzFontWeightType_${this.eid}` }),
-      numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px', id: `qzFontSize_${this.eid}` }),
+      this.has('fontSize') &&
+        numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px', id: `qzFontSize_${this.eid}` }),
       isStyled && colorBox('Font colour', this.property('fontColor')),
       this.has('fontStyle') &&
         html`<div class="qz-line">

@@ -1,7 +1,7 @@
 import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { storingWhileWritten } from '../../../common/utils/storing-while-written.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { storingWhileWritten } from '../../canvas/text-editing/storing.ts';
 import { textOf } from '../../components/tables/draw-table.ts';
 import { growRows } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';

@@ -1,6 +1,6 @@
 import type { Act } from '../../../../../contract/rooms/acts.ts';
 import type { Change } from '../../../../../contract/rooms/changes.ts';
-import { mergeWords } from '../../../common/utils/merge-words.ts';
+import { mergePlainWords, mergeWords } from '../../../common/utils/merge-words.ts';
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';
@@ -16,7 +16,9 @@ export const isMerged = (owner: Owner, name: string): boolean =>
 
 /** Whether people write the property: the text, the title or the name of a component. */
 export const isWords = (owner: Owner, name: string): boolean =>
-  'NAME' in owner && (name === 'text' || name === 'title' || name === 'compname' || name === owner.plainText);
+  'NAME' in owner && (name === 'text' || name === 'title' || name === 'compname' || name === owner.plainText || name === owner.writtenText);
+
+const mergerOf = (owner: Owner, name: string) => ('NAME' in owner && name === owner.writtenText ? mergePlainWords : mergeWords);
 
 /** `current` with what was changed from `base` to `changed`; on the same field `changed` wins. So it does where a text is no JSON. */
 export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[], read: Reader = readJSON): string {
@@ -25,7 +27,9 @@ export function mergeTexts(base: string, changed: string, current: string, sets?
 
 /** `mergeTexts` for a property of this component, in the way that its kind wants. */
 export function mergeProperty(owner: Owner, name: string, base: string, changed: string, current: string): string {
-  return isWords(owner, name) ? mergeWords(base, changed, current) : mergeTexts(base, changed, current, setsOf(owner), readerOf(owner));
+  return isWords(owner, name)
+    ? mergerOf(owner, name)(base, changed, current)
+    : mergeTexts(base, changed, current, setsOf(owner), readerOf(owner));
 }
 
 /** The keys under which the kind keeps lists of texts that are merged too. */
@@ -45,7 +49,7 @@ const bases = new WeakMap<PropertyChange, unknown>();
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
   const read = readerOf(owner);
   const patch = isWords(owner, change.propName)
-    ? wordsPatch(before, change.propValue)
+    ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName) === mergePlainWords)
     : patchText(before, change.propValue, setsOf(owner), read);
   const record = patch === undefined ? change : { ...change, patch };
   bases.set(record, before);
@@ -115,9 +119,9 @@ export function writeJSON(value: unknown, text = JSON.stringify(value)): string 
 }
 
 /** For words it is enough to know what they were before. */
-function wordsPatch(before: unknown, after: unknown): string | undefined {
+function wordsPatch(before: unknown, after: unknown, isPlain: boolean): string | undefined {
   if (typeof before !== 'string' || typeof after !== 'string') return undefined;
-  return JSON.stringify({ words: backBetween(before, after) });
+  return JSON.stringify({ words: backBetween(before, after), ...(isPlain && { isPlain }) });
 }
 
 function patchText(before: unknown, after: unknown, sets: readonly string[] | undefined, read: Reader): string | undefined {
@@ -131,8 +135,8 @@ function patchText(before: unknown, after: unknown, sets: readonly string[] | un
 function patchedText(text: unknown, patch: string | undefined, whole: string, read: Reader): string {
   if (patch === undefined) return whole;
   try {
-    const { words, moving, ...change } = JSON.parse(patch);
-    if (words) return mergeWords(goBack(whole, words), whole, String(text));
+    const { words, isPlain, moving, ...change } = JSON.parse(patch);
+    if (words) return (isPlain ? mergePlainWords : mergeWords)(goBack(whole, words), whole, String(text));
     const value = read(text);
     if (value === undefined) return whole;
     const next = moving ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value) : applyPatch(value, change);

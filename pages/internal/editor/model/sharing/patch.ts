@@ -1,5 +1,5 @@
 import { isRecord } from '../../../../../contract/plain-data.ts';
-import { mergeWords } from '../../../common/utils/merge-words.ts';
+import { mergePlainWords, mergeWords } from '../../../common/utils/merge-words.ts';
 import { isSame } from '../values.ts';
 import { mergeLists } from './merge-lists.ts';
 import { type Back, goBack, wayBack } from './way-back.ts';
@@ -59,7 +59,9 @@ export function applyPatch(value: unknown, patch: Patch): unknown {
 }
 
 function afterNew(value: unknown, { set, back, key = '' }: NewValue): unknown {
-  if (back && typeof set === 'string' && typeof value === 'string') return mergeWords(goBack(set, back), set, value);
+  // Under this key stand code and other sources.
+  const merge = key === 'content' ? mergePlainWords : mergeWords;
+  if (back && typeof set === 'string' && typeof value === 'string') return merge(goBack(set, back), set, value);
   if (!back || !Array.isArray(set) || !Array.isArray(value)) return set;
   const mergeItem = (base: unknown, mine: unknown, theirs: unknown) => {
     const patch = patchBetween(base, mine, [], key);

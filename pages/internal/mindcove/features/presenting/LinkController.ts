@@ -1,6 +1,6 @@
 import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { openAddress } from '../../../editor/canvas/view/open-address.ts';
+import { openAddress } from '../../../editor/components/base/open-address.ts';
 import { itemAt, playedBy } from '../../../editor/components/base/played.ts';
 import { outerBox } from '../../../editor/model/box-around.ts';
 import { type Action, actionsOf, type EventId } from '../../../editor/model/interactions.ts';

@@ -106,6 +106,8 @@ export const documentColor = <C extends Controlled>(
 ): Property<string> => documentProperty(panel, read, (powerUp, color) => assign(powerUp, color.slice(0, 7).toLowerCase()));
 
 export function downloadText(text: string, name: string): void {
-  const type = { json: 'application/json', csv: 'text/csv', ics: 'text/calendar' }[name.slice(name.lastIndexOf('.') + 1)] ?? 'text/plain';
+  const type =
+    { json: 'application/json', csv: 'text/csv', ics: 'text/calendar', md: 'text/markdown' }[name.slice(name.lastIndexOf('.') + 1)] ??
+    'text/plain';
   downloadWithNotice(new Blob([text], { type: `${type};charset=utf-8` }), name);
 }

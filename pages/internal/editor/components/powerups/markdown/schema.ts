@@ -1,0 +1,115 @@
+import { type Extensions, Node } from '@tiptap/core';
+import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
+import StarterKit from '@tiptap/starter-kit';
+import { addressNow } from '../../../../common/media/picture-address.ts';
+
+const address = { default: '', parseHTML: (element: HTMLElement) => element.dataset.address ?? element.getAttribute('src') };
+
+const Picture = Node.create({
+  name: 'image',
+  group: 'inline',
+  inline: true,
+  draggable: true,
+  addAttributes: () => ({ address, alt: { default: '' }, title: { default: null } }),
+  parseHTML: () => [{ tag: 'img[src]' }],
+  renderHTML: ({ node: { attrs } }) => [
+    'img',
+    { src: addressNow(attrs.address) || attrs.address, 'data-address': attrs.address, alt: attrs.alt, title: attrs.title },
+  ],
+});
+
+const Media = Node.create({
+  name: 'media',
+  group: 'inline',
+  inline: true,
+  draggable: true,
+  addAttributes: () => ({ address, kind: { default: 'video', parseHTML: (element) => element.localName } }),
+  parseHTML: () => [{ tag: 'video' }, { tag: 'audio' }],
+  renderHTML: ({ node: { attrs } }) => [
+    attrs.kind === 'audio' ? 'audio' : 'video',
+    { src: addressNow(attrs.address) || attrs.address, 'data-address': attrs.address, controls: '', preload: 'metadata' },
+  ],
+});
+
+/** Markup in a line, which shows as it was typed. */
+const Markup = Node.create({
+  name: 'markup',
+  group: 'inline',
+  inline: true,
+  atom: true,
+  addAttributes: () => ({ text: { default: '', parseHTML: (element) => element.textContent } }),
+  parseHTML: () => [{ tag: 'code[data-markup]', priority: 100 }],
+  renderHTML: ({ node }) => ['code', { 'data-markup': '' }, node.attrs.text],
+});
+
+/** Lines that only the source can show: markup, and what links elsewhere refer to. */
+const Source = Node.create({
+  name: 'source',
+  group: 'block',
+  atom: true,
+  addAttributes: () => ({
+    text: { default: '', parseHTML: (element) => element.dataset.source },
+    isHidden: { default: false, parseHTML: (element) => element.hidden },
+  }),
+  parseHTML: () => [{ tag: 'div[data-source]' }],
+  renderHTML: ({ node: { attrs } }) => [
+    'div',
+    { 'data-source': attrs.text, hidden: attrs.isHidden ? '' : null },
+    attrs.isHidden ? '' : attrs.text,
+  ],
+});
+
+const cell = {
+  content: 'paragraph',
+  addAttributes: () => ({
+    colspan: { default: 1, rendered: false },
+    rowspan: { default: 1, rendered: false },
+    colwidth: { default: null, rendered: false },
+    align: {
+      default: null,
+      parseHTML: (element: HTMLElement) => element.style.textAlign || null,
+      renderHTML: ({ align }: { align?: string }) => (align ? { style: `text-align: ${align}` } : {}),
+    },
+  }),
+};
+
+/** All that a document can hold. */
+export const extensions: Extensions = [
+  StarterKit.configure({
+    underline: false,
+    trailingNode: false,
+    listItem: false,
+    link: { openOnClick: false, defaultProtocol: 'https', HTMLAttributes: { target: null, rel: null, class: null } },
+  }),
+  Node.create({
+    name: 'listItem',
+    content: 'paragraph block*',
+    defining: true,
+    addAttributes: () => ({
+      /** Of a task, whether it is done; null of any other item. */
+      checked: {
+        default: null,
+        parseHTML: ({ dataset }) => (dataset.checked ? dataset.checked === 'true' : null),
+        renderHTML: ({ checked }) => (typeof checked === 'boolean' ? { 'data-checked': String(checked) } : {}),
+      },
+    }),
+    parseHTML: () => [{ tag: 'li' }],
+    renderHTML: ({ HTMLAttributes }) => ['li', HTMLAttributes, 0],
+    addKeyboardShortcuts() {
+      const { commands } = this.editor;
+      return {
+        Enter: () => this.editor.commands.splitListItem(this.name),
+        Tab: () => commands.sinkListItem(this.name),
+        'Shift-Tab': () => commands.liftListItem(this.name),
+      };
+    },
+  }),
+  Table.extend({ renderHTML: () => ['table', ['tbody', 0]] }),
+  TableRow,
+  TableHeader.extend(cell),
+  TableCell.extend(cell),
+  Picture,
+  Media,
+  Markup,
+  Source,
+];

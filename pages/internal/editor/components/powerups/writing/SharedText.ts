@@ -1,0 +1,106 @@
+import { caretSigns, mergePlainWords } from '../../../../common/utils/merge-words.ts';
+import { storingWhileWritten } from '../../../../common/utils/storing-while-written.ts';
+import { isPresent } from '../../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { mergeProperty } from '../../../model/sharing/merge.ts';
+import { QZ_PropUndo } from '../../../model/undo/QZ_PropUndo.ts';
+import type { QZ_UndoDAO } from '../../../model/undo/QZ_UndoDAO.ts';
+
+/** Where somebody writes. */
+export interface Surface {
+  /** With `caretSigns` the text has one of these signs at each end of the selection. */
+  read(hasSigns?: boolean): string;
+  /** Shows another text with the smallest change, which is no step of the user's to take back. Signs in it say what is selected. */
+  follow(text: string): void;
+  /** An input method is at work, and would lose its letters. */
+  readonly isComposing: boolean;
+}
+
+const signs = new RegExp(`[${caretSigns}]`, 'g');
+export const withoutSigns = (text: string): string => text.replace(signs, '');
+
+/** A component that holds one text. */
+export interface Written extends QZ_Component {
+  readonly mergedTexts: readonly [string, ...string[]];
+  readonly isReadonly: boolean;
+  /** What one writes; the stored property may hold more. */
+  source: string;
+}
+
+/** Joins what the user writes with what others write in the same text. All that is written in one visit is one undo step. */
+export class SharedText {
+  /** What was written when it was last stored or shown. */
+  private stored: string;
+  /** The property without what the user has written, and as this window last knew it. */
+  private before: string;
+  private known: string;
+  /** Whoever only opens a text changes nothing. */
+  private hasWritten = false;
+  private step: QZ_UndoDAO | undefined;
+  private readonly end = new AbortController();
+  private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
+
+  constructor(
+    private readonly component: Written,
+    private readonly surface: Surface,
+  ) {
+    this.stored = component.source;
+    this.before = this.known = this.property;
+  }
+
+  /** The user has written something. */
+  note(): void {
+    this.hasWritten = true;
+    this.storeSoon();
+  }
+
+  /** Somebody else may have written, or the board has taken something back. */
+  follow(): void {
+    const { component, surface, known, property } = this;
+    if (property === known || surface.isComposing || this.end.signal.aborted) return;
+    // The caret goes along with the words around it, which a co-editor may have written at the same place.
+    const written = this.hasWritten ? surface.read(true) : this.stored;
+    const { source } = component;
+    this.before = mergeProperty(component, this.name, known, this.before, property);
+    this.known = property;
+    const merged = mergePlainWords(this.stored, written, source);
+    this.stored = source;
+    if (merged !== written) surface.follow(merged);
+    if (withoutSigns(merged) !== source) this.storeSoon();
+  }
+
+  close(): void {
+    this.end.abort();
+    this.store();
+  }
+
+  private get name(): string {
+    return this.component.mergedTexts[0];
+  }
+
+  private get property(): string {
+    return String(Reflect.get(this.component, this.name));
+  }
+
+  private store(): void {
+    const { component, name, before } = this;
+    const undo = component.onPage?.undo;
+    if (!undo || !this.hasWritten || !isPresent(component) || component.isReadonly) return;
+    // What came in the same moment is joined first, so that nothing of it is written over.
+    if (this.property !== this.known) this.follow();
+    const written = this.surface.read();
+    if (written === this.stored) return;
+    this.stored = written;
+    const last = undo.at(-1);
+    QZ_ChangeManager.edit([component], () => {
+      component.source = written;
+    });
+    this.known = this.property;
+    if (undo.at(-1) === last) return;
+    QZ_ChangeManager.delLastUndo();
+    if (this.step && this.step === last) QZ_ChangeManager.delLastUndo();
+    this.step = this.known === before ? undefined : new QZ_PropUndo(component, name, before, this.known);
+    if (this.step) QZ_ChangeManager.addUndo(this.step);
+  }
+}

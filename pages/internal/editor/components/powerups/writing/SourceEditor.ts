@@ -1,0 +1,108 @@
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
+import { bracketMatching, indentOnInput, type LanguageSupport, syntaxHighlighting } from '@codemirror/language';
+import { Annotation, Compartment, EditorState, type Extension, Transaction } from '@codemirror/state';
+import { drawSelection, EditorView, keymap, lineNumbers } from '@codemirror/view';
+import { classHighlighter } from '@lezer/highlight';
+import { differences } from '../../../../common/utils/differences.ts';
+import { caretSigns } from '../../../../common/utils/merge-words.ts';
+import { withoutSigns } from './SharedText.ts';
+import type { OpenSurface } from './Writable.ts';
+
+export interface Look {
+  readonly language?: LanguageSupport | undefined;
+  readonly hasLineNumbers?: boolean;
+  readonly wraps?: boolean;
+}
+
+const fromOutside = Annotation.define<boolean>();
+
+/** A text written as its source, such as code or markdown. */
+export class SourceEditor implements OpenSurface {
+  readonly view: EditorView;
+  private readonly look = new Compartment();
+
+  constructor(text: string, label: string, look: Look, noteWritten: () => void) {
+    const written = EditorView.updateListener.of(({ docChanged, transactions }) => {
+      if (docChanged && !transactions.every((each) => each.annotation(fromOutside))) noteWritten();
+    });
+    const state = EditorState.create({
+      doc: text,
+      extensions: [
+        ...[history(), drawSelection(), indentOnInput(), bracketMatching(), syntaxHighlighting(classHighlighter)],
+        keymap.of([indentWithTab, ...defaultKeymap, ...historyKeymap]),
+        EditorView.contentAttributes.of({ 'aria-label': label, spellcheck: 'false' }),
+        ...[written, this.look.of(extensionsOf(look))],
+      ],
+    });
+    this.view = new EditorView({ state });
+  }
+
+  get isComposing(): boolean {
+    return this.view.composing;
+  }
+
+  read(hasSigns = false): string {
+    const { doc, selection } = this.view.state;
+    const text = doc.toString();
+    const { from, to } = selection.main;
+    const [start, end] = caretSigns as unknown as [string, string];
+    return hasSigns ? text.slice(0, from) + start + text.slice(from, to) + end + text.slice(to) : text;
+  }
+
+  show(look: Look): void {
+    this.view.dispatch({ effects: this.look.reconfigure(extensionsOf(look)) });
+  }
+
+  follow(text: string): void {
+    const [start = '', end = ''] = caretSigns;
+    const place = (sign: string) => withoutSigns(text.slice(0, text.indexOf(sign))).length;
+    const selection = text.includes(start) && text.includes(end) ? { selection: { anchor: place(start), head: place(end) } } : {};
+    const changes = changesBetween(this.read(), withoutSigns(text));
+    this.view.dispatch({ changes, ...selection, annotations: [fromOutside.of(true), Transaction.addToHistory.of(false)] });
+  }
+
+  get element(): HTMLElement {
+    return this.view.dom;
+  }
+
+  focus(at?: { readonly x: number; readonly y: number }): void {
+    const { view } = this;
+    const anchor = (at && view.posAtCoords(at)) ?? view.state.doc.length;
+    view.dispatch({ selection: { anchor }, scrollIntoView: true });
+    view.focus();
+  }
+
+  destroy(): void {
+    this.view.destroy();
+  }
+
+  /** Puts a text in the place of what is selected, with the caret behind it. */
+  insert(text: string): void {
+    const { view } = this;
+    view.dispatch(view.state.replaceSelection(text));
+    view.focus();
+  }
+}
+
+const extensionsOf = ({ language, hasLineNumbers, wraps }: Look): Extension => [
+  language ?? [],
+  hasLineNumbers ? lineNumbers() : [],
+  wraps ? EditorView.lineWrapping : [],
+];
+
+/** Line by line, and within what has changed from the first letter to the last. */
+function changesBetween(before: string, after: string): { from: number; to: number; insert: string }[] {
+  const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+  const [old, now] = [linesOf(before), linesOf(after)];
+  const starts = [0];
+  for (const line of old) starts.push((starts.at(-1) ?? 0) + line.length);
+  return differences(old, now).map(({ start, end, from, to }) => {
+    const [gone, insert] = [old.slice(start, end).join(''), now.slice(from, to).join('')];
+    const most = Math.min(gone.length, insert.length);
+    let [first, last] = [0, 0];
+    while (first < most && gone[first] === insert[first]) first++;
+    while (last < most - first && gone.at(-1 - last) === insert.at(-1 - last)) last++;
+    const place = starts[start] ?? before.length;
+    return { from: place + first, to: place + gone.length - last, insert: insert.slice(first, insert.length - last) };
+  });
+}

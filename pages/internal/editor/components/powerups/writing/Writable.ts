@@ -1,0 +1,168 @@
+import './written.css';
+import type { Changes } from '../../../../../../contract/powerups/document.ts';
+import { viewPictures } from '../../../../common/utils/loading.ts';
+import { openAddress } from '../../base/open-address.ts';
+import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { SharedText, type Surface, type Written } from './SharedText.ts';
+
+/** An editor that is open in the component. */
+export interface OpenSurface extends Surface {
+  readonly element: HTMLElement;
+  /** Takes the keys, with the caret at a point of the window or else at the end. */
+  focus(at?: { readonly x: number; readonly y: number }): void;
+  /** In the place of what is selected. What the user has only typed is no markup. */
+  insert(text: string, isTyped?: boolean): void;
+  destroy(): void;
+}
+
+/** What these kinds store besides the text. */
+type Stored = { autoHeight: boolean };
+
+/** Where the user has pressed last: the caret goes there. */
+let press: PointerEvent | undefined;
+addEventListener('pointerdown', (event) => (press = event), { capture: true, passive: true });
+
+/** A power-up that is one text, in which several people write at once. Its box can follow the text. */
+export abstract class Writable<Document, Table extends Changes<never>> extends PowerUp<Document, Table> implements Written {
+  abstract source: string;
+  surface: OpenSurface | undefined;
+  private shared: SharedText | undefined;
+  /** What is typed before the editor has loaded. */
+  private typed = '';
+  private openings = 0;
+
+  static {
+    // Its width is always the user's.
+    const isFitted = {
+      get(this: Writable<never, never>) {
+        return this.autoSize;
+      },
+    };
+    Object.defineProperties(Writable.prototype, { HRESIZE: isFitted, VRESIZE: { value: false } });
+  }
+
+  /** Loads what one writes in. */
+  protected abstract openSurface(noteWritten: () => void): Promise<OpenSurface>;
+
+  /** The height follows the text. */
+  get autoSize(): boolean {
+    return (this as unknown as Stored).autoHeight;
+  }
+
+  set autoSize(follows: boolean) {
+    (this as unknown as Stored).autoHeight = follows;
+  }
+
+  protected override measure(): Size {
+    const body = this.ground.querySelector<HTMLElement>('.written-body');
+    const sheet = body?.parentElement;
+    return { height: Math.max(50, (body?.offsetHeight ?? 0) + (sheet ? sheet.offsetHeight - sheet.clientHeight : 0)) };
+  }
+
+  override startInteract(): void {
+    if (!this.isReadonly) void this.write(press && this.isAt(press) ? press : undefined);
+  }
+
+  override stopInteract(): void {
+    this.openings++;
+    this.typed = '';
+    this.closeSurface();
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    if (this.surface || this.isReadonly || event.ctrlKey || event.metaKey || event.key.length !== 1) return;
+    event.preventDefault();
+    this.typed += event.key;
+  }
+
+  /** Opens the editor, or another one in its place. */
+  async write(at?: { readonly x: number; readonly y: number }): Promise<void> {
+    const opening = ++this.openings;
+    this.closeSurface();
+    const surface = await this.openSurface(() => this.noteWritten());
+    if (opening !== this.openings || this.isReadonly) {
+      surface.destroy();
+      return;
+    }
+    this.surface = surface;
+    surface.follow(this.source);
+    this.shared = new SharedText(this, surface);
+    this.redraw();
+    this.redrawNow();
+    this.placeTools();
+    this.editor.canvas.holder.addEventListener('scroll', this.placeTools, { passive: true });
+    surface.focus(at);
+    if (this.typed) surface.insert(this.typed, true);
+    this.typed = '';
+    this.updateToolbar();
+  }
+
+  protected updateToolbar(): void {
+    this.editor.updateQuickSettings();
+  }
+
+  /** After each drawing: others may have written. */
+  override laidOut(): void {
+    this.shared?.follow();
+    this.placeTools();
+  }
+
+  /** What one writes with stands above the text, and stays in sight while that is scrolled. */
+  private readonly placeTools = (): void => {
+    if (!this.surface) return;
+    const { floats, holder } = this.editor.canvas;
+    const [text, room] = [this.ground.getBoundingClientRect(), holder.getBoundingClientRect()];
+    const most = Math.max(8, room.width - 460);
+    floats.style.setProperty('--written-top', `${Math.min(Math.max(text.top - room.top - 52, 8), room.height - 60)}px`);
+    floats.style.setProperty('--written-left', `${Math.min(Math.max(text.left - room.left, 8), most)}px`);
+  };
+
+  /** Links open outside, and pictures in full size, for whoever has all of the content. */
+  protected readonly press = (event: MouseEvent): void => {
+    const target = event.target as Element;
+    const link = target.closest('a');
+    const isWriting = this.surface !== undefined && !event.ctrlKey && !event.metaKey;
+    if (link) event.preventDefault();
+    if (isWriting) return;
+    if (link) openAddress(link.getAttribute('href') ?? '');
+    else if (target instanceof HTMLImageElement) this.viewPicture(target);
+  };
+
+  private viewPicture(picture: HTMLImageElement): void {
+    const shown = [...this.ground.querySelectorAll<HTMLImageElement>('.written-text img[src]')].filter(
+      ({ offsetWidth }) => offsetWidth > 0,
+    );
+    const pictures = shown.includes(picture) ? shown : [picture];
+    const items = pictures.map(({ currentSrc, src, alt }) => ({ src: currentSrc || src, href: src, name: alt }));
+    void viewPictures(items, pictures.indexOf(picture));
+  }
+
+  private noteWritten(): void {
+    this.shared?.note();
+    this.fitToText();
+  }
+
+  /** The box grows with each line; others see it with the text. */
+  private fitToText(): void {
+    const { neededSize } = this;
+    if (neededSize) this.takeSize(neededSize);
+  }
+
+  private closeSurface(): void {
+    const { shared, surface } = this;
+    if (!surface) return;
+    this.editor.canvas.holder.removeEventListener('scroll', this.placeTools);
+    this.shared = undefined;
+    shared?.close();
+    this.surface = undefined;
+    this.redraw();
+    this.redrawNow();
+    surface.destroy();
+  }
+
+  private isAt({ clientX, clientY, target }: PointerEvent): boolean {
+    const { left, right, top, bottom } = this.ground.getBoundingClientRect();
+    const isButton = (target as Element).closest?.('button') != null;
+    return !isButton && clientX > left && clientX < right && clientY > top && clientY < bottom;
+  }
+}

@@ -1,0 +1,77 @@
+import './pdf.css';
+import { isInApplication, shell } from '../../../../common/shell.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { sanitise } from '../../../../common/utils/sanitise.ts';
+import { alert } from '../../../../common/widgets/questions.ts';
+
+/** The margins of an A4 page, in inches. */
+const margin = 56 / 72;
+const pageHeight = ((841.89 - 112) / 72) * 96;
+
+const wrongName = 'Type PDF name with .pdf extension. \n\nExample:  somename.pdf ';
+
+/** Asks for a file and prints a text into it. A browser prints it itself, and offers a PDF file there. */
+export async function exportPDF(markup: string, defaultPath: string): Promise<void> {
+  const path = isInApplication ? await askPath(defaultPath) : undefined;
+  if (isInApplication && !path) return;
+  display_ActionIndicator('Exporting PDF...');
+  const sheet = await layOut(markup);
+  try {
+    if (!path) {
+      print();
+      return;
+    }
+    const margins = { marginTop: margin, marginRight: margin, marginBottom: margin, marginLeft: margin };
+    const file = await shell.printToPdf({ ...margins, paperWidth: 595.28 / 72, paperHeight: 841.89 / 72 });
+    await shell.saveExport(path, file);
+    display_ActionIndicator('PDF exported');
+  } catch (error) {
+    console.error('[pdf]', error);
+    await alert('Unable to create the PDF file');
+  } finally {
+    sheet.remove();
+  }
+}
+
+async function askPath(defaultPath: string): Promise<string | undefined> {
+  const filters = [{ name: '.pdf', extensions: ['pdf'] }];
+  const path = await shell.showSaveDialog({ defaultPath, message: 'Enter PDF export name with .pdf extension', filters });
+  if (!path || !globalThis.QZ_ISMAS || /\.pdf$/i.test(path)) return path;
+  await alert(wrongName);
+  return undefined;
+}
+
+/** The window prints itself, and on paper shows nothing but this sheet. */
+async function layOut(markup: string): Promise<HTMLElement> {
+  const sheet = Object.assign(document.createElement('div'), { className: 'pdf-sheet', innerHTML: sanitise(markup) });
+  sheet.dataset.theme = 'light';
+  document.body.append(sheet);
+  const pictures = [...sheet.querySelectorAll('img')];
+  const areShown = await Promise.all(
+    pictures.map((picture) =>
+      picture.decode().then(
+        () => isAlone(picture),
+        () => false,
+      ),
+    ),
+  );
+  for (const [index, picture] of pictures.entries()) if (!areShown[index]) picture.replaceWith(nameOf(picture));
+  for (const player of sheet.querySelectorAll('video, audio')) {
+    const href = player.getAttribute('src') ?? '';
+    player.replaceWith(Object.assign(document.createElement('a'), { href, textContent: href }));
+  }
+  await document.fonts.ready;
+  // It would have to be broken, and its bar with it.
+  for (const quote of sheet.querySelectorAll('blockquote')) quote.classList.toggle('is-broken', quote.offsetHeight > pageHeight);
+  return sheet;
+}
+
+/** Pictures are printed where a paragraph holds nothing else; among words their names stand. */
+function isAlone(picture: HTMLImageElement): boolean {
+  const paragraph = picture.parentElement;
+  return paragraph?.localName === 'p' && !paragraph.closest('li, table') && !paragraph.textContent.trim();
+}
+
+function nameOf({ alt }: HTMLImageElement): HTMLElement {
+  return Object.assign(document.createElement('em'), { className: 'is-missing', textContent: `[${alt || 'image'}]` });
+}
