@@ -244,6 +244,12 @@ test.each([
   expect({ ...emptied(after), ...document.pages[0]?.els[0] }).toMatchObject(after);
 });
 
+test('the box of a line grows with it, and the line stays where it is', () => {
+  const document = documentOf({ id: 'a', type: 'line', x: 0, y: 94, w: 100, h: 12 });
+  changes.prop(document, { ids: ['a'], key: 'sw', value: 20 });
+  expect(document.pages[0]?.els).toMatchObject([{ y: 70, h: 60 }]);
+});
+
 test('a connector that loses an end stays where it last was', () => {
   const document = documentOf(rect('a'), rect('b', { x: 200 }), { id: 'l', type: 'line', from: 'a', to: 'b', sw: 2 });
   changes.delete(document, { ids: ['b'] });

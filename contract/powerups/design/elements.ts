@@ -257,7 +257,12 @@ export function cleanEl(value: unknown, seen?: Set<string>, freshId: () => strin
 /** Sees to it that the fields of an element fit together. */
 function agree(element: DesignElement, given: Readonly<Record<string, unknown>>): void {
   const isMeasured = readNumber(given.h) !== undefined;
-  if (element.type === 'line' && !isMeasured) element.h = lineBand(element);
+  if (element.type === 'line') {
+    // Its box is as high as the line needs, and the line runs along the middle.
+    const band = lineBand(element);
+    if (isMeasured) element.y = place(element.y + (element.h - band) / 2);
+    element.h = band;
+  }
   if (element.type === 'text') {
     if (!isMeasured) element.h = rounded(clamp(element.text.split('\n').length * element.size * element.lh, 1, 100_000));
     if (!element.stroke) delete element.hollow;

@@ -52,3 +52,16 @@ test('each copy of a group is a group of its own, and what is pasted into an ope
   expect([groups.length, new Set(groups).size, new Set(document.pages[0]?.els.map(({ id }) => id)).size]).toEqual([11, 4, 11]);
   expect(changes.paste(document, { copies: 'nothing of ours' })).toEqual([]);
 });
+
+test('a copied connector joins the copies of its ends, and without them it is a plain line', () => {
+  const line = { id: 'l', type: 'line', from: 'one', to: 'four' };
+  const document = cleanDoc({ pages: [{ w: 100, h: 100, els: [...els, line] }] });
+  const [one, four] = changes.paste(document, { copies: { els: [box('one'), box('four'), line] } });
+  changes.paste(document, { copies: { els: [box('one'), line] } });
+  const lines = document.pages[0]?.els.flatMap((element) => (element.type === 'line' ? [[element.from, element.to]] : []));
+  expect(lines).toEqual([
+    ['one', 'four'],
+    [one, four],
+    [undefined, undefined],
+  ]);
+});

@@ -1,6 +1,6 @@
 import { clamp } from '../../clamp.ts';
 import { type DesignDocument, type DesignPage, dissolveSingles, pageOf } from './document.ts';
-import { cleanEl, type DesignElement } from './elements.ts';
+import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { rounded } from './fields.ts';
 import { guid } from './ids.ts';
 import { lineBand } from './lines.ts';
@@ -127,7 +127,13 @@ export const layerChanges = {
     const { els } = Object(copies);
     if (!page || !Array.isArray(els)) return [];
     const seen = new Set(document.pages.flatMap(({ els }) => els.map(({ id }) => id)));
-    const added = els.flatMap((copy) => cleanEl({ ...Object(copy), id: undefined }, seen) ?? []);
+    const ids = new Map<string, string>();
+    const added = els.flatMap((copy) => {
+      const element = cleanEl({ ...Object(copy), id: undefined }, seen);
+      if (element) ids.set(String(Object(copy).id), element.id);
+      return element ?? [];
+    });
+    for (const element of added) if (element.type === 'line') joinCopies(element, ids);
     const beside = Math.round(Math.min(page.w, page.h) * 0.02) || 10;
     const way = at ? wayTo(added, at) : { x: beside, y: beside };
     const groups = new Map<string, string>();
@@ -144,6 +150,16 @@ export const layerChanges = {
     return added.map(({ id }) => id);
   },
 };
+
+/** A connector joins the copies of what it joined. Without them it is a plain line: else it would lie over the one that it was made of. */
+function joinCopies(line: ElementOf<'line'>, ids: ReadonlyMap<string, string>): void {
+  const [from, to] = [line.from, line.to].map((id) => id && ids.get(id));
+  if (from && to) Object.assign(line, { from, to });
+  else {
+    delete line.from;
+    delete line.to;
+  }
+}
 
 /** In front of all these elements, or behind them; without any, on top. */
 function putBeside(page: DesignPage, moving: ReadonlySet<DesignElement>, beside: readonly DesignElement[], after: boolean): void {

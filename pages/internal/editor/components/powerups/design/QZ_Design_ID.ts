@@ -14,6 +14,7 @@ import type { Stage } from '../../../../stage/Stage.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
+import { fitTextHeights } from './drawing/text/layout.ts';
 
 const design = { designData: '', text: '', esize: { width: 540, height: 540 } };
 
@@ -41,6 +42,11 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
 
   drawPage(page: DesignPage | undefined, skip?: ReadonlySet<string>): void {
     this.canvas.draw(page, (until) => this.wait(until), skip);
+  }
+
+  /** Whoever reads the stored places finds texts as high as they are drawn. */
+  protected override bringUpToDate(_name: keyof typeof changes, document: DesignDocument): void {
+    fitTextHeights(pageOf(document) ?? { els: [] });
   }
 
   override startInteract(): void {

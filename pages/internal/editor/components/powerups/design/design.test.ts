@@ -44,6 +44,17 @@ test('deleting a box frees its connector in one undo step, and drawing stores no
   expect(powerUp.designData).toBe(before);
 });
 
+test('a connector stays where it was drawn, below a text that has grown', async () => {
+  const text = { id: 't', type: 'text', text: 'one\ntwo\nthree', size: 20, x: 0, y: 0, w: 50, h: 25 };
+  const line = { id: 'l', type: 'line', from: 't', to: 'a' };
+  const { powerUp, all } = await openPowerUp<QZ_Design_ID>(stored(text, { ...rect('a', 0), y: 300 }, line));
+  const place = () => all('[data-id="l"]')[0]?.outerHTML;
+  const before = place();
+  powerUp.change('delete', { ids: ['a'] });
+  powerUp.redrawNow();
+  expect(place()).toBe(before);
+});
+
 test('what two people do at once to a design without ids is merged, and undone alone', async () => {
   const { powerUp } = await openPowerUp<QZ_Design_ID>(stored({ type: 'text' }, rect('a', 0), rect('b', 200)));
   const [before, fills] = [powerUp.designData, () => powerUp.document?.pages[0]?.els.map((element) => Reflect.get(element, 'fill'))];
