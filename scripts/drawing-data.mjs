@@ -25,28 +25,54 @@ export const drawingData = () => ({
 const others = /** @type {Record<string, string>} */ ({ Kosovo: 'XK', 'N. Cyprus': 'CY', Somaliland: 'SO' });
 
 function listCountries() {
-  const atlas = read('world-atlas/countries-50m.json');
+  const atlas = rounded(read('world-atlas/countries-50m.json'));
   const { countries: names } = read('i18n-iso-countries/langs/en.json');
   const codes = new Map(read('i18n-iso-countries/codes.json').map((/** @type {string[]} */ [a2, , number]) => [number, a2]));
   /** @type {Map<string, Place[][]>} */
   const rings = new Map();
   for (const { id, properties, geometry } of /** @type {any} */ (feature(atlas, atlas.objects.countries)).features) {
     const code = codes.get(id) ?? others[properties.name];
-    if (code)
-      rings.set(code, [...(rings.get(code) ?? []), ...(geometry.type === 'Polygon' ? geometry.coordinates : geometry.coordinates.flat())]);
+    if (code) rings.set(code, [...(rings.get(code) ?? []), ...ringsOf(geometry)]);
   }
   const countries = Array.from(rings, ([a2, all]) => ({ a2, name: [names[a2] ?? a2].flat()[0], p: coarse(all) }));
   return { countries: countries.sort((one, other) => (one.a2 < other.a2 ? -1 : 1)) };
 }
 
-/** Rings with the detail that a design shows; the islands that it would not are left out. @param {Place[][]} rings */
-function coarse(rings) {
-  const drawn = rings.map((ring) => thinned(unwound(ring)));
-  const extents = drawn.map((ring) => Math.max(...[0, 1].map((axis) => spread(ring.map((place) => place[axis] ?? 0)))));
-  const largest = Math.max(...extents);
-  return drawn.filter((ring, index) => ring.length > 3 && (extents[index] === largest || (extents[index] ?? 0) > 0.4));
+/**
+ * Rounds each border once, for both countries beside it. Those of a small one keep more detail: it fills a map as a large one does.
+ * @param {any} atlas
+ */
+function rounded(atlas) {
+  const digits = atlas.arcs.map(() => 1);
+  for (const country of atlas.objects.countries.geometries) {
+    const size = Math.max(...ringsOf(/** @type {any} */ (feature(atlas, country)).geometry).map(extentOf));
+    for (const arc of country.arcs.flat(2)) {
+      const index = arc < 0 ? ~arc : arc;
+      digits[index] = Math.max(digits[index], size > 6 ? 1 : size > 0.3 ? 2 : 3);
+    }
+  }
+  const { scale, translate } = atlas.transform;
+  const arcs = atlas.arcs.map((/** @type {Place[]} */ steps, /** @type {number} */ index) => {
+    let [x, y] = [0, 0];
+    return steps.map(([dx, dy]) => {
+      [x, y] = [x + dx, y + dy];
+      return [x, y].map((length, axis) => Number((length * scale[axis] + translate[axis]).toFixed(digits[index])));
+    });
+  });
+  return { ...atlas, arcs, transform: undefined };
 }
 
+const ringsOf = (/** @type {{ type: string, coordinates: any[] }} */ { type, coordinates }) =>
+  /** @type {Place[][]} */ (type === 'Polygon' ? coordinates : coordinates.flat()).map(unwound);
+
+/** Without the islands that a map does not show. @param {Place[][]} rings */
+function coarse(rings) {
+  const extents = rings.map(extentOf);
+  const least = Math.min(0.4, Math.max(...extents) / 10);
+  return rings.flatMap((ring, index) => ((extents[index] ?? 0) > least ? [thinned(ring)] : []));
+}
+
+const extentOf = (/** @type {Place[]} */ ring) => Math.max(...[0, 1].map((axis) => spread(ring.map((place) => place[axis] ?? 0))));
 const spread = (/** @type {number[]} */ values) => Math.max(...values) - Math.min(...values);
 
 /** A ring over the date line goes on beyond 180 degrees, and one around the pole is closed there. @param {Place[]} ring @returns {Place[]} */
@@ -62,12 +88,11 @@ function unwound(ring) {
   return places;
 }
 
-/** To a tenth of a degree, without the places on a straight way. @param {Place[]} ring */
+/** Without the places on a straight way. @param {Place[]} ring */
 function thinned(ring) {
   /** @type {Place[]} */
   const kept = [];
-  for (const place of ring) {
-    const [x, y] = /** @type {Place} */ (place.map((degrees) => Math.round(degrees * 10) / 10));
+  for (const [x, y] of ring) {
     const [[bx, by] = [], [ax, ay] = []] = [kept.at(-1), kept.at(-2)];
     if (x === bx && y === by) continue;
     if (
@@ -89,8 +114,11 @@ function listIcons() {
   const known = Object.entries(read('@tabler/icons/icons.json'));
   return Object.fromEntries(
     known.flatMap(([name, { category, tags }]) => {
-      const d = drawings[name]?.map((/** @type {[string, { d: string }]} */ [, { d }]) => d).join('');
-      return d ? [[name, { t: tags.join(' '), c: category, d }]] : [];
+      /** @type {{ d: string, fill?: string, stroke?: string }[]} */
+      const parts = (drawings[name] ?? []).map((/** @type {[string, object]} */ [, part]) => part);
+      const join = (/** @type {typeof parts} */ chosen) => chosen.map(({ d }) => d).join('');
+      const [d, f] = [join(parts.filter(({ stroke }) => stroke !== 'none')), join(parts.filter(({ fill }) => fill && fill !== 'none'))];
+      return d || f ? [[name, { t: tags.join(' '), c: category, d, ...(f && { f }) }]] : [];
     }),
   );
 }

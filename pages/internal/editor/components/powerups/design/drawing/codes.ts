@@ -3,21 +3,22 @@ import { join, type Markup, path, tag } from './markup.ts';
 
 type Code = ElementOf<'qr'>;
 
-/** With its modules; a dashed square stands in for one that lacks them. */
+/** With its modules, in the middle of a box that is not square; a dashed frame stands in for one that lacks them. */
 export function qrSvg({ x, y, w, h, color, bg, m, n = 0 }: Code): Markup {
   const ground = tag('rect', { x, y, width: w, height: h, fill: bg });
+  const size = Math.min(w, h);
   if (!m) {
-    const dashes = { 'stroke-width': w * 0.02, 'stroke-dasharray': path(w * 0.04) };
+    const dashes = { 'stroke-width': size * 0.02, 'stroke-dasharray': path(size * 0.04) };
     return join([
       ground,
       tag('rect', { x: x + w * 0.1, y: y + h * 0.1, width: w * 0.8, height: h * 0.8, fill: 'none', stroke: color, ...dashes }),
     ]);
   }
   // Neighbours overlap a little, or hairlines would show between them.
-  const module = w / (n + 4);
-  const side = module + 0.05;
+  const module = size / (n + 4);
+  const [left, top, side] = [x + (w - size) / 2, y + (h - size) / 2, module + 0.05];
   const squares = Array.from(m.matchAll(/1/g), ({ index }) =>
-    path('M', x + ((index % n) + 2) * module, y + (Math.floor(index / n) + 2) * module, 'h', side, 'v', side, 'h', -side, 'Z'),
+    path('M', left + ((index % n) + 2) * module, top + (Math.floor(index / n) + 2) * module, 'h', side, 'v', side, 'h', -side, 'Z'),
   );
   return join([ground, tag('path', { d: squares.join(''), fill: color })]);
 }

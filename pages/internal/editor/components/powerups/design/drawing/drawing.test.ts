@@ -21,7 +21,7 @@ import { mapFills, mapView } from './maps.ts';
 import { morphInto } from './morph.ts';
 import { shapeMarkup } from './outlines.ts';
 import { pageInner, render } from './page.ts';
-import { countryAt, loadWorld, worldReady } from './world.ts';
+import { countries, countryAt, loadWorld, worldReady } from './world.ts';
 
 const element = <Type extends DesignElement['type']>(type: Type, fields: object = {}) =>
   cleanEl({ id: 'a', type, ...fields }) as ElementOf<Type>;
@@ -152,6 +152,7 @@ test.each([
 test('the modules of a QR code stand two of them in from its edge; one that cannot be encoded is dashed', () => {
   const code = { ...element('qr', { x: 0, y: 0, w: 100, h: 100 }), ...encodeQr('1') };
   expect([code.n, qrSvg(code)]).toEqual([21, expect.stringContaining('M 8 8 h 4.05')]);
+  expect(qrSvg({ ...code, w: 300 })).toContain('M 108 8 h 4.05');
   expect(elSvg(element('qr', { data: 'x'.repeat(2000) }), newDrawing(''))).toContain('<path');
   expect(elSvg(element('qr'), newDrawing(''))).toContain('stroke-dasharray="4"');
 });
@@ -224,8 +225,12 @@ test('a map frames the mainland of its countries, short of the poles', () => {
     [-7, 41, 10, 53],
     [-169, -56, 191, 84],
   ]);
-  expect([bounds('GL')[3], bounds('AQ')[1]]).toEqual([85, -60]);
+  expect([bounds('GL')[3], bounds('AQ', 'AR')[1], bounds('AQ')]).toEqual([85, -60, bounds()]);
   expect(mapView({ x: 10, y: 0, w: 720, h: 280, focus: undefined }).project(-169, 84)).toEqual([10, 0]);
+});
+
+test('every country can be seen, also the smallest', () => {
+  expect(countries().filter(({ rings }) => rings.length === 0)).toEqual([]);
 });
 
 test('the far east of Russia lies at the other end of the world', () => {
@@ -239,6 +244,20 @@ test('countries are coloured by their values', () => {
     ).values(),
   ];
   expect([fills(10, 20, 30), fills(7), fills(undefined)]).toEqual([['#404040', '#a0a0a0', '#ffffff'], ['#ffffff'], ['#ffffff']]);
+});
+
+test('a chart shows whole numbers or none, and some of its labels where there is no room for all', () => {
+  const data = Array.from({ length: 24 }, (_, index) => ({ label: `W${index + 1}`, value: 1_234_567 }));
+  const texts = (kind: string, w: number, given = data) =>
+    Array.from(
+      parsed(chartSvg(element('chart', { kind, data: given, w, h: 100 }))).querySelectorAll('text'),
+      ({ textContent }) => textContent,
+    );
+  expect(texts('column', 240)).toEqual(['W1', 'W6', 'W11', 'W16', 'W21']);
+  expect(texts('column', 160, data.slice(0, 2))).toEqual(['1,234,567', '1,234,567', 'W1', 'W2']);
+  for (const kind of ['column', 'area', 'heatmap', 'treemap', 'ring'])
+    for (const w of [30, 60, 90, 200])
+      expect(texts(kind, w, data.slice(0, 3)).filter((text) => text?.startsWith('1,') && text !== '1,234,567')).toEqual([]);
 });
 
 test('a chart names its series and shows what it can of any data', () => {

@@ -3,8 +3,8 @@ import { LoadedOnce } from './LoadedOnce.ts';
 import { join, type Markup, none, tag } from './markup.ts';
 import { shapeMarkup } from './outlines.ts';
 
-/** By slug: tags, the category that the library lists it under, and path data on a grid of 24 by 24. */
-export type IconSet = Readonly<Record<string, { readonly t: string; readonly c: string; readonly d: string }>>;
+/** By slug: tags, the category that the library lists it under, and path data on a grid of 24 by 24: of its lines, and of what is filled. */
+export type IconSet = Readonly<Record<string, { readonly t: string; readonly c: string; readonly d: string; readonly f?: string }>>;
 
 const set = new LoadedOnce<IconSet>(async () => (await import('virtual:icon-set')).default);
 let found = new Map<string, string>();
@@ -80,12 +80,10 @@ export function iconSvg({ x, y, w, h, icon, color, sw = 2, bg }: ElementOf<'icon
   const ground = bg ? shapeMarkup(bg.shape === 'circle' ? 'ellipse' : 'rect', x, y, w, h, Math.min(w, h) * 0.22, { fill: bg.color }) : none;
   const drawing = set.value?.[iconFor(icon)];
   if (!drawing) loadIcons(() => {});
+  const transform = `translate(${left.toFixed(2)} ${top.toFixed(2)}) scale(${(side / 24).toFixed(4)})`;
+  const lines = { fill: 'none', stroke: color, 'stroke-width': sw, 'stroke-linecap': 'round', 'stroke-linejoin': 'round' };
   const glyph = drawing
-    ? tag('path', {
-        d: drawing.d,
-        transform: `translate(${left.toFixed(2)} ${top.toFixed(2)}) scale(${(side / 24).toFixed(4)})`,
-        ...{ fill: 'none', stroke: color, 'stroke-width': sw, 'stroke-linecap': 'round', 'stroke-linejoin': 'round' },
-      })
+    ? join([drawing.f ? tag('path', { d: drawing.f, transform, fill: color }) : none, tag('path', { d: drawing.d, transform, ...lines })])
     : tag('rect', { x: left, y: top, width: side, height: side, rx: side * 0.2, fill: color, opacity: 0.12 });
   return join([ground, glyph]);
 }

@@ -30,7 +30,9 @@ function around(focus: readonly string[]): Bounds {
   if (found.length === 0) return wholeWorld;
   const [west, south, east, north] = union(found.map(({ mainland }) => mainland));
   const [dx, dy] = [(east - west) * 0.08 + 1, (north - south) * 0.08 + 1];
-  return [west - dx, Math.max(-60, south - dy), east + dx, Math.min(85, north + dy)];
+  const [bottom, top] = [Math.max(-60, south - dy), Math.min(85, north + dy)];
+  // Of Antarctica nothing is left.
+  return bottom < north ? [west - dx, bottom, east + dx, top] : wholeWorld;
 }
 
 /** The colours of the countries that have one of their own. */

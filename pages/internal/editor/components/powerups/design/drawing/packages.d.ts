@@ -12,6 +12,6 @@ declare module 'virtual:world-outlines' {
   export default world;
 }
 declare module 'virtual:icon-set' {
-  const icons: Record<string, { t: string; c: string; d: string }>;
+  const icons: Record<string, { t: string; c: string; d: string; f?: string }>;
   export default icons;
 }

@@ -4,19 +4,23 @@ import { areas, heatmap, progress, scatter, treeMap, waffle } from './fields.ts'
 import type { Chart } from './parts.ts';
 import { pieces, radar, ring } from './rounds.ts';
 
+/** Its texts are no higher than the rows that they stand in. */
+const inRows = (draw: (chart: Chart) => Markup) => (chart: Chart) =>
+  draw({ ...chart, size: Math.min(chart.size, (chart.h / chart.data.length) * 0.9) });
+
 const kinds: Readonly<Record<string, (chart: Chart) => Markup>> = {
-  bar: bars,
+  bar: inRows(bars),
   column: columns,
   area: areas,
-  pie: pieces,
-  donut: pieces,
+  pie: inRows(pieces),
+  donut: inRows(pieces),
   ring,
   progress,
   waffle,
   grouped: manyColumns,
   stacked: manyColumns,
   scatter,
-  heatmap,
+  heatmap: inRows(heatmap),
   treemap: treeMap,
   radar,
 };
@@ -26,4 +30,4 @@ export const chartSingle = (kind: string): boolean => ['ring', 'progress', 'waff
 
 /** A kind that this version lacks shows its data as bars. */
 export const chartSvg = (chart: Chart): Markup =>
-  chart.data.length > 0 ? ((Object.hasOwn(kinds, chart.kind) && kinds[chart.kind]) || bars)(chart) : none;
+  chart.data.length > 0 ? ((Object.hasOwn(kinds, chart.kind) && kinds[chart.kind]) || inRows(bars))(chart) : none;

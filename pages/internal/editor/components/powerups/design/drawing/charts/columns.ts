@@ -11,6 +11,7 @@ import {
   rangeOf,
   roomyText,
   seriesCount,
+  valueSize,
   valuesOf,
   valueText,
 } from './parts.ts';
@@ -27,27 +28,42 @@ export function plotOf(chart: Chart, values: readonly number[], { hasLegend = fa
   return { top, bottom, base: at(0), at };
 }
 
-export function columns(chart: Chart): Markup {
-  const { x, w, h, y, data, size } = chart;
-  const { base, at } = plotOf(chart, data.map(firstOf));
+/** What the columns are; only some of them say it where there is no room for all. */
+export function labelsBelow(chart: Chart): Markup {
+  const { x, y, w, h, data, size, font } = chart;
+  if (chart.labels === false) return none;
   const slot = w / data.length;
-  return join(
-    data.flatMap((datum, index) => {
-      const [middle, value] = [x + (index + 0.5) * slot, firstOf(datum)];
-      return [
-        colPath(middle - slot * 0.31, slot * 0.62, base, at(value), colorAt(chart, index), size / 2),
-        chart.values === false
-          ? none
-          : roomyText(chart, middle, Math.min(base, at(value)) - size * 0.45, valueText(chart, value), slot, { weight: 700 }),
-        chart.labels === false ? none : roomyText(chart, middle, y + h - size * 0.3, datum.label, slot * 0.96),
-      ];
-    }),
-  );
+  if (slot >= size * 2.5)
+    return join(data.map(({ label }, index) => roomyText(chart, x + (index + 0.5) * slot, y + h - size * 0.3, label, slot * 0.96)));
+  const widest = Math.max(...data.map(({ label }) => measure(label, { font, size })));
+  const step = Math.ceil(Math.min(widest + size / 2, size * 4) / slot);
+  const labels = data.map(({ label }, index) => {
+    const room = Math.min(step, data.length - index) * slot;
+    return index % step ? none : roomyText(chart, x + index * slot, y + h - size * 0.3, label, room, { anchor: 'start' });
+  });
+  return join(labels);
+}
+
+export function columns(chart: Chart): Markup {
+  const { x, w, data, size } = chart;
+  const [slot, values] = [w / data.length, data.map(firstOf)];
+  const textSize = valueSize(chart, values, slot);
+  const { base, at } = plotOf(chart, values, { hasValues: textSize !== undefined });
+  const bars = data.flatMap((datum, index) => {
+    const [middle, value] = [x + (index + 0.5) * slot, firstOf(datum)];
+    return [
+      colPath(middle - slot * 0.31, slot * 0.62, base, at(value), colorAt(chart, index), size / 2),
+      textSize
+        ? chartText(chart, middle, Math.min(base, at(value)) - size * 0.45, valueText(chart, value), { size: textSize, weight: 700 })
+        : none,
+    ];
+  });
+  return join([...bars, labelsBelow(chart)]);
 }
 
 /** Several series side by side, or on top of each other. */
 export function manyColumns(chart: Chart): Markup {
-  const { x, y, w, h, data, size, kind } = chart;
+  const { x, y, w, data, size, kind } = chart;
   const [isStacked, count, slot] = [kind === 'stacked', seriesCount(chart), w / data.length];
   const sums = data.map((datum) => valuesOf(datum).reduce((sum, value) => sum + Math.max(0, value), 0));
   const { base, at } = plotOf(chart, isStacked ? sums : data.flatMap(valuesOf), { hasLegend: true, hasValues: false });
@@ -62,12 +78,7 @@ export function manyColumns(chart: Chart): Markup {
       return colPath(left, width, at(from), at(sum), color);
     });
   });
-  const labels = data.map(({ label }, index) => roomyText(chart, x + (index + 0.5) * slot, y + h - size * 0.3, label, slot * 0.96));
-  return join([
-    legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7),
-    ...bars,
-    ...(chart.labels === false ? [] : labels),
-  ]);
+  return join([legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7), ...bars, labelsBelow(chart)]);
 }
 
 /** From left to right, each with its label before it and its value after it. */

@@ -3,7 +3,7 @@ import { area, curveMonotoneX, line } from 'd3-shape';
 import { mixHex } from '../../../../../../../../contract/powerups/design.ts';
 import { getContrastColor } from '../../../../../../common/utils/colours.ts';
 import { join, type Markup, none, path, tag } from '../markup.ts';
-import { plotOf } from './columns.ts';
+import { labelsBelow, plotOf } from './columns.ts';
 import {
   type Chart,
   chartText,
@@ -15,6 +15,7 @@ import {
   seriesCount,
   seriesName,
   trackOf,
+  valueSize,
   valuesOf,
   valueText,
 } from './parts.ts';
@@ -22,10 +23,10 @@ import { shareOf } from './rounds.ts';
 
 /** A curve over the labels for each series, filled down to zero. */
 export function areas(chart: Chart): Markup {
-  const { x, y, w, h, data, size } = chart;
-  const [count, slot] = [seriesCount(chart), w / data.length];
-  const hasValues = chart.values !== false && count === 1;
-  const { base, at } = plotOf(chart, data.flatMap(valuesOf), { hasLegend: count > 1, hasValues });
+  const { x, y, w, data, size } = chart;
+  const [count, slot, values] = [seriesCount(chart), w / data.length, data.flatMap(valuesOf)];
+  const textSize = count === 1 ? valueSize(chart, values, slot) : undefined;
+  const { base, at } = plotOf(chart, values, { hasLegend: count > 1, hasValues: textSize !== undefined });
   const middle = (index: number) => x + (index + 0.5) * slot;
   const curves = Array.from({ length: count }, (_, series) => {
     const color = colorAt(chart, series);
@@ -51,13 +52,16 @@ export function areas(chart: Chart): Markup {
       ...places.map(([cx, cy]) => tag('circle', { cx, cy, r: size * 0.2, fill: color })),
     ]);
   });
-  const texts = data.flatMap((datum, index) => [
-    hasValues
-      ? roomyText(chart, middle(index), at(firstOf(datum)) - size * 0.6, valueText(chart, firstOf(datum)), slot, { weight: 700 })
-      : none,
-    chart.labels === false ? none : roomyText(chart, middle(index), y + h - size * 0.3, datum.label, slot * 0.96),
+  const texts = data.map(firstOf).map((value, index) => {
+    const look = { size: textSize, weight: 700 };
+    return textSize ? chartText(chart, middle(index), at(value) - size * 0.6, valueText(chart, value), look) : none;
+  });
+  return join([
+    ...curves,
+    ...texts,
+    labelsBelow(chart),
+    count > 1 ? legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7) : none,
   ]);
-  return join([...curves, ...texts, count > 1 ? legendSvg(chart, (series) => colorAt(chart, series), size, y + size * 0.7) : none]);
 }
 
 /** Dots by two values, with a third one for their size. */
@@ -108,12 +112,13 @@ export function heatmap(chart: Chart): Markup {
   const [left, top] = [x + (chart.labels === false ? 0 : Math.min(w * 0.3, size * 5)), y + (chart.labels === false ? 0 : size * 1.6)];
   const [cellW, cellH, all] = [(x + w - left) / count, (y + h - top) / data.length, data.flatMap(valuesOf)];
   const [least, most] = [Math.min(...all), Math.max(...all)];
+  const textSize = valueSize(chart, all, cellW * 0.9, Math.min(size, cellH * 0.6));
   const shade = (value: number) =>
     mixHex('#ffffff', colorAt(chart, 0), 0.12 + 0.88 * (most > least ? (value - least) / (most - least) : 1));
   const cells = data.flatMap((datum, row) =>
     valuesOf(datum).map((value, column) => {
       const [cellX, cellY, fill] = [left + column * cellW, top + row * cellH, shade(value)];
-      const text = { mid: true, color: getContrastColor(fill), size: Math.min(size, cellH * 0.6) };
+      const text = { mid: true, color: getContrastColor(fill), size: textSize };
       return join([
         tag('rect', {
           x: cellX + cellW * 0.02,
@@ -123,7 +128,7 @@ export function heatmap(chart: Chart): Markup {
           rx: Math.min(cellW, cellH) * 0.08,
           fill,
         }),
-        chart.values === false ? none : roomyText(chart, cellX + cellW / 2, cellY + cellH / 2, valueText(chart, value), cellW * 0.9, text),
+        textSize ? chartText(chart, cellX + cellW / 2, cellY + cellH / 2, valueText(chart, value), text) : none,
       ]);
     }),
   );
@@ -154,14 +159,15 @@ export function treeMap(chart: Chart): Markup {
         x1 - x0 - size,
         { anchor: 'start' as const, color: getContrastColor(fill) },
       ];
+      const textSize = valueSize(chart, [firstOf(datum)], room);
       return [
         tag('rect', { x: x + x0 + gap, y: y + y0 + gap, width: x1 - x0 - 2 * gap, height: y1 - y0 - 2 * gap, rx: size * 0.2, fill }),
         chart.labels === false || y1 - y0 < size * 1.6
           ? none
           : roomyText(chart, left, top + size * 1.3, datum.label, room, { ...look, weight: 700 }),
-        chart.values === false || y1 - y0 < size * 3
-          ? none
-          : roomyText(chart, left, top + size * 2.5, valueText(chart, firstOf(datum)), room, look),
+        textSize && y1 - y0 >= size * 3
+          ? chartText(chart, left, top + size * 2.5, valueText(chart, firstOf(datum)), { ...look, size: textSize })
+          : none,
       ];
     }),
   );

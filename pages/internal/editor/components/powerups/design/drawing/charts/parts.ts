@@ -9,7 +9,8 @@ export type Datum = Chart['data'][number];
 const palette = ['#1c7ce2', '#f97316', '#10b981', '#8b5cf6', '#ef4444', '#eab308'];
 
 /** The colour of a thing by its place. */
-export const colorAt = ({ colors = palette }: Chart, index: number): string => colors[index % colors.length] as string;
+export const colorAt = (chart: Chart, index: number): string => colorsOf(chart)[index % colorsOf(chart).length] as string;
+export const colorsOf = ({ colors = palette }: Chart): readonly string[] => colors;
 
 /** The unfilled part. */
 export const trackOf = ({ track = '#e5e7eb' }: Chart): string => track;
@@ -31,6 +32,17 @@ export const chartText = (chart: Chart, x: number, y: number, text: string, look
 /** The same, as far as there is room for it. */
 export const roomyText = (chart: Chart, x: number, y: number, text: string, room: number, look: Partial<LabelLook> = {}): Markup =>
   chartText(chart, x, y, shortened(text, room, { font: chart.font, size: chart.size, ...look }), look);
+
+/** How large these texts are, against their own size, where each has so much room. */
+export const fitOf = (texts: readonly string[], room: number, face: { font: string; size: number; weight?: number }): number =>
+  Math.min(1, room / Math.max(...texts.map((text) => measure(text, face))));
+
+/** The size of values that have so much room each; none where it would be too small to read, as a part of a number is another one. */
+export function valueSize(chart: Chart, values: readonly number[], room: number, size = chart.size): number | undefined {
+  const texts = values.map((value) => valueText(chart, value));
+  const fit = chart.values === false ? 0 : fitOf(texts, room, { font: chart.font, size, weight: 700 });
+  return fit < 0.6 ? undefined : size * fit;
+}
 
 /** From its base `y0` up to `y1`, or down for a value below zero; nothing for one without a height. */
 export function colPath(x: number, w: number, y0: number, y1: number, fill: string, mostRounded = 0): Markup {

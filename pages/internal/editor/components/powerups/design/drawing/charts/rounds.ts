@@ -1,8 +1,22 @@
 import { arc, pie } from 'd3-shape';
 import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { mixHex } from '../../../../../../../../contract/powerups/design.ts';
 import { type Attributes, join, type Markup, none, path, tag } from '../markup.ts';
 import { measure } from '../text/measure.ts';
-import { type Chart, chartText, colorAt, firstOf, legendSvg, roomyText, seriesCount, trackOf, valuesOf, valueText } from './parts.ts';
+import {
+  type Chart,
+  chartText,
+  colorAt,
+  colorsOf,
+  firstOf,
+  fitOf,
+  legendSvg,
+  roomyText,
+  seriesCount,
+  trackOf,
+  valuesOf,
+  valueText,
+} from './parts.ts';
 
 const sector = (cx: number, cy: number, inner: number, outer: number, from: number, to: number, fill: string, more: Attributes = {}) =>
   tag('path', {
@@ -10,6 +24,12 @@ const sector = (cx: number, cy: number, inner: number, outer: number, from: numb
     transform: `translate(${cx.toFixed(2)} ${cy.toFixed(2)})`,
     ...{ fill, ...more },
   });
+
+/** Further pieces than there are colours have paler ones. */
+const pieceColor = (chart: Chart, index: number): string => {
+  const [color, round] = [colorAt(chart, index), Math.floor(index / colorsOf(chart).length)];
+  return round ? mixHex(color, '#ffffff', Math.min(0.7, round * 0.35)) : color;
+};
 
 /** A pie or a donut, beside a list of what its pieces are. */
 export function pieces(chart: Chart): Markup {
@@ -28,7 +48,16 @@ export function pieces(chart: Chart): Markup {
   const angles = pie<number>().sort(null)(data.map((datum) => Math.max(0, firstOf(datum))));
   const gaps = { stroke: '#ffffff', 'stroke-width': radius * 0.015 };
   const parts = angles.map(({ startAngle, endAngle }, index) =>
-    sector(cx, cy, kind === 'donut' ? radius * 0.58 : 0, radius, startAngle, endAngle, colorAt(chart, index), data.length > 1 ? gaps : {}),
+    sector(
+      cx,
+      cy,
+      kind === 'donut' ? radius * 0.58 : 0,
+      radius,
+      startAngle,
+      endAngle,
+      pieceColor(chart, index),
+      data.length > 1 ? gaps : {},
+    ),
   );
   if (!isListed) return join(parts);
   const [left, height] = [x + 2 * radius + size * 1.2, Math.min(size * 1.7, h / data.length)];
@@ -38,7 +67,7 @@ export function pieces(chart: Chart): Markup {
     const middle = cy + (index - (data.length - 1) / 2) * height;
     const mark = { x: left, y: middle - size * 0.35, width: size * 0.7, height: size * 0.7, rx: size * 0.14 };
     return [
-      tag('rect', { ...mark, fill: colorAt(chart, index) }),
+      tag('rect', { ...mark, fill: pieceColor(chart, index) }),
       roomyText(chart, left + size * 1.1, middle, label, room, { anchor: 'start', mid: true }),
       chartText(chart, right, middle, value, { anchor: 'end', mid: true, weight: 700 }),
     ];
@@ -53,7 +82,9 @@ export function ring(chart: Chart): Markup {
   const { x, y, w, h, data, size } = chart;
   const [cx, cy, radius, share] = [x + w / 2, y + h / 2, Math.min(w, h) / 2, shareOf(chart)];
   const [inner, label] = [radius * 0.78, chart.labels === false ? '' : (data[0]?.label ?? '')];
-  const big = Math.max(size, radius * 0.42);
+  const value = valueText(chart, firstOf(data[0] ?? { label: '', value: 0 }));
+  const wide = Math.max(size, radius * 0.42);
+  const big = wide * fitOf([value], inner * 1.7, { font: chart.font, size: wide, weight: 700 });
   return join([
     sector(cx, cy, inner, radius, 0, 2 * Math.PI, trackOf(chart)),
     share
@@ -69,13 +100,7 @@ export function ring(chart: Chart): Markup {
           fill: colorAt(chart, 0),
         })
       : none,
-    chart.values === false
-      ? none
-      : chartText(chart, cx, cy - (label ? size * 0.5 : 0), valueText(chart, firstOf(data[0] ?? { label: '', value: 0 })), {
-          size: big,
-          weight: 700,
-          mid: true,
-        }),
+    chart.values === false ? none : chartText(chart, cx, cy - (label ? size * 0.5 : 0), value, { size: big, weight: 700, mid: true }),
     roomyText(chart, cx, cy + big * 0.65, label, inner * 1.5, { mid: true }),
   ]);
 }
