@@ -38,16 +38,16 @@ test.skipIf(!hasLlama())('a real model fills every kind of component, and hears 
   for (const kind of kinds) filled[kind] = await ask(editor, kind).catch((error: Error) => error.message);
   expect(filled).toEqual(Object.fromEntries(kinds.map((kind) => [kind, true])));
 
-  const asked = model.asked;
+  const { asked } = model.counts;
   const cancelled = editor.evaluate(async () => {
     const job = new AbortController();
     Object.assign(globalThis, { job });
     return qz_main.rtc?.generateAIComp({ prompt: 'a trip' }, 'QZ_Kanban_ID', 'QZ_Kanban_ID', job.signal).catch(({ name }) => name);
   });
-  await expect.poll(() => model.asked).toBe(asked + 1);
+  await expect.poll(() => model.counts.asked).toBe(asked + 1);
   await editor.evaluate(() => Reflect.get(globalThis, 'job').abort());
   expect(await cancelled).toBe('AbortError');
-  await expect.poll(() => model.dropped).toBe(1);
+  await expect.poll(() => model.counts.dropped).toBe(1);
 
   const press = (name: string) => editor.getByRole('button', { name, exact: true }).first().click();
   await press('Docs');

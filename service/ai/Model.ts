@@ -59,14 +59,6 @@ export class Model {
     return (await this.server().catch(() => undefined))?.models ?? [];
   }
 
-  /** Why nothing can be asked; empty when it can. */
-  async problem(): Promise<string> {
-    return this.server().then(
-      (server) => (server ? '' : noModel),
-      (error: Error) => error.message,
-    );
-  }
-
   /** An answer of this shape, checked, and how many tokens it has cost. One that does not fit is asked for once more. */
   async fill<Answer>(shape: z.ZodType<Answer>, request: FillRequest): Promise<{ answer: Answer; tokens: number }> {
     return this.reach(request, async (server) => {

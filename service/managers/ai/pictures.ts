@@ -5,6 +5,7 @@ import { Pictures } from '../../ai/Pictures.ts';
 import type { Asking } from '../../ai/Requests.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
+import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { addToLibrary } from '../pictures/library.ts';
@@ -37,13 +38,9 @@ export async function readPicture({ caller, projectId }: Asking, address: string
   const content = own ? await buffer(own.read()) : (await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' })).body;
   const { default: sharp } = await import('sharp');
   const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
-  return sharp(content, { autoOrient: true })
-    .resize(size)
-    .png()
-    .toBuffer()
-    .catch(() => {
-      throw new Refusal('This picture cannot be read.');
-    });
+  return withPicture(() => sharp(content, { autoOrient: true }).resize(size).png().toBuffer()).catch(() => {
+    throw new Refusal('This picture cannot be read.');
+  });
 }
 
 async function store(caller: Caller, projectId: string, words: string, content: Uint8Array, type: string) {
