@@ -1,8 +1,9 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, open, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { setTimeout } from 'node:timers/promises';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { connectTestClient } from './connectTestClient.ts';
 import { startService } from './server.ts';
@@ -95,6 +96,34 @@ test('a call that meets damage says so, and the next start mends it', async () =
   expect(await found(next)).toEqual(expect.arrayContaining(work.slice(0, 200)));
   await next.close();
   expect(existsSync(`${path}.is-damaged`)).toBe(false);
+});
+
+test('nobody is told that a write is stored before it would outlive a power cut', async () => {
+  const service = await startTestService();
+  onTestFinished(service.close);
+  const ada = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await projects.create(ada, { id: 'p', title: 'Plan', projectType: 'uidrawing', drawingType: 'wireframe' });
+  const file = await open(join(service.data, 'service.db-wal'));
+  await file.close();
+  let [reachDisk, isTold] = [() => {}, false];
+  const flush = vi.spyOn(Object.getPrototypeOf(file), 'datasync').mockReturnValueOnce(
+    new Promise<void>((resolve) => {
+      reachDisk = resolve;
+    }),
+  );
+  onTestFinished(() => flush.mockRestore());
+  const told = projects.savePage(ada, { projectid: 'p', eid: 'page', name: 'Page', data: '<page/>' }).then(() => {
+    isTold = true;
+  });
+  await vi.waitFor(() => expect(flush).toHaveBeenCalledOnce());
+  await setTimeout(100);
+  expect(isTold).toBe(false);
+  reachDisk();
+  await told;
+  // Who only reads waits for no disk.
+  await projects.getPageData(ada, 'p', ada.company, 'page', false, null);
+  expect(flush).toHaveBeenCalledOnce();
 });
 
 test('a second service leaves the data folder alone, and says so', async () => {

@@ -64,6 +64,7 @@ export async function startService({ data, port, sockets, pages, report, onDamag
     second.closeAllConnections();
   });
   server.addHook('onClose', () => service.close());
+  server.addHook('onSend', () => service.database.persist());
   // A body is read when it is known who sends it.
   server.removeAllContentTypeParsers();
   server.addContentTypeParser('*', async () => undefined);

@@ -26,8 +26,8 @@ export async function keepDraft(draft: KeptDraft, content: AsyncIterable<Uint8Ar
   const [written, record] = [join(folder, randomUUID()), join(folder, randomUUID())];
   try {
     if (password) await writeSealed(written, content, password);
-    else await pipeline(content, createWriteStream(written, { flags: 'wx', mode: 0o600 }));
-    await writeFile(record, JSON.stringify(draft), { mode: 0o600 });
+    else await pipeline(content, createWriteStream(written, { flags: 'wx', mode: 0o600, flush: true }));
+    await writeFile(record, JSON.stringify(draft), { mode: 0o600, flush: true });
     await rename(written, contentOf(draft.id));
     await rename(record, recordOf(draft.id));
   } finally {
@@ -38,8 +38,18 @@ export async function keepDraft(draft: KeptDraft, content: AsyncIterable<Uint8Ar
 /** The newest first. */
 export async function listDrafts(): Promise<KeptDraft[]> {
   const names = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.json'));
-  const drafts = await Promise.all(names.map(async (name) => JSON.parse(await readFile(join(folder, name), 'utf8')) as KeptDraft));
-  return drafts.sort((one, other) => other.date - one.date);
+  const drafts = await Promise.all(names.map(readRecord));
+  return drafts.flat().sort((one, other) => other.date - one.date);
+}
+
+/** One that is damaged must not hide the others. */
+async function readRecord(name: string): Promise<KeptDraft[]> {
+  try {
+    return [JSON.parse(await readFile(join(folder, name), 'utf8'))];
+  } catch (error) {
+    console.error(`The draft ${name} cannot be read`, error);
+    return [];
+  }
 }
 
 /** It has no file any more. */

@@ -38,7 +38,9 @@ export async function recoverDraft(folder: ProjectFolder, password?: string): Pr
   const drafts = await findLeftDrafts();
   const draft = (await listDrafts()).find(({ file }) => file === folder.file);
   if (!draft) return undefined;
-  if (!folder.holds(draft.base) || !(await folder.openDraft(draft, password))) {
+  // The file opens, whatever has become of the draft.
+  const isBack = folder.holds(draft.base) && (await folder.openDraft(draft, password).catch(() => false));
+  if (!isBack) {
     const { base, ...apart } = await detachDraft(draft);
     drafts.set(draft.id, { ...apart, base });
     return apart;

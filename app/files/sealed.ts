@@ -18,7 +18,7 @@ export async function writeSealed(path: string, content: AsyncIterable<Uint8Arra
     yield cipher.final();
   }
   await pipeline(sealed, createWriteStream(path, { flags: 'wx', mode: 0o600 }));
-  await appendFile(path, cipher.getAuthTag());
+  await appendFile(path, cipher.getAuthTag(), { flush: true });
 }
 
 /** Rejects when the password is another one, or the file is damaged. */

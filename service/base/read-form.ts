@@ -35,6 +35,7 @@ export async function readForm(body: Buffer, mostFields: number): Promise<Record
     }
   }
   finish();
+  if (body.length > step) await letOthersIn();
   return fields;
 }
 

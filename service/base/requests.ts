@@ -57,7 +57,7 @@ export async function readUpload(
     const stop = new AbortController();
     parser.on('file', (_field, stream, fileName) => {
       name = fileName ?? '';
-      written = pipeline(stream, createWriteStream(location, { mode: 0o600 }), stop).then(() => !stream.truncated);
+      written = pipeline(stream, createWriteStream(location, { mode: 0o600, flush: true }), stop).then(() => !stream.truncated);
       written.catch((error) => parser.destroy(error));
     });
     await Promise.all([finished(raw), finished(raw.pipe(parser))]).catch((error) => {

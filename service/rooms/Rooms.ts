@@ -230,10 +230,16 @@ const keptInWindow = 'The disk of the service is full. Your changes are kept her
  * A message that fails must not end the service. What a full disk cannot keep is not refused, or the window would take it back:
  * with the end of its connection the window keeps it, and sends it again.
  */
-function reply<Answer>(answer: ((reply: Answer) => void) | undefined, work: () => Answer | { refused: string }, sender?: RoomSocket): void {
+async function reply<Answer>(
+  answer: ((reply: Answer) => void) | undefined,
+  work: () => Answer | { refused: string },
+  sender?: RoomSocket,
+): Promise<void> {
   const respond = typeof answer === 'function' ? answer : () => {};
   try {
-    respond(work() as Answer);
+    const result = work() as Answer;
+    await sender?.data.caller.service.database.persist();
+    respond(result);
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(error);
     const isKept = sender !== undefined && isDiskFull(error);

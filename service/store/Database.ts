@@ -1,6 +1,8 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { open as openFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import Sqlite, { type Statement } from 'better-sqlite3';
+import { oneAtATime } from '../base/one-at-a-time.ts';
 import { Copies } from './damage/Copies.ts';
 import { mendedMark } from './damage/mend-database.ts';
 import { finishReplacing, replaceDamaged } from './damage/replace-damaged.ts';
@@ -30,6 +32,11 @@ export class Database {
   readonly #sqlite;
   readonly #copies;
   readonly #statements = new Map<string, Statement>();
+  readonly #flush = oneAtATime();
+  /** A flush that has not begun yet. */
+  #nextFlush: Promise<void> | undefined;
+  /** How many changes are on the disk. */
+  #flushed = 0;
 
   constructor(
     readonly path: string,
@@ -66,6 +73,21 @@ export class Database {
     return this.#guard(() => this.#sqlite.transaction(work)());
   }
 
+  /** All that was written before outlives a power cut. Whoever waits at the same time shares one flush, and the others go on meanwhile. */
+  async persist(): Promise<void> {
+    // Closing has put everything on the disk.
+    if (!this.#sqlite.open || this.#changes === this.#flushed) return;
+    this.#nextFlush ??= this.#flush(async () => {
+      this.#nextFlush = undefined;
+      if (!this.#sqlite.open) return;
+      const changes = this.#changes;
+      const log = await openFile(`${this.path}-wal`, 'r+');
+      await log.datasync().finally(() => log.close());
+      this.#flushed = changes;
+    });
+    await this.#nextFlush;
+  }
+
   /** Once a day: others go on meanwhile. */
   async keepCopy(): Promise<void> {
     if (!this.#copies.areOld) return;
@@ -75,6 +97,10 @@ export class Database {
 
   close(): void {
     this.#sqlite.close();
+  }
+
+  get #changes(): number {
+    return (this.#prepare('SELECT total_changes() AS count').get() as { count: number }).count;
   }
 
   #guard<Result>(work: () => Result): Result {
@@ -102,16 +128,29 @@ export class Database {
 const noteOfDamage = (path: string) => `${path}.is-damaged`;
 
 function open(path: string, { tables, repairs = [], report }: DatabaseOptions, copies: Copies): Sqlite.Database {
+  const sqlite = connect(path);
+  try {
+    check(sqlite);
+    if (!migrate(sqlite, tables, repairs)) return sqlite;
+  } catch (error) {
+    sqlite.close();
+    throw error;
+  }
+  // A copy that knows all tables can say how to read them, should the list of tables be lost. Nobody may have the file open meanwhile:
+  // to close it after reading gives back SQLite's locks too.
+  sqlite.close();
+  tryTo(() => copies.addNow(path), report);
+  return connect(path);
+}
+
+function connect(path: string): Sqlite.Database {
   const sqlite = new Sqlite(path);
   try {
     sqlite.pragma('journal_mode = WAL');
+    // Whoever confirms something to a user waits for `persist`.
     sqlite.pragma('synchronous = NORMAL');
     sqlite.pragma('foreign_keys = ON');
-    check(sqlite);
-    const isChanged = migrate(sqlite, tables, repairs);
     sqlite.function('folded', { deterministic: true }, (text) => String(text).toLocaleLowerCase());
-    // A copy that knows all tables can say how to read them, should the list of tables be lost.
-    if (isChanged) tryTo(() => copies.addNow(sqlite), report);
     return sqlite;
   } catch (error) {
     sqlite.close();

@@ -81,7 +81,7 @@ export class Files {
   /** For what the service makes itself. */
   async save(path: string, type: string, content: Uint8Array): Promise<void> {
     const location = this.incoming();
-    await writeFile(location, content);
+    await writeFile(location, content, { flush: true });
     this.keep(path, { location, type, size: content.length });
   }
 

@@ -34,6 +34,13 @@ export class Pages {
     return new Date(now);
   }
 
+  /** When it was saved last, without reading the whole of it. */
+  dateOf(project: ProjectRecord, eid: string): Date | null {
+    const sql = 'SELECT updateDate FROM pages WHERE projectid = ? AND eid = ? AND deleteDate IS NULL';
+    const row = this.database.get<{ updateDate: number }>(sql, project.id, eid);
+    return row ? new Date(row.updateDate) : null;
+  }
+
   /** Who has saved it; nothing when that is not known. */
   writerOf(project: ProjectRecord, eid: string): string | undefined {
     const sql = 'SELECT updatedBy FROM pages WHERE projectid = ? AND eid = ?';

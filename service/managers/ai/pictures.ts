@@ -46,7 +46,7 @@ export async function readPicture({ caller, projectId }: Asking, address: string
 async function store(caller: Caller, projectId: string, words: string, content: Uint8Array, type: string) {
   const { files, database } = caller.service;
   const [imageID, location] = [randomUUID(), files.incoming()];
-  await writeFile(location, content);
+  await writeFile(location, content, { flush: true });
   caller.project(projectId, 'Editor', drawing);
   const name = `${words
     .replaceAll(/[\s/\\]+/g, ' ')

@@ -36,7 +36,10 @@ export default {
           for (const { name, size } of content.files.filter(({ size }) => size > 0)) {
             const part = { name, size, type: '', location: caller.service.files.incoming() };
             received.push(part);
-            await pipeline(createReadStream(file.location, { start, end: start + size - 1 }), createWriteStream(part.location));
+            await pipeline(
+              createReadStream(file.location, { start, end: start + size - 1 }),
+              createWriteStream(part.location, { flush: true }),
+            );
             part.type = (await examine(part.location)).type;
             start += size;
           }

@@ -42,14 +42,17 @@ export default {
         },
         ({ pages }, project, { eid }) => pages.find(project, eid),
       ),
-      savePage: inProject('Editor', (caller, project, { page }) => {
+      savePage: inProject('Editor', async (caller, { id }, { page }) => {
         const { rooms, pages } = caller.service;
+        const votes = caller.service.use(VoteGuard);
+        await votes.readAhead(page.data);
+        // The right may have ended meanwhile.
+        const project = caller.project(id, 'Editor');
         checkPage(caller.service, project, page.eid);
         const place = { project, pageid: page.eid, username: caller.user.username };
-        const write = () =>
-          pages.save(project, { ...page, data: caller.service.use(VoteGuard).withoutForged(place, page.data) }, caller.user.username);
+        const write = () => pages.save(project, { ...page, data: votes.withoutForged(place, page.data) }, caller.user.username);
         const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
-        return isSaved ? (pages.find(project, page.eid)?.updateDate ?? null) : null;
+        return isSaved ? pages.dateOf(project, page.eid) : null;
       }),
       createPageScreenshotChrome: inProject('Editor', () => {
         throw new Refusal('This service cannot draw pages.');

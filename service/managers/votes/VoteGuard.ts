@@ -9,8 +9,10 @@ import {
   type Ballot,
   ballotsAfter,
   isProperty,
+  mayHoldBallots,
   type PropertyChange,
   readBallots,
+  readBallotsInPieces,
   tallyOf,
   targetOf,
   textAfter,
@@ -35,24 +37,36 @@ interface History {
   readonly owner: string;
   /** Every vote that it has ever held, by `nameOf`. An undo may bring these back. */
   readonly votes: Set<string>;
+  readonly isStored: boolean;
 }
+
+/** What a page holds before a change of it: read once, and only if it is needed. */
+type Standing = () => ReadonlyMap<string, Ballot>;
 
 /** Holds polls and other votes to their rules, whatever a window sends. One that is new to a page is a copy, and is taken as it comes. */
 export class VoteGuard {
-  private readonly lastRead = new Map<string, { xml: string; ballots: readonly Ballot[] }>();
+  /** By the text of a page. */
+  private readonly lastRead = new Map<string, readonly Ballot[]>();
 
   constructor(private readonly service: Service) {}
 
+  /** Reads a page that is about to be saved. A large one takes a while, in which others are served. */
+  async readAhead(xml: string): Promise<void> {
+    const ballots = this.lastRead.get(xml) ?? (await readBallotsInPieces(xml));
+    if (ballots.length > 0) this.remember(xml, ballots);
+  }
+
   /** Refuses the change, or notes its votes. An act gets its true whole text, which versions that know no acts believe. */
   check(place: Place, change: Change): void {
-    for (const ballot of addedBy(change)) this.admit(place, ballot, tallyOf(ballot), this.historyOf(place, ballot));
+    const standing = this.standing(place);
+    for (const ballot of addedBy(change)) this.admit(place, ballot, tallyOf(ballot), this.historyOf(place, ballot, standing));
     if (!isProperty(change) || !guarded.has(change.propName)) return;
-    const ballot = targetOf(change, this.standing(place));
+    const ballot = targetOf(change, standing());
     if (!ballot) return;
     const act = change.type === 'propSingle' ? change.act : undefined;
     const options = ballot.properties.get(ballot.rules.list ?? '') ?? '';
     if (act && 'among' in act && act.among !== options) throw new Refusal('The options have changed meanwhile. Try again');
-    const history = this.historyOf(place, ballot);
+    const history = this.historyOf(place, ballot, standing);
     const isOwner = owns(place, history);
     const text = textAfter(ballot, change);
     if (change.propName !== ballot.rules.name) {
@@ -67,8 +81,9 @@ export class VoteGuard {
 
   /** The text of a page without votes that nobody gave. To refuse it would cost the rest of its work. */
   withoutForged(place: Place, xml: string): string {
-    const mends = readBallots(xml).flatMap((ballot) => {
-      const [history, tally] = [this.historyOf(place, ballot), tallyOf(ballot)];
+    const standing = this.standing(place);
+    const mends = this.read(xml).flatMap((ballot) => {
+      const [history, tally] = [this.historyOf(place, ballot, standing), tallyOf(ballot)];
       const isTrue = trueVotes(place, ballot, history);
       const kept = new Map([...tally].map(([key, voters]) => [key, voters.filter((voter) => isTrue(key, idOf(voter)))]));
       this.note(place, ballot, kept, history);
@@ -76,8 +91,12 @@ export class VoteGuard {
       const element = writeProperty(ballot.rules.name, JSON.stringify(Object.fromEntries(kept)));
       return ballot.spans.map((span) => [...span, element] as const);
     });
-    mends.sort(([one], [other]) => other - one);
-    return mends.reduce((text, [start, end, element]) => text.slice(0, start) + element + text.slice(end), xml);
+    let [text, done] = ['', 0];
+    for (const [start, end, element] of mends.sort(([one], [other]) => one - other)) {
+      text += xml.slice(done, start) + element;
+      done = end;
+    }
+    return text + xml.slice(done);
   }
 
   private admit(place: Place, ballot: Ballot, tally: Tally, history: History): void {
@@ -86,37 +105,45 @@ export class VoteGuard {
     this.note(place, ballot, tally, history);
   }
 
-  private standing({ project, pageid }: Place): Map<string, Ballot> {
+  private standing({ project, pageid }: Place): Standing {
     const { pages, edits } = this.service;
-    return ballotsAfter(this.read(pageid, pages.find(project, pageid)?.data ?? ''), edits.unsaved(project.id, pageid).edits);
+    let found: ReadonlyMap<string, Ballot> | undefined;
+    return () => {
+      found ??= ballotsAfter(this.read(pages.find(project, pageid)?.data ?? ''), edits.unsaved(project.id, pageid).edits);
+      return found;
+    };
   }
 
   /** A page that people vote on is read once, and not for each vote. */
-  private read(pageid: string, xml: string): readonly Ballot[] {
-    const known = this.lastRead.get(pageid);
-    const ballots = known?.xml === xml ? known.ballots : readBallots(xml);
-    this.lastRead.delete(pageid);
-    this.lastRead.set(pageid, { xml, ballots });
+  private read(xml: string): readonly Ballot[] {
+    return mayHoldBallots(xml) ? this.remember(xml, this.lastRead.get(xml) ?? readBallots(xml)) : [];
+  }
+
+  private remember(xml: string, ballots: readonly Ballot[]): readonly Ballot[] {
+    this.lastRead.delete(xml);
+    this.lastRead.set(xml, ballots);
     const [oldest = ''] = this.lastRead.keys();
     if (this.lastRead.size > mostPages) this.lastRead.delete(oldest);
     return ballots;
   }
 
   /** It begins with what the page holds of the widget, or else with the widget itself. */
-  private historyOf(place: Place, ballot: Ballot): History {
+  private historyOf(place: Place, ballot: Ballot, standing: Standing): History {
     const row = this.service.database.get<{ owner: string; votes: string }>(
       'SELECT owner, votes FROM ballots WHERE projectid = ? AND pageid = ? AND cid = ?',
       ...[place.project.id, place.pageid, ballot.cid],
     );
-    if (row) return { owner: row.owner, votes: new Set(JSON.parse(row.votes)) };
-    const first = this.standing(place).get(ballot.cid) ?? ballot;
-    return { owner: first.properties.get('ownerUserId') ?? '', votes: new Set(namesOf(tallyOf(first))) };
+    if (row) return { owner: row.owner, votes: new Set(JSON.parse(row.votes)), isStored: true };
+    const first = standing().get(ballot.cid) ?? ballot;
+    return { owner: first.properties.get('ownerUserId') ?? '', votes: new Set(namesOf(tallyOf(first))), isStored: false };
   }
 
-  private note({ project, pageid }: Place, { cid }: Ballot, tally: Tally, { owner, votes }: History): void {
+  private note({ project, pageid }: Place, { cid }: Ballot, tally: Tally, { owner, votes, isStored }: History): void {
+    const names = namesOf(tally);
+    if (isStored && names.every((name) => votes.has(name))) return;
     this.service.database.run(
       'INSERT INTO ballots (projectid, pageid, cid, owner, votes) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET votes = excluded.votes',
-      ...[project.id, pageid, cid, owner, JSON.stringify([...new Set([...votes, ...namesOf(tally)])])],
+      ...[project.id, pageid, cid, owner, JSON.stringify([...new Set([...votes, ...names])])],
     );
   }
 }

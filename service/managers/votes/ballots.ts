@@ -1,3 +1,4 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { Parser } from 'htmlparser2';
 import type { Change, CopiedItem } from '../../../contract/rooms/changes.ts';
 import type { Edit } from '../../../contract/rooms/edits.ts';
@@ -24,7 +25,31 @@ export const tallyOf = ({ properties, rules }: Ballot): Tally => readTally(prope
 
 /** Those in a text of components. */
 export function readBallots(xml: string): Ballot[] {
-  if (!Object.keys(tallyRules).some((kind) => xml.includes(kind))) return [];
+  if (!mayHoldBallots(xml)) return [];
+  const { parser, ballots } = createReader();
+  parser.end(xml);
+  return ballots;
+}
+
+export const mayHoldBallots = (xml: string): boolean => Object.keys(tallyRules).some((kind) => xml.includes(kind));
+
+/** In characters. */
+const piece = 2 ** 18;
+
+/** The same, while others are served. */
+export async function readBallotsInPieces(xml: string): Promise<Ballot[]> {
+  if (xml.length > piece) await letOthersIn();
+  if (!mayHoldBallots(xml)) return [];
+  const { parser, ballots } = createReader();
+  for (let at = 0; at < xml.length; at += piece) {
+    if (at > 0) await letOthersIn();
+    parser.write(xml.slice(at, at + piece));
+  }
+  parser.end();
+  return ballots;
+}
+
+function createReader(): { parser: Parser; ballots: Ballot[] } {
   const around: (Ballot | undefined)[] = [];
   const ballots: Ballot[] = [];
   let property: { name: string; start: number; text: string } | undefined;
@@ -50,8 +75,7 @@ export function readBallots(xml: string): Ballot[] {
     lowerCaseTags: true,
     lowerCaseAttributeNames: true,
   });
-  parser.end(xml);
-  return ballots;
+  return { parser, ballots };
 }
 
 /** Those that a change brings to the page. */

@@ -95,4 +95,8 @@ test('a vote is passed on with its true whole text, and a saved page loses the v
   expect((await read())?.unsaved?.edits).toMatchObject([{ changeobj: { propValue: '{"1":["r@x.org"]}' } }]);
   await save(editor, `ü${poll('{"1":["r@x.org","o@x.org"],"2":["e@x.org"]}')}<rest></rest>`);
   expect((await read())?.data).toBe(`ü${poll('{"1":["r@x.org"],"2":["e@x.org"]}')}<rest></rest>`);
+  // A large page is read in pieces, which end anywhere.
+  const many = (votes: string) => `<page>${`ü${poll(votes)}`.repeat(3000)}</page>`;
+  await save(editor, many('{"1":["r@x.org","o@x.org"]}'));
+  expect((await read())?.data === many('{"1":["r@x.org"]}')).toBe(true);
 });

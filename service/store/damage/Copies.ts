@@ -63,11 +63,10 @@ export class Copies {
     }
   }
 
-  /** Copies a database that was just checked and that nobody uses yet. */
-  addNow(database: Sqlite.Database): void {
+  /** Copies a database that was just checked, and is closed. */
+  addNow(database: string): void {
     const unfinished = this.#unfinished();
-    database.pragma('wal_checkpoint(TRUNCATE)');
-    copyFileSync(database.name, unfinished, constants.COPYFILE_FICLONE);
+    copyFileSync(database, unfinished, constants.COPYFILE_FICLONE);
     this.#finish(unfinished);
   }
 
