@@ -14,6 +14,11 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
   private prompt = '';
   private job: AbortController | null = null;
 
+  /** Where the AI writes all that a component holds, that has a button of its own. */
+  override get isNeeded() {
+    return super.isNeeded && !this.components.some((component) => 'generatedContent' in component);
+  }
+
   override controls() {
     const { job } = this;
     if (job)
