@@ -42,6 +42,7 @@ export default defineConfig({
               '@tiptap/pm/state',
               '@tiptap/pm/transform',
             ],
+            ...['prettier/standalone', 'prettier/plugins/babel', 'prettier/plugins/estree'],
             ...['@tiptap/pm/commands', '@tiptap/pm/schema-list'],
             ...['mdast-util-gfm', 'mdast-util-to-markdown', '@lezer/highlight', '@codemirror/lang-markdown', '@codemirror/language-data'],
             ...['@codemirror/commands', '@codemirror/language', '@codemirror/state', '@codemirror/view'],

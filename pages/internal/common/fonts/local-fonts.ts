@@ -24,6 +24,7 @@ const spares: typeof sheets = {
     import('@fontsource/inter/800.css'),
     import('@fontsource/inter/900.css'),
   ],
+  'JetBrains Mono': () => [import('@fontsource/jetbrains-mono/400.css'), import('@fontsource/jetbrains-mono/700.css')],
   Pacifico: () => [import('@fontsource/pacifico/400.css')],
   'Playfair Display': () => [import('@fontsource/playfair-display/400.css'), import('@fontsource/playfair-display/700.css')],
 };

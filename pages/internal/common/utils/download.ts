@@ -11,7 +11,7 @@ export function offerDownload(file: Blob, name: string): string {
 }
 
 /** Our windows have no bar that shows a download, so the user is told when the file is there. Other browsers tell it themselves. */
-export function downloadWithNotice(file: Blob, name: string): void {
+export function downloadWithNotice(file: Blob, name: string, tell = (name: string) => `${name} goes to your downloads`): void {
   const address = offerDownload(file, name);
   const heard = new AbortController();
   if (!isInApplication) return;
@@ -21,7 +21,7 @@ export function downloadWithNotice(file: Blob, name: string): void {
       if (ended.address !== address) return;
       heard.abort();
       // It has another name where that one was taken.
-      const isThere = 'path' in ended && `${ended.path.replace(/^.*[/\\]/, '')} goes to your downloads`;
+      const isThere = 'path' in ended && tell(ended.path.replace(/^.*[/\\]/, ''));
       display_ActionIndicator(isThere || `${name} could not be saved. Try again`);
     },
     heard.signal,

@@ -48,6 +48,13 @@ export default {
         'M20.5 8.5h56v39h-56zM28 33v-13l7 8 7-8v13M58 20v12M52.5 27l5.5 6 5.5-6',
         'M28 38h40v2h-40z',
       ),
+      kind(
+        'QZ_CodeBlock_ID',
+        'Code block',
+        'power-up source program snippet syntax javascript json',
+        'M14.5 8.5h68v39h-68zM14.5 17.5h68M32 25l-7 7 7 7M64 25l7 7-7 7M52 23l-8 18',
+        'M20 12h16v2h-16z',
+      ),
     ],
   },
 } satisfies Family;

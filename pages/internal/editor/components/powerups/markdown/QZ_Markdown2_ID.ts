@@ -119,12 +119,12 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
   }
 
   getModifyPrompt(prompt: string): string {
-    return `Modify this current markdown document with this prompt: '${prompt}'. Here is the existing markdown content: '${escaped(this.source)}'. Return valid markdown.`;
+    return `Modify this current markdown document with this prompt: '${prompt}'. Here is the existing markdown content: '${this.quoted}'. Return valid markdown.`;
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
     const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
-    return `Convert it to ${toCompName} ${own} from this existing markdown content (extract the text and structure from this): '${escaped(this.source)}' `;
+    return `Convert it to ${toCompName} ${own} from this existing markdown content (extract the text and structure from this): '${this.quoted}' `;
   }
 
   private atRest(text: string): unknown {
@@ -133,6 +133,3 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
     return html`<div class="written-text">${text.trim() ? this.drawn.markup : start}</div>`;
   }
 }
-
-/** As prompts quote it: in one line. */
-const escaped = (text: string) => text.replaceAll("'", "\\'").replaceAll('\n', '\\n');

@@ -76,6 +76,11 @@ export class SourceEditor implements OpenSurface {
     this.view.destroy();
   }
 
+  /** A step that the user can take back. */
+  replace(text: string): void {
+    this.view.dispatch({ changes: changesBetween(this.read(), text) });
+  }
+
   /** Puts a text in the place of what is selected, with the caret behind it. */
   insert(text: string): void {
     const { view } = this;

@@ -1,5 +1,5 @@
 import './written.css';
-import type { Changes } from '../../../../../../contract/powerups/document.ts';
+import { type Changes, plainText } from '../../../../../../contract/powerups/document.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { openAddress } from '../../base/open-address.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
@@ -127,6 +127,25 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     if (link) openAddress(link.getAttribute('href') ?? '');
     else if (target instanceof HTMLImageElement) this.viewPicture(target);
   };
+
+  /** As prompts quote it: in one line. */
+  protected get quoted(): string {
+    return this.source.replaceAll("'", "\\'").replaceAll('\n', '\\n');
+  }
+
+  /** The document for a template of the store, which has the pictures of the project too; null when it names none. */
+  getStoreExportData(data: string, storeTemplateID: string): string | null {
+    const { company, id } = this.editor.projectObj ?? {};
+    const folder = `/lattico/company/${company}/projects/${id}/images/`;
+    try {
+      const text = this.form === plainText ? data : decodeURIComponent(data ?? '');
+      const moved = text.replaceAll(folder, `/lattico/store/${storeTemplateID}/images/`);
+      if (moved === text) return null;
+      return this.form === plainText ? moved : encodeURIComponent(moved);
+    } catch {
+      return null;
+    }
+  }
 
   private viewPicture(picture: HTMLImageElement): void {
     const shown = [...this.ground.querySelectorAll<HTMLImageElement>('.written-text img[src]')].filter(

@@ -1,0 +1,195 @@
+import './code.css';
+import type { LanguageSupport } from '@codemirror/language';
+import { html, nothing } from 'lit';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
+import {
+  type CodeDocument,
+  type CodeLanguage,
+  changes,
+  findLanguage,
+  longestTitle,
+  readCode,
+  readLanguage,
+} from '../../../../../../contract/powerups/code.ts';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
+import { downloadWithNotice } from '../../../../common/utils/download.ts';
+import { htmlEncode } from '../../../../common/utils/escaping.ts';
+import { sanitizeFilename } from '../../../../common/utils/file-name.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { toolButton } from '../../../../common/widgets/controls.ts';
+import { alert } from '../../../../common/widgets/questions.ts';
+import { border, corners, look, shadow, withProperties } from '../../base/kind.ts';
+import { powerUpFont } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
+import { exportPDF } from '../writing/export-pdf.ts';
+import type { Look, SourceEditor } from '../writing/SourceEditor.ts';
+import { type OpenSurface, Writable } from '../writing/Writable.ts';
+import { canFormat } from './format.ts';
+
+export { QZ_CodeBlock_IDQuickSettings, QZ_CodeBlock_IDSettings } from './panels.ts';
+
+const code = {
+  doctext: '',
+  language: JSON.stringify(findLanguage('javascript')),
+  codeTheme: 'default',
+  ...{ ...shadow(), ...border({ borderColor: '#d9dedc' }), ...corners() },
+  ...{ autoHeight: true, showTitleBar: true, showLineNumbers: true, lineWrap: false },
+  ...{ ...powerUpFont(13), isGoogleFontUsed: true, fontType: 'JetBrains Mono', padding: 12, esize: { width: 520, height: 200 } },
+};
+
+type Read = typeof import('./highlight.ts');
+
+/** Source code with a title, in the colours of its language. */
+export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeof changes>, code) {
+  override readonly kindTitle = 'Code block';
+  readonly kindIcon = 'code';
+  readonly mergedTexts = ['doctext'] as const;
+  readonly STORE_EXPORT_DATA_PROP = 'doctext';
+  readonly changes = changes;
+  readonly generating = undefined;
+  readonly writing = new Writing(this);
+  /** What draws the letters, once it is there, and for which language. */
+  private highlighting: { readonly of: string; readonly read?: Read; readonly support?: LanguageSupport | undefined } = { of: '' };
+  private drawn = { key: '', lines: [] as string[] };
+  private shownLook = '';
+
+  protected read(value: unknown): CodeDocument {
+    return readCode(value);
+  }
+
+  get source(): string {
+    return this.document?.blocks[0].content ?? '';
+  }
+
+  set source(text: string) {
+    const { title = 'Code' } = this.document ?? {};
+    this.doctext = encodeDocument({ blocks: [{ type: 'codemirror', content: text }], title } satisfies CodeDocument);
+  }
+
+  get codeLanguage(): CodeLanguage {
+    return readLanguage(this.language);
+  }
+
+  override getLayerLabel(): string {
+    return this.document?.title ?? this.kindTitle;
+  }
+
+  protected content(document: CodeDocument): unknown {
+    this.loadLanguage();
+    this.bringLookUp();
+    const style = look(border.css(this), corners.css(this), shadow.css(this));
+    return html`<div class="written-sheet code-block" data-code-theme=${this.codeTheme} style=${style}>
+      <div class="written-body">
+        ${this.showTitleBar ? this.titleBar(document) : nothing}
+        <div class="code-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest(document)}</div>
+      </div>
+    </div>`;
+  }
+
+  private titleBar({ title }: CodeDocument): unknown {
+    const write = (text: string) => this.change('settitle', { title: text.slice(0, longestTitle) });
+    return html`<header class="code-head">
+      ${this.writing.title('title', { label: 'Title', text: title, write, whenEmpty: 'Code' }, title, 2)}
+      <small class="qz-grow">${this.codeLanguage.name}</small>
+      ${toolButton('Download Code', 'download', () => this.downloadCode())}${toolButton('Copy Code', 'copy', () => void this.copyCode())}
+    </header>`;
+  }
+
+  private atRest({ blocks: [{ content }] }: CodeDocument): unknown {
+    const { read, support, of } = this.highlighting;
+    const key = `${of} ${read !== undefined} ${content}`;
+    if (key !== this.drawn.key) this.drawn = { key, lines: read ? read.highlightLines(content, support) : [] };
+    const lines = read ? this.drawn.lines.map((line) => html`<div class="code-line">${unsafeHTML(line || '\u200b')}</div>`) : undefined;
+    const plain = () => content.split('\n').map((line) => html`<div class="code-line">${line || '\u200b'}</div>`);
+    const size = String(content.split('\n').length).length;
+    return html`<div class="code-lines ${this.showLineNumbers ? 'has-numbers' : ''} ${this.lineWrap ? 'is-wrapped' : ''}" style="--digits: ${Math.max(size, 2)}">${lines ?? plain()}</div>`;
+  }
+
+  /** Until the language is there the code shows in one colour. */
+  private loadLanguage(): void {
+    const { language, highlighting } = this;
+    if (highlighting.of === language) return;
+    this.highlighting = { ...highlighting, of: language };
+    const load = async () => {
+      const read = await import('./highlight.ts');
+      const support = await read.loadLanguage(readLanguage(language));
+      if (this.language === language) this.highlighting = { of: language, read, support };
+    };
+    this.wait(load());
+  }
+
+  private get editorLook(): Look {
+    const { showLineNumbers: hasLineNumbers, lineWrap: wraps } = this;
+    return { hasLineNumbers, wraps, language: this.highlighting.support };
+  }
+
+  /** The open editor takes over what the user chooses for it. */
+  private bringLookUp(): void {
+    const { showLineNumbers, lineWrap, highlighting } = this;
+    const shown = JSON.stringify([showLineNumbers, lineWrap, highlighting.of, highlighting.support !== undefined]);
+    if (shown === this.shownLook) return;
+    this.shownLook = shown;
+    const { surface } = this;
+    if (surface) queueMicrotask(() => (surface as SourceEditor).show(this.editorLook));
+  }
+
+  protected async openSurface(noteWritten: () => void): Promise<OpenSurface> {
+    const { SourceEditor } = await import('../writing/SourceEditor.ts');
+    return new SourceEditor(this.source, 'Code', this.editorLook, noteWritten);
+  }
+
+  downloadCode(): void {
+    const name = sanitizeFilename(`${this.document?.title ?? 'Code'}.${this.codeLanguage.ext}`, 'Code.txt');
+    downloadWithNotice(new Blob([this.source], { type: 'text/plain' }), name, (name) => `Code downloaded as ${name}`);
+  }
+
+  async copyCode(): Promise<void> {
+    await copyToClipBoard4(this.source);
+    display_ActionIndicator('Code copied to clipboard!');
+  }
+
+  get exports(): Record<string, () => void> {
+    return { PDF: () => void this.exportPDF(), 'Code file': () => this.downloadCode() };
+  }
+
+  private async exportPDF(): Promise<void> {
+    const { title = 'Code' } = this.document ?? {};
+    if (!this.source.trim()) return alert('No content to export');
+    const markup = `<h2>${htmlEncode(title)}</h2><pre><code>${htmlEncode(this.source)}</code></pre>`;
+    return exportPDF(markup, sanitizeFilename(`${title}.pdf`, 'Code.pdf'));
+  }
+
+  get canFormat(): boolean {
+    return canFormat(this.codeLanguage);
+  }
+
+  async formatCode(): Promise<void> {
+    const { formatCode } = await import('./format.ts');
+    const { source } = this;
+    const text = await formatCode(source, this.codeLanguage);
+    // What has been written meanwhile would be lost.
+    if (text === source || this.source !== source) return;
+    if (this.surface) (this.surface as SourceEditor).replace(text);
+    else this.change('setcode', { text });
+  }
+
+  getModifyPrompt(prompt: string): string {
+    const { ext } = readStored(this.language);
+    const hint = ext ? ` The current language (file extension) is '${ext}'; keep this language unless the prompt asks to change it.` : '';
+    return `Modify this current source code with this prompt: '${prompt}'.${hint} Here is the existing code: '${this.quoted}'. Return the complete modified code.`;
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
+    return `Convert it to ${toCompName} ${own} from this existing source code (extract the meaning and structure from this): '${this.quoted}' `;
+  }
+}
+
+function readStored(language: string): { ext?: unknown } {
+  try {
+    return Object(JSON.parse(language));
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,72 @@
+import '../../../../../styles/index.css';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { findLanguage } from '../../../../../../contract/powerups/code.ts';
+import { decodeDocument, encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { formatCode } from './format.ts';
+import type { QZ_CodeBlock_ID } from './QZ_CodeBlock_ID.ts';
+
+const stored = (content: string, title = 'total') =>
+  storedPowerUp('QZ_CodeBlock_ID', 'doctext', encodeDocument({ blocks: [{ type: 'codemirror', content }], title }));
+
+const open = async (content: string, role: 'Owner' | 'Reviewer' = 'Owner') => {
+  const { powerUp: code, ...others } = await openPowerUp<QZ_CodeBlock_ID>(stored(content), role);
+  return { code, ...others };
+};
+
+test('what is typed right after the press is written, and the stored document has the one form that others read', async () => {
+  const { editor, code } = await open('const a = 1;');
+  code.openEditor();
+  await userEvent.keyboard('ab');
+  await expect.poll(() => code.surface?.element.isConnected).toBe(true);
+  await userEvent.keyboard('c');
+  code.presence.leave();
+  expect(code.source.length).toBe('const a = 1;abc'.length);
+  expect(decodeURIComponent(code.doctext)).toBe(`{"blocks":[{"type":"codemirror","content":"${code.source}"}],"title":"total"}`);
+  expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('a title of blanks becomes "Code", and one of markup stays text', async () => {
+  const { code, inside } = await open('let b;');
+  const retitle = async (title: string) => {
+    await userEvent.dblClick(inside.getByRole('heading'));
+    await userEvent.fill(page.getByRole('textbox', { name: 'Title' }), title);
+    await userEvent.keyboard('{Enter}');
+  };
+  code.openEditor();
+  await retitle('<b>Sum</b>');
+  await expect.element(inside.getByRole('heading')).toHaveTextContent('<b>Sum</b>');
+  await retitle('   ');
+  await expect.poll(() => (decodeDocument(code.doctext) as { title: string }).title).toBe('Code');
+});
+
+test('a viewer copies the code and changes nothing', async () => {
+  const { code, inside } = await open('let c = "<&nbsp;>";', 'Reviewer');
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  await inside.getByRole('button', { name: 'Copy Code' }).click();
+  expect(writeText).toHaveBeenCalledWith('let c = "<&nbsp;>";');
+  code.openEditor();
+  await userEvent.keyboard('x');
+  expect([code.surface, code.source]).toEqual([undefined, 'let c = "<&nbsp;>";']);
+});
+
+test.each([
+  ['json', '{"b":12345678901234567890,"a":[1.10]}', '{\n  "b": 12345678901234567890,\n  "a": [\n    1.10\n  ]\n}'],
+  ['json', '{"b":', '{"b":'],
+  ['javascript', 'for(let i=0;i<2;i++){a("x;{}")}', 'for (let i = 0; i < 2; i++) {\n  a("x;{}");\n}\n'],
+  ['javascript', 'for(', 'for('],
+  ['python', 'a  =1', 'a  =1'],
+])('%s %s is formatted', async (id, code, formatted) => {
+  expect(await formatCode(code, findLanguage(id))).toBe(formatted);
+});
+
+test('prompts quote the code in one line', async () => {
+  const { code } = await open("a('b')\nc");
+  expect(code.getModifyPrompt("it's")).toBe(
+    "Modify this current source code with this prompt: 'it's'. The current language (file extension) is 'js'; keep this language unless the prompt asks to change it. Here is the existing code: 'a(\\'b\\')\\nc'. Return the complete modified code.",
+  );
+  expect(code.getConvertPrompt(' ', 'QZ_Kanban_ID', 'Kanban board')).toMatch(
+    /^Convert it to Kanban board {2}from this existing source code/,
+  );
+});
