@@ -34,7 +34,8 @@ const { design } = letrec((tie) => ({
     { maxDepth: 7, withCrossShrink: true },
     oneof(
       constantFrom('', ' a ', 'a', '#abc', 'none', 'fade', 'count', 'pattern', 'x'.repeat(2100), '1e3', true, false, null),
-      double(),
+      // As JSON has them.
+      double({ noDefaultInfinity: true, noNaN: true }).map((number) => number + 0),
       string(),
     ),
     array(tie('design'), { maxLength: 4 }),
@@ -198,6 +199,13 @@ test.each([
   [{ in: { fx: 'toString' } }, undefined],
 ])('the motion %j', (anim, read) => {
   expect(cleanEl(rect('a', { anim }))?.anim).toEqual(read);
+});
+
+test.each([
+  ["Ada's hand (1).woff2", "Ada's hand (1).woff2"],
+  ['x"; } * { color: red', 'Inter'],
+])('a text in the font %s is written in %s', (font, name) => {
+  expect(cleanEl({ type: 'text', font })).toMatchObject({ font: name });
 });
 
 test('a group of one is none', () => {

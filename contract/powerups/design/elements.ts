@@ -29,7 +29,8 @@ const length = (initial: number) => amount(initial, 1, 100_000);
 const address = (value: unknown) => (typeof value === 'string' ? value.trim().slice(0, 2000).trimEnd() || undefined : undefined);
 const dashes = someOf(['dashed', 'dotted']);
 
-export const FONT_NAME: RegExp = /^[\p{L}\p{N}][\p{L}\p{N} _.+&-]{0,79}$/u;
+/** Those of uploaded fonts are the names of their files. */
+export const FONT_NAME: RegExp = /^[\p{L}\p{N}_][\p{L}\p{M}\p{N} _.,+&()[\]'!@#~-]{0,119}$/u;
 const font = (value: unknown) => (typeof value === 'string' && FONT_NAME.test(value.trim()) ? value.trim() : 'Inter');
 
 /** What every element may have. Its box is the one before it is turned. */
@@ -259,7 +260,7 @@ function agree(element: DesignElement, given: Readonly<Record<string, unknown>>)
   const isMeasured = readNumber(given.h) !== undefined;
   if (element.type === 'line') {
     // Its box is as high as the line needs, and the line runs along the middle.
-    const band = lineBand(element);
+    const band = common.h(lineBand(element));
     if (isMeasured) element.y = place(element.y + (element.h - band) / 2);
     element.h = band;
   }

@@ -120,6 +120,11 @@ test('two drawings in one document have no id in common', () => {
   expect([ids.length, new Set(ids).size]).toEqual([16, 16]);
 });
 
+test('a fine pattern on a large page has fewer marks, so that no window stands still', () => {
+  const bg = { type: 'pattern', kind: 'paper', size: 4 };
+  expect(pageInner(cleanPage({ w: 10_000, h: 10_000, bg })).length).toBeLessThan(500_000);
+});
+
 test('a whole drawing has its size, its title and its fonts', () => {
   const page = cleanPage({ w: 200, h: 100, els: [{ type: 'text', text: 'x', font: 'Anton' }, { type: 'chart' }] });
   const parse = (options: object) => new DOMParser().parseFromString(render(page, options), 'image/svg+xml').documentElement;

@@ -20,12 +20,17 @@ interface Painted {
   readonly isMoved?: boolean;
 }
 
+/** Of a pattern, from one side of a box to the other. */
+const mostRepeats = 600;
+
 /** An outline with its fill and its border. Patterns are drawn mark by mark: what SVG repeats by itself is blurred in a PDF. */
 export function painted(outline: (look: Attributes) => Markup, { fill, id, box, border, isMoved }: Painted, defs: Markup[]): Markup {
   if (typeof fill === 'string' || fill.type !== 'pattern')
     return outline({ fill: paint(fill, id, isMoved ? { ...box, x: 0, y: 0 } : box, defs), ...border });
-  defs.push(tag('clipPath', { id }, outline({})), tag('path', { id: `${id}-row`, ...rowOf(fill, box) }));
-  const rows = Array.from({ length: Math.ceil(box.h / fill.size) }, (_, row) => tag('use', { href: `#${id}-row`, y: row * fill.size }));
+  // A window takes seconds for millions of marks.
+  const size = Math.max(fill.size, box.w / mostRepeats, box.h / mostRepeats);
+  defs.push(tag('clipPath', { id }, outline({})), tag('path', { id: `${id}-row`, ...rowOf({ ...fill, size }, box) }));
+  const rows = Array.from({ length: Math.ceil(box.h / size) }, (_, row) => tag('use', { href: `#${id}-row`, y: row * size }));
   return join([
     fill.bg === 'none' ? none : outline({ fill: fill.bg }),
     tag('g', { 'clip-path': `url(#${id})` }, ...rows),
