@@ -1,9 +1,8 @@
 import { isRecord } from '../../plain-data.ts';
-import { type DesignDocument, type DesignPage, dissolveSingles, pageOf } from './document.ts';
+import { type DesignDocument, dissolveSingles, pageOf } from './document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { readNumber } from './fields.ts';
-import { layerChanges, membersOf } from './layers.ts';
-import { routeConnector } from './lines.ts';
+import { layerChanges, membersOf, setFree } from './layers.ts';
 import { encodeQr } from './qr.ts';
 
 /** What says which part of a picture shows; a field that is left out stays. */
@@ -45,12 +44,6 @@ export const changes = {
 };
 
 const holds = ({ from = '', to = '' }: ElementOf<'line'>, ids: readonly string[]) => ids.includes(from) || ids.includes(to);
-
-function setFree(line: ElementOf<'line'>, page: DesignPage): void {
-  routeConnector(line, page);
-  delete line.from;
-  delete line.to;
-}
 
 function withProp(element: DesignElement, name: string, value: unknown): DesignElement {
   const key = keyFor(element, name, value);

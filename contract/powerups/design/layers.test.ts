@@ -53,15 +53,16 @@ test('each copy of a group is a group of its own, and what is pasted into an ope
   expect(changes.paste(document, { copies: 'nothing of ours' })).toEqual([]);
 });
 
-test('a copied connector joins the copies of its ends, and without them it is a plain line', () => {
+test('a copied connector joins the copies of its ends, and without them it is a plain line beside the first', () => {
   const line = { id: 'l', type: 'line', from: 'one', to: 'four' };
-  const document = cleanDoc({ pages: [{ w: 100, h: 100, els: [...els, line] }] });
+  const document = cleanDoc({ pages: [{ w: 100, h: 100, els: [box('one'), box('four', { x: 60 }), line] }] });
   const [one, four] = changes.paste(document, { copies: { els: [box('one'), box('four'), line] } });
-  changes.paste(document, { copies: { els: [box('one'), line] } });
-  const lines = document.pages[0]?.els.flatMap((element) => (element.type === 'line' ? [[element.from, element.to]] : []));
-  expect(lines).toEqual([
-    ['one', 'four'],
-    [one, four],
-    [undefined, undefined],
+  changes.paste(document, { copies: { els: [line] } });
+  const lines = document.pages[0]?.els.filter(({ type }) => type === 'line');
+  expect(lines).toMatchObject([
+    { from: 'one', to: 'four' },
+    { from: one, to: four },
+    { x: 16, w: 42 },
   ]);
+  expect(lines?.[2]).not.toHaveProperty('from');
 });

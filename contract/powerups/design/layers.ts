@@ -3,7 +3,7 @@ import { type DesignDocument, type DesignPage, dissolveSingles, pageOf } from '.
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { rounded } from './fields.ts';
 import { guid } from './ids.ts';
-import { lineBand } from './lines.ts';
+import { lineBand, routeConnector } from './lines.ts';
 import { scaleElement } from './resizing.ts';
 
 /** A group, where an element could stand: no element has such an id. */
@@ -133,7 +133,7 @@ export const layerChanges = {
       if (element) ids.set(String(Object(copy).id), element.id);
       return element ?? [];
     });
-    for (const element of added) if (element.type === 'line') joinCopies(element, ids);
+    for (const element of added) if (element.type === 'line') joinCopies(element, ids, page);
     const beside = Math.round(Math.min(page.w, page.h) * 0.02) || 10;
     const way = at ? wayTo(added, at) : { x: beside, y: beside };
     const groups = new Map<string, string>();
@@ -152,13 +152,17 @@ export const layerChanges = {
 };
 
 /** A connector joins the copies of what it joined. Without them it is a plain line: else it would lie over the one that it was made of. */
-function joinCopies(line: ElementOf<'line'>, ids: ReadonlyMap<string, string>): void {
+function joinCopies(line: ElementOf<'line'>, ids: ReadonlyMap<string, string>, page: DesignPage): void {
   const [from, to] = [line.from, line.to].map((id) => id && ids.get(id));
   if (from && to) Object.assign(line, { from, to });
-  else {
-    delete line.from;
-    delete line.to;
-  }
+  else setFree(line, page);
+}
+
+/** Where it was last drawn. */
+export function setFree(line: ElementOf<'line'>, page: DesignPage): void {
+  routeConnector(line, page);
+  delete line.from;
+  delete line.to;
 }
 
 /** In front of all these elements, or behind them; without any, on top. */

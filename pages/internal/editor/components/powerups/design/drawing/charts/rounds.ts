@@ -45,20 +45,14 @@ export function pieces(chart: Chart): Markup {
   const side = isListed ? clamp(w - labels - values - size * 4.2, w * 0.35, w * 0.6) : w;
   const radius = Math.min(h, side) / 2;
   const [cx, cy] = [isListed ? x + radius : x + w / 2, y + h / 2];
-  const angles = pie<number>().sort(null)(data.map((datum) => Math.max(0, firstOf(datum))));
-  const gaps = { stroke: '#ffffff', 'stroke-width': radius * 0.015 };
-  const parts = angles.map(({ startAngle, endAngle }, index) =>
-    sector(
-      cx,
-      cy,
-      kind === 'donut' ? radius * 0.58 : 0,
-      radius,
-      startAngle,
-      endAngle,
-      pieceColor(chart, index),
-      data.length > 1 ? gaps : {},
-    ),
-  );
+  const [inner, gaps] = [kind === 'donut' ? radius * 0.58 : 0, { stroke: '#ffffff', 'stroke-width': radius * 0.015 }];
+  const amounts = data.map((datum) => Math.max(0, firstOf(datum)));
+  const parts = pie<number>()
+    .sort(null)(amounts)
+    .map(({ startAngle, endAngle }, index) =>
+      sector(cx, cy, inner, radius, startAngle, endAngle, pieceColor(chart, index), data.length > 1 ? gaps : {}),
+    );
+  if (amounts.every((amount) => amount === 0)) parts.splice(0, parts.length, sector(cx, cy, inner, radius, 0, 2 * Math.PI, trackOf(chart)));
   if (!isListed) return join(parts);
   const [left, height] = [x + 2 * radius + size * 1.2, Math.min(size * 1.7, h / data.length)];
   const right = Math.min(x + w, left + labels + values + size * 3);
