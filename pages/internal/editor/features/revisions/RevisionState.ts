@@ -21,7 +21,11 @@ export class RevisionState {
 
   /** A board has only one page. */
   get canAddPages(): boolean {
-    return this.editor.isEditing && this.editor.features.some(({ controller }) => controller?.name === 'pageController');
+    return (
+      this.editor.isEditing &&
+      this.editor.mayChangeSiteMap &&
+      this.editor.features.some(({ controller }) => controller?.name === 'pageController')
+    );
   }
 
   /** The record of "qzRevisionItem" and an id. */
@@ -31,7 +35,8 @@ export class RevisionState {
 
   /** Tells the user when the owner does not allow this. */
   isDenied(permission: Parameters<typeof QZ_Permission.deny>[1], deed: string): boolean {
-    const isDenied = QZ_Permission.deny(this.editor.projectObj, permission);
+    const needsEditor = permission === 'canDeleteRevision' && !this.editor.EDITOR;
+    const isDenied = needsEditor || QZ_Permission.deny(this.editor.projectObj, permission);
     if (isDenied) display_ActionIndicator(`Permission denied by project owner: To ${deed} revision`);
     return isDenied;
   }

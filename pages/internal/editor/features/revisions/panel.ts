@@ -76,7 +76,7 @@ function row(revision: QZ_Revision, revisions: RevisionController): TemplateResu
     { label: 'Edit note', icon: 'pencil', run: () => void revisions.revisionItemDoubleClick(revision) },
     revisions.canAddPages && { label: 'Save as new page', icon: 'copy', run: () => void revisions.saveRevisionAsPage() },
     'line',
-    { label: 'Delete', icon: 'trash', danger: true, run: () => void revisions.deleteRevision() },
+    editor.EDITOR && { label: 'Delete', icon: 'trash', danger: true, run: () => void revisions.deleteRevision() },
   ];
   const more = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);
   const actions = html`<div class="qz-line">

@@ -58,3 +58,14 @@ test('a note and a deletion that are not stored do not show', async () => {
   await Promise.all([revisions.deleteRevision(), pressInDialog('Delete')]);
   expect(revisions.revisionCollection).toMatchObject([{ note: 'First' }]);
 });
+
+test('whoever may not see revisions restores none, and a Reviewer is not even asked whether to delete one', async () => {
+  const { editor, revisions, kinds } = await open();
+  await editor.createComponent('QZ_Circle2', 0, 0);
+  Object.assign(editor.projectObj ?? {}, { permissionType: 'Editor', sharePerm: { canPreviewRevision: false } });
+  await revisions.restoreRevision();
+  expect(kinds()).toEqual(['QZ_Rectangle2', 'QZ_Circle2']);
+  editor.takeRole('Reviewer');
+  await revisions.deleteRevision();
+  expect(document.querySelector('dialog[open]')).toBeNull();
+});

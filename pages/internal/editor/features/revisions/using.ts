@@ -11,8 +11,7 @@ import { RevisionPreview } from './RevisionPreview.ts';
 export const usingOperations = {
   async previewRevision(): Promise<void> {
     const revision = this.chosen();
-    if (!revision || this.isDenied('canPreviewRevision', 'preview')) return;
-    const page = await this.load(revision);
+    const page = revision && (await this.load(revision));
     if (page) await new RevisionPreview(this, revision).open(page);
   },
 
@@ -46,6 +45,7 @@ export const usingOperations = {
 
   /** The page as it was, apart from the project. Nothing when it cannot be had, which the user is told. */
   async load(revision: QZ_Revision): Promise<QZ_Page | undefined> {
+    if (this.isDenied('canPreviewRevision', 'preview')) return undefined;
     try {
       const text = await this.editor.store?.revisions?.read(revision);
       if (text === undefined) throw new Error('Selected revision does not exist. It may have been deleted.');
