@@ -94,7 +94,7 @@ test('where pages are locked, one edits and the other sees it when it is saved',
   await expect.poll(async () => (await windows.states())[1]?.[0]).toContain('x="123"');
 });
 
-test('a window follows what its user may do: edit, then only look, then nothing', { timeout: 200_000 }, async () => {
+test('a window follows what its user may do: edit, then only look, then nothing, then edit again', { timeout: 200_000 }, async () => {
   const windows = await startWindows();
   const grace = await windows.addMember('grace@example.com', 'Editor');
   const [, two] = [await windows.open(1), await windows.open(2, grace)];
@@ -109,6 +109,10 @@ test('a window follows what its user may do: edit, then only look, then nothing'
   windows.setRole(grace.username, null);
   await two.evaluate(() => hands.loseConnection(0));
   await two.getByText('You have no access to this project.').waitFor();
+  await windows.projects.addCollaborator(windows.user, windows.project.id, grace.username, 'Editor');
+  await two.getByText('You can edit this project now.').waitFor();
+  await two.evaluate(() => hands.moveTo(321));
+  await expect.poll(async () => (await windows.states())[0]?.[0]).toContain('x="321"');
 });
 
 test.for([true, false])(

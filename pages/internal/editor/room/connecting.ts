@@ -46,6 +46,7 @@ export const connectingOperations = {
       this.loseAccess(reply.refused);
       return;
     }
+    this.refusal = '';
     this.followRole(reply.role, reply.sharePerm);
     this.catchUp();
     this.tellJoined();

@@ -122,10 +122,10 @@ export const fetchingOperations = {
    * A text that is to be saved must hold nothing that the service has not numbered, or nobody else may be there. False when it may
    * not be saved yet: it would take the place of what others are about to send.
    */
-  async settled(document: string): Promise<boolean> {
+  async settled(document: string, patience = longestWait): Promise<boolean> {
     const start = performance.now();
     const isWaiting = () => this.own.of(document).length > 0;
-    while (this.isSending && isWaiting() && performance.now() - start < longestWait) {
+    while (this.isSending && isWaiting() && performance.now() - start < patience) {
       await new Promise((resolve) => setTimeout(resolve, 10));
     }
     return !(this.isNumbered && this.hadCompany && isWaiting());

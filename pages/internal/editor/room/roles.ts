@@ -3,6 +3,8 @@ import type { SharePermRecord } from '../../../../contract/records/SharingRecord
 import { notice } from '../../common/widgets/notice.ts';
 import type { RoomController } from './RoomController.ts';
 
+const accessTime = 5000;
+
 /** What the user may do in the project can change while the window is open. */
 export const roleOperations = {
   /** The service tells the role at each join. */
@@ -22,11 +24,26 @@ export const roleOperations = {
   loseAccess(reason: string): void {
     this.refusal = reason;
     this.socket?.disconnect();
+    this.awaitAccess();
     // The unsaved work is kept on this machine, in case the user gets their right back.
     void this.editor.keepDrafts();
     this.editor.takeRole('Reviewer');
     this.endEditing();
     this.editor.redraw();
+  },
+
+  /** The right may be given back while the window is still open. */
+  awaitAccess(): void {
+    const ask = async () => {
+      const isBack = await this.editor.store?.open().then(
+        () => true,
+        () => false,
+      );
+      if (this.editor.lifetime.aborted) return;
+      if (isBack) this.socket?.connect();
+      else this.awaitAccess();
+    };
+    setTimeout(ask, accessTime);
   },
 
   /** Nothing that is unsaved could be saved: the window closes unasked. */

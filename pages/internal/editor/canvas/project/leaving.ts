@@ -3,6 +3,9 @@ import type { EditorController } from '../EditorController.ts';
 
 const longestGeneration = 15 * 60 * 1000;
 
+/** Whoever closes a window waits no longer for a network that hangs: the work lies on this machine too. */
+const longestGoodbye = 2000;
+
 export const leavingOperations = {
   /** Whether the window must not close unasked. What co-editors have heard of, the service keeps, though it is not saved. */
   get hasWorkToLose(): boolean {
@@ -15,7 +18,7 @@ export const leavingOperations = {
   async finishWork(): Promise<void> {
     this.endWriting();
     await qz_main.docsController?.document.flush();
-    await Promise.all(['', ...this.changedPages.map(({ eid }) => eid)].map((document) => qz_main.rtc?.settled(document)));
+    await Promise.all(['', ...this.changedPages.map(({ eid }) => eid)].map((document) => qz_main.rtc?.settled(document, longestGoodbye)));
   },
 
   /** What becomes of work that could not be saved; nothing for a file, which is closed as it was saved. */
