@@ -7,9 +7,11 @@ const comfort = 'What you do now is kept, and goes to the others when the connec
 /** Says that the window does not hear of the others, or never will; nothing while the failed saving or the banner over the canvas says so. */
 export function connectionState({ failedSaves }: EditorController): unknown {
   const { refusal, socketDisconnected, banner } = qz_main.rtc ?? {};
-  if (refusal) return problem('lock', refusal);
-  return socketDisconnected && failedSaves === 0 && !banner ? problem('wifi-off', 'Connection lost', comfort) : nothing;
+  // Whoever has no access has fewer buttons beside it.
+  if (refusal) return html`<div class="editor-refusal">${problemSign('lock', refusal)}</div>`;
+  return socketDisconnected && failedSaves === 0 && !banner ? problemSign('wifi-off', 'Connection lost', comfort) : nothing;
 }
 
-const problem = (name: IconName, text: string, detail = '') =>
-  html`<span class="editor-problem" role="status" title=${detail}>${icon(name)} ${text}</span>`;
+/** What the bar has no room for stands in the tooltip. */
+export const problemSign = (name: IconName, text: string, detail = text): unknown =>
+  html`<span class="editor-problem" role="status" title=${detail}>${icon(name)}<span class="qz-clip">${text}</span></span>`;

@@ -4,6 +4,7 @@ import { incompleteReply } from '../../common/remote.ts';
 import { IsMacPlatform } from '../../common/utils/platform.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { problemSign } from './connection-state.ts';
 
 const tooltip = IsMacPlatform() ? 'Save changes ⌘+S' : 'Save Changes Ctrl+S';
 
@@ -13,9 +14,6 @@ export function saveState(editor: EditorController): unknown {
   const isSaved = !QZ_ChangeManager.getCHANGED();
   const save = () => editor.saveProject();
   const reason = editor.savingProblem === incompleteReply ? 'no connection' : editor.savingProblem;
-  const problem = html`<span class="editor-problem" role="status" title=${reason}>
-    ${icon('wifi-off')}<span class="qz-clip">Not saved yet: ${reason}</span>
-  </span>`;
-  return html`${editor.failedSaves > 0 && !isSaved ? problem : nothing}
+  return html`${editor.failedSaves > 0 && !isSaved ? problemSign('wifi-off', `Not saved yet: ${reason}`, reason) : nothing}
     <button class="qz-btn" style=${isSaved ? 'visibility: hidden' : nothing} title=${tooltip} @click=${save}>${icon('device-floppy')} Save Changes</button>`;
 }
