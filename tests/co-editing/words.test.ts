@@ -125,6 +125,21 @@ test.for([
   },
 );
 
+test('what somebody deletes while another writes in it comes back with all words when the writer says so', {
+  timeout: 200_000,
+}, async () => {
+  const { windows, writers } = await start('mindcove', false);
+  const [ada, grace] = writers;
+  await ada.write(4);
+  await grace.page.evaluate(() => {
+    const { editorController: editor } = hands.main;
+    editor.editManager.deleteComponent([editor.getComponentByCId('a') ?? []].flat());
+  });
+  await ada.page.getByRole('button', { name: 'Bring it back' }).click();
+  await grace.page.waitForFunction(() => hands.main.editorController.getComponentByCId('a'));
+  await expectAllWords(windows, writers);
+});
+
 const rest = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
 test.for(['wireframe', 'mindcove'])(

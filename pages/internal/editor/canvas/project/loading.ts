@@ -7,6 +7,7 @@ import { loadPage } from '../../model/saved/load-page.ts';
 import { readProjectXML } from '../../model/saved/project-xml.ts';
 import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
+import { keepKeys } from '../text-editing/keep-keys.ts';
 import { addressPart } from '../view/address.ts';
 
 /** Requests under way, one for each page. */
@@ -176,19 +177,3 @@ export const loadingOperations = {
     if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';
   },
 } satisfies ThisType<EditorController>;
-
-/** Whoever types goes on while there is no field for it. Answers what was typed until then. */
-function keepKeys(): () => string {
-  const end = new AbortController();
-  let typed = '';
-  const keep = (event: KeyboardEvent) => {
-    if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) typed += event.key;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  };
-  addEventListener('keydown', keep, { capture: true, signal: end.signal });
-  return () => {
-    end.abort();
-    return typed;
-  };
-}

@@ -153,6 +153,11 @@ export class TextEditor {
     return readWithCaret(this.field, this.range, () => this.writing.read());
   }
 
+  /** What stands there now, stored or not. */
+  get written(): string {
+    return this.writing.read();
+  }
+
   /** Keeps the text and gives the component back. */
   close(): void {
     this.takeColor();

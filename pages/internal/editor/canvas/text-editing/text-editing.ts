@@ -1,8 +1,13 @@
 import { focusedElement, isTextField } from '../../../common/utils/focus.ts';
+import { notice } from '../../../common/widgets/notice.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { keepKeys } from './keep-keys.ts';
 import { type TextComponent, TextEditor, type Writing } from './TextEditor.ts';
+
+const pauseOfWriter = 1500;
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {
@@ -21,9 +26,26 @@ export const textEditingOperations = {
   followWriting(): void {
     const { textEditor } = this;
     const present = textEditor && this.getComponentByCId(textEditor.component.cid);
-    if (!present) return;
-    if (present === textEditor.component) textEditor.follow();
+    if (!textEditor) return;
+    if (!present) this.leaveDeleted(textEditor);
+    else if (present === textEditor.component) textEditor.follow();
     else this.goOnWriting(textEditor.handOver());
+  },
+
+  /** A co-editor has deleted what the user is writing in: only the writer says whether it comes back, with all words. */
+  leaveDeleted({ component, written }: TextEditor): void {
+    const { page } = this;
+    // The rest of the word is no command.
+    setTimeout(keepKeys(), pauseOfWriter);
+    this.stopEditingText();
+    const bringBack = async () => {
+      if (!page) return;
+      await this.viewPage(page);
+      if (page.getComponentByCID(component.cid)) return;
+      component.text = written;
+      QZ_ChangeManager.edit([page], () => page.addComponent(component));
+    };
+    notice('Somebody else has deleted what you were writing in', { action: 'Bring it back', run: () => void bringBack(), time: 20_000 });
   },
 
   goOnWriting({ cid, ...writing }: Writing): void {
