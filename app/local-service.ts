@@ -63,8 +63,14 @@ export class LocalService {
     if (!this.process || this.process.exitCode !== null || this.process.signalCode !== null) return;
     const exited = once(this.process, 'exit');
     this.process.kill('SIGTERM');
+    // One that hangs must not keep the application from ending; what it has confirmed is on the disk.
+    const timer = setTimeout(() => this.process?.kill('SIGKILL'), patience);
     await exited;
+    clearTimeout(timer);
   }
 }
+
+/** In milliseconds. */
+const patience = 5000;
 
 const filesWork = 'Local files can still be opened.';

@@ -52,6 +52,15 @@ test('a message box answers with the pressed button, the Escape key, or in advan
 
   app.answer('showMessageBox', 2);
   expect(await ask()).toBe(2);
+
+  const read = app.ask(first, 'showMessageBox', {
+    message: 'Your data was damaged.',
+    detail: 'All that could be read is back. '.repeat(12),
+  });
+  const long = (await app.page('message-box')).locator('main');
+  await expect.poll(() => long.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0);
+  await long.getByRole('button').click();
+  expect(await read).toBe(0);
 });
 
 test('the open and the save dialog answer real paths', async () => {

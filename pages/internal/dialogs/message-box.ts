@@ -21,7 +21,16 @@ render(
   `,
   document.body,
 );
-document.querySelector<HTMLElement>('.is-main')?.focus();
+document.querySelector<HTMLElement>('.is-main')?.focus({ preventScroll: true });
+fit();
+// The window gets its first size while the page loads.
+window.addEventListener('resize', fit);
 document.addEventListener('keydown', ({ key }) => {
   if (key === 'Escape') void shell.answerDialog(cancelId);
 });
+
+/** A long message makes the window higher. */
+function fit(): void {
+  const { scrollHeight, clientHeight } = document.querySelector('main') as HTMLElement;
+  if (scrollHeight > clientHeight) void shell.setWindowBounds({ height: outerHeight + scrollHeight - clientHeight });
+}
