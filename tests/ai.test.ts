@@ -9,7 +9,7 @@ import { startLlama } from './harness/start-llama.ts';
 const kinds = [
   ...['QZ_VerticalBarChart', 'QZ_PieChart2', 'QZ_ScatterChart', 'QZ_BubbleChart', 'QZ_AdvancedDataGrid'],
   ...['QZ_CheckList_ID', 'QZ_SpinningWheel_ID', 'QZ_Poll_ID', 'QZ_UpvoteIdeas_ID'],
-  ...['QZ_Kanban_ID', 'QZ_GanttChart_ID', 'QZ_Calendar_ID', 'QZ_Timeline_ID', 'QZ_Swimlane_ID'],
+  ...['QZ_Kanban_ID', 'QZ_GanttChart_ID', 'QZ_Calendar_ID', 'QZ_Timeline_ID', 'QZ_Swimlane_ID', 'QZ_TreeDiagram_ID'],
 ];
 
 const placed = kinds.map((kind, index) => {

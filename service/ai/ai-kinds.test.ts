@@ -41,6 +41,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Our company since 2015: founded, first office, 50 people'],
   ],
   swimlane: [['Hiring a new developer'], ['An order in a restaurant'], ['A bug report until its fix']],
+  tree: [
+    ['The team of a small theatre', 'add a sound engineer below the stage manager'],
+    ['Building a tree house with two children'],
+    ['A web site for a dentist'],
+  ],
   document: [['Design brief for a bakery website'], ['Meeting outline'], ['How we onboard new colleagues']],
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };

@@ -1,8 +1,10 @@
+import { nodesOf } from '../../contract/powerups/tree.ts';
 import type { QZ_Calendar_ID } from '../../pages/internal/editor/components/powerups/calendar/QZ_Calendar_ID.ts';
 import type { QZ_GanttChart_ID } from '../../pages/internal/editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
 import type { QZ_Kanban_ID } from '../../pages/internal/editor/components/powerups/kanban/QZ_Kanban_ID.ts';
 import type { QZ_Swimlane_ID } from '../../pages/internal/editor/components/powerups/swimlane/QZ_Swimlane_ID.ts';
 import type { QZ_Timeline_ID } from '../../pages/internal/editor/components/powerups/timeline/QZ_Timeline_ID.ts';
+import type { QZ_TreeDiagram_ID } from '../../pages/internal/editor/components/powerups/tree-diagram/QZ_TreeDiagram_ID.ts';
 import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
 import type { randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
@@ -11,7 +13,11 @@ import type { randomNumbers } from '../../pages/internal/editor/testing/random-e
 export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof randomNumbers>): void {
   const find = <Kind>(name: string) => page.getComponentByCID(`QZ_${name}_ID`) as Kind;
   const [kanban, swimlane, calendar] = [find<QZ_Kanban_ID>('Kanban'), find<QZ_Swimlane_ID>('Swimlane'), find<QZ_Calendar_ID>('Calendar')];
-  const [gantt, timeline] = [find<QZ_GanttChart_ID>('GanttChart'), find<QZ_Timeline_ID>('Timeline')];
+  const [gantt, timeline, diagram] = [
+    find<QZ_GanttChart_ID>('GanttChart'),
+    find<QZ_Timeline_ID>('Timeline'),
+    find<QZ_TreeDiagram_ID>('TreeDiagram'),
+  ];
   const [title, color] = [`Text ${next(1000)}`, pick(['#112233', '#445566', '#778899'])];
   const oneOf = (items: readonly { readonly id: string }[] = []) => pick(items)?.id ?? '';
   /** A place in a list, as a drag names it. */
@@ -82,6 +88,20 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => timeline.change('setlayout', { layout: pick(['horizontal', 'vertical']) }),
     ])();
   };
+  const ofTree = () => {
+    const nodes = nodesOf(diagram.tree);
+    const [id, dropId] = [oneOf(nodes), oneOf(nodes)];
+    if (nodes.length === 0) return diagram.pickFlavor(pick(['orgchart', 'wbs', 'sitemap']));
+    pick([
+      () => (nodes.length < 40 ? diagram.change('addChildNode', { parentId: id, name: title }) : diagram.change('deleteNode', { id })),
+      () => diagram.change('addSiblingNode', { id, name: title }),
+      () => diagram.moveBranch(id, dropId, pick(['before', 'child', 'after'])),
+      () => diagram.moveBranch(id, dropId, 'child'),
+      () => diagram.change('updateNode', { id, node: pick([{ name: title }, { role: title }]) }),
+      () => diagram.change('setcolor', { id, color }),
+      () => next(3) === 0 && diagram.change('deleteNode', { id }),
+    ])();
+  };
   const goBack = () => pick([QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo])();
-  pick([ofKanban, ofSwimlane, ofCalendar, ofGantt, ofTimeline, goBack])();
+  pick([ofKanban, ofSwimlane, ofCalendar, ofGantt, ofTimeline, ofTree, goBack])();
 }

@@ -203,7 +203,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   protected abstract draw(): unknown;
 
   /** Opens an editor of the kind's own, where a double click would edit the text. With `false` it is the text after all. */
-  openEditor?(editor: EditorController): unknown;
+  openEditor?(editor: EditorController, event?: MouseEvent): unknown;
 
   /** In crop mode the handles give it this box, while what it shows stays where it is. */
   cropTo?(box: Readonly<Area>): void;

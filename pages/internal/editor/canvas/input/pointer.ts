@@ -118,7 +118,7 @@ export const pointerOperations = {
   openItem(item?: Owner | null, event?: MouseEvent): void {
     if (!item) return;
     if (!isGroup(item)) {
-      this.editText();
+      this.editText(event);
       return;
     }
     const isOpen = this.performGroupEditing(item.GROUPID);

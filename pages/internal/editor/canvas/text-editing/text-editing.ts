@@ -11,11 +11,11 @@ const pauseOfWriter = 1500;
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {
-  /** Opens the only selected component: in an editor of its kind, or else its text. A kind with neither has nothing to edit. */
-  editText(): void {
+  /** Opens the only selected component: in an editor of its kind, or else its text. A kind with neither has nothing to edit. `event` was the double click. */
+  editText(event?: MouseEvent): void {
     const [item, other] = this.selectedItems;
     if (!this.isHandlingPointer || !item || other || isGroup(item)) return;
-    if ((item.openEditor && item.openEditor(this) !== false) || !hasText(item)) return;
+    if ((item.openEditor && item.openEditor(this, event) !== false) || !hasText(item)) return;
     this.editingComponent = true;
     this.selectorResize.setVisible(false);
     this.textEditor = new TextEditor(item, this);

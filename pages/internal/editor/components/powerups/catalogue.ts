@@ -56,5 +56,14 @@ export default {
         'M20 12h16v2h-16z',
       ),
     ],
+    Diagrams: [
+      kind(
+        'QZ_TreeDiagram_ID',
+        'Tree diagram',
+        'power-up organisation chart org hierarchy work breakdown structure site map tree',
+        'M36.5 8.5h24v10h-24zM48.5 18.5v9M22.5 36.5v-9h52v9M48.5 27.5v9M11.5 36.5h22v11h-22zM37.5 36.5h22v11h-22zM63.5 36.5h22v11h-22z',
+        'M40 12h17v3h-17z',
+      ),
+    ],
   },
 } satisfies Family;

@@ -15,3 +15,29 @@ export function escapeCSV(text: string): string {
   const harmless = /^(\s*[=+\-@]|[\t\r])/.test(text) && !plainNumber.test(text) ? `'${text}` : text;
   return /[",;\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
 }
+
+/** The rows of a text, each with its cells as they stand. The last row may hold one empty cell. */
+export function parseDelimited(text: string, delimiter: string): string[][] {
+  const rows: string[][] = [[]];
+  let [cell, isQuoted] = ['', false];
+  const endCell = () => {
+    rows.at(-1)?.push(cell);
+    cell = '';
+  };
+  for (let index = 0; index < text.length; index++) {
+    const letter = text[index] as string;
+    if (isQuoted && letter === '"' && text[index + 1] === '"') {
+      cell += '"';
+      index++;
+    } else if (letter === '"' && (isQuoted || cell === '')) isQuoted = !isQuoted;
+    else if (isQuoted) cell += letter;
+    else if (letter === delimiter) endCell();
+    else if (letter === '\n' || letter === '\r') {
+      if (letter === '\r' && text[index + 1] === '\n') index++;
+      endCell();
+      rows.push([]);
+    } else cell += letter;
+  }
+  endCell();
+  return rows;
+}

@@ -98,3 +98,40 @@ test.each<[string, earlier: unknown, later: unknown, merged: unknown]>([
   const [base, earlier, later, merged] = texts as [string, string, string, string];
   expect(mergeTexts(base, later, earlier, [movable('cards')])).toBe(merged);
 });
+
+interface Leaf {
+  readonly id: string;
+  readonly text?: string;
+  readonly children: readonly Leaf[];
+}
+
+/** Written as "a(bc(d))", where a capital is the same node with another text. */
+function tree(written: string): { root: Leaf } {
+  const letters = [...`r(${written})`];
+  const read = (): Leaf[] => {
+    const nodes: Leaf[] = [];
+    for (let letter = letters.shift(); letter && letter !== ')'; letter = letters.shift()) {
+      if (letter === '(') nodes.push({ ...(nodes.pop() as Leaf), children: read() });
+      else nodes.push({ id: letter.toLowerCase(), text: letter === letter.toLowerCase() ? '' : 'new', children: [] });
+    }
+    return nodes;
+  };
+  return { root: read()[0] as Leaf };
+}
+
+test.each<[string, base: string, earlier: string, later: string, merged: string]>([
+  ['a name, and a move of its branch', 'a(bc)d', 'a(Bc)d', 'd(a(bc))', 'd(a(Bc))'],
+  ['a move of a branch, and a name in it', 'a(bc)d', 'd(a(bc))', 'a(Bc)d', 'd(a(Bc))'],
+  ['two moves of one branch: the later counts', 'a(b)cd', 'cd(a(b))', 'c(a(b))d', 'c(a(b))d'],
+  ['two moves that would make a circle: the later does nothing', 'ab', 'b(a)', 'a(b)', 'b(a)'],
+  ['a circle through a third', 'a(b)c', 'c(a(b))', 'a(b(c))', 'c(a(b))'],
+  ['a new node in a branch, then the end of that branch', 'a(b(c))d', 'a(b(cx))d', 'ad', 'a(x)d'],
+  ['the end of a branch, then a new node in it', 'a(b(c))d', 'ad', 'a(b(c(x)))d', 'a(x)d'],
+  ['a branch moved into one that then ends', 'a(b)c(d)', 'a(bc(d))', 'c(d)', 'c(d)'],
+  ['a branch moved into one that has ended', 'a(b)c(d)', 'c(d)', 'a(bc(d))', 'c(d)'],
+  ['two new nodes under one', 'a', 'a(x)', 'a(y)', 'a(yx)'],
+  ['another order, and a new node', 'abc', 'cab', 'abxc', 'cabx'],
+])('in a tree, merges %s', (_, ...written) => {
+  const [base, earlier, later, merged] = written.map((each) => JSON.stringify(tree(each))) as [string, string, string, string];
+  expect(JSON.parse(mergeTexts(base, later, earlier, [movable('children')]))).toEqual(JSON.parse(merged));
+});

@@ -139,7 +139,9 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, re
     if (words) return (isPlain ? mergePlainWords : mergeWords)(goBack(whole, words), whole, String(text));
     const value = read(text);
     if (value === undefined) return whole;
-    const next = moving ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value) : applyPatch(value, change);
+    const next = moving
+      ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value, read(whole))
+      : applyPatch(value, change);
     const written = isEncoded(whole) ? writeJSON(next, encodeURIComponent(JSON.stringify(next))) : writeJSON(next);
     // A merge that changes nothing keeps the text to the letter, so that all windows store the same.
     return written === whole || isSame(next, read(whole)) ? whole : written;

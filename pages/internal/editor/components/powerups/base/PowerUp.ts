@@ -253,7 +253,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     this.takeSize(this.neededSize ?? {});
   }
 
-  override openEditor(): void {
+  override openEditor(_editor?: EditorController, _event?: MouseEvent): void {
     this.presence.enter();
   }
 

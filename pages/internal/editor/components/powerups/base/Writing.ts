@@ -12,7 +12,11 @@ export interface Written {
   readonly whenEmpty?: string;
   /** Enter writes, and leaves the field open and empty for the next text. */
   readonly repeats?: boolean;
+  /** A long text goes on in further lines, as it stands there. */
+  readonly wraps?: boolean;
 }
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /** The texts of a power-up that are written where they stand, one at a time. Each place has a name. */
 export class Writing {
@@ -47,9 +51,9 @@ export class Writing {
 const firstTexts = new WeakMap<Element, string>();
 
 /** It takes the focus as it appears. Enter and leaving it keep the text, Escape does not. */
-function fieldFor({ label, text, write, whenEmpty = '', repeats = false }: Written, end: () => void): TemplateResult {
+function fieldFor({ label, text, write, whenEmpty = '', repeats = false, wraps = false }: Written, end: () => void): TemplateResult {
   const start = (field?: Element) => {
-    if (!(field instanceof HTMLInputElement) || firstTexts.has(field)) return;
+    if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) || firstTexts.has(field)) return;
     firstTexts.set(field, text);
     field.value = text;
     queueMicrotask(() => {
@@ -57,13 +61,13 @@ function fieldFor({ label, text, write, whenEmpty = '', repeats = false }: Writt
       field.focus({ preventScroll: true });
     });
   };
-  const commit = (field: HTMLInputElement) => {
-    const [first, written] = [firstTexts.get(field) ?? '', field.value.trim() || whenEmpty];
+  const commit = (field: Field) => {
+    const [first, written] = [firstTexts.get(field) ?? '', field.value.trim().replace(/\s*\n\s*/g, ' ') || whenEmpty];
     field.value = first;
     if (written && written !== first) write(written);
   };
   const press = (event: KeyboardEvent) => {
-    const field = event.currentTarget as HTMLInputElement;
+    const field = event.currentTarget as Field;
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     event.stopPropagation();
@@ -77,9 +81,11 @@ function fieldFor({ label, text, write, whenEmpty = '', repeats = false }: Writt
     // A drawing that only moves the field gives it the focus back.
     queueMicrotask(() => {
       if (document.hasFocus() && focusedElement() === currentTarget) return;
-      commit(currentTarget as HTMLInputElement);
+      commit(currentTarget as Field);
       end();
     });
   };
+  if (wraps)
+    return html`<textarea class="powerup-writing" rows="1" aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave}></textarea>`;
   return html`<input class="powerup-writing" aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave} />`;
 }

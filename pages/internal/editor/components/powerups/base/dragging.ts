@@ -94,7 +94,7 @@ function isRow([one, other]: readonly { readonly x: number; readonly y: number }
 }
 
 /** A copy of the item that follows the pointer over the whole window, with all that its look comes from. */
-function carry({ editor, ground, angle, presence }: PowerUp, item: HTMLElement, from: ScreenPoint) {
+export function carry({ editor, ground, angle, presence }: PowerUp, item: HTMLElement, from: ScreenPoint) {
   let copy = item.cloneNode(true) as HTMLElement;
   Object.assign(copy.style, { width: `${item.offsetWidth}px`, height: `${item.offsetHeight}px` });
   copy.classList.add('is-carried');
@@ -146,7 +146,7 @@ function gliding(elements: readonly HTMLElement[], draw: () => void): void {
   }
 }
 
-function scrollAtEdges(powerUp: PowerUp, at: ScreenPoint, only?: 'y'): boolean {
+export function scrollAtEdges(powerUp: PowerUp, at: ScreenPoint, only?: 'y'): boolean {
   const place = placeInside(powerUp, at);
   const step = (near: number, far: number) => (near < edge ? -1 : far < edge ? 1 : 0) * 8;
   let hasScrolled = false;

@@ -1,0 +1,20 @@
+import { z } from 'zod';
+import { name } from './limits.ts';
+
+/** A tree as a model writes it: its lines from the top, each one level below the line that it belongs to. */
+export const tree = z.object({
+  title: name,
+  kind: z.enum(['people', 'work', 'pages']),
+  lines: z
+    .array(
+      z.object({
+        level: z.int().min(1).max(7),
+        name,
+        /** Somebody's role, who does a task, or the path of a page. */ detail: z.string().max(80),
+      }),
+    )
+    .min(1)
+    .max(120),
+});
+
+export type TreeAnswer = z.output<typeof tree>;

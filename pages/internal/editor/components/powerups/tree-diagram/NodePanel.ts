@@ -1,0 +1,187 @@
+import './node-panel.css';
+import { html, nothing, render, type TemplateResult } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
+import { assetPath } from '../../../../../../contract/artwork.ts';
+import { findNodeById } from '../../../../../../contract/powerups/tree.ts';
+import type { Section, TreeNode } from '../../../../../../contract/powerups/tree-diagram.ts';
+import { type Flavour, nodeColors, type TextField } from '../../../../../../contract/powerups/tree-flavours.ts';
+import { icon } from '../../../../common/icons.ts';
+import { addressNow, lastingAddress } from '../../../../common/media/picture-address.ts';
+import { isTextField, targetOf } from '../../../../common/utils/focus.ts';
+import { colorButton, dropDown, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
+import { closePopover, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import { type Drawn, type Follower, followers } from '../../../model/render-queue.ts';
+import type { QZ_TreeDiagram_ID } from './QZ_TreeDiagram_ID.ts';
+
+/** Between the panel and its node, and between it and the edges of the window, in pixels. */
+const [gap, edge] = [12, 8];
+
+/** Right of the node, or left of it where the window ends. */
+export function placeBeside(node: DOMRect, size: { width: number; height: number }, room: { width: number; height: number }) {
+  const right = node.right + gap;
+  const left = right + size.width > room.width - edge ? node.left - size.width - gap : right;
+  const within = (place: number, length: number, all: number) => Math.max(edge, Math.min(place, all - length - edge));
+  return { left: within(left, size.width, room.width), top: within(node.top, size.height, room.height) };
+}
+
+/** The fields of one node, beside it. It follows the document, and with the arrow keys the selection. */
+export class NodePanel implements Follower {
+  private id = '';
+  private element: HTMLElement | undefined;
+
+  constructor(private readonly diagram: QZ_TreeDiagram_ID) {}
+
+  get followed(): readonly Drawn[] {
+    return [this.diagram];
+  }
+
+  get isOpen(): boolean {
+    return this.element !== undefined;
+  }
+
+  private get node(): TreeNode | undefined {
+    return findNodeById(this.diagram.tree, this.id);
+  }
+
+  show(id: string): void {
+    this.close();
+    this.id = id;
+    const { diagram } = this;
+    diagram.redrawNow();
+    const anchor = diagram.nodeElement(id);
+    if (!anchor || diagram.isReadonly) return;
+    const element = popoverElement('Node', 'node-panel');
+    this.element = element;
+    this.renderNow();
+    const signal = openPopover(anchor, element);
+    if (!signal) return;
+    followers.add(this);
+    signal.addEventListener('abort', () => {
+      if (this.element !== element) return;
+      this.element = undefined;
+      followers.delete(this);
+    });
+    element.addEventListener('keydown', (event) => this.press(event), { signal });
+    addEventListener('resize', () => this.place(), { signal });
+    this.place();
+  }
+
+  close(): void {
+    const anchor = this.element && this.diagram.nodeElement(this.id);
+    if (anchor) closePopover(anchor);
+  }
+
+  renderNow(): void {
+    const { node, element } = this;
+    if (!node || this.diagram.isReadonly) this.close();
+    else if (element) render(keyed(this.id, this.rows(node)), element);
+    if (element?.isConnected) this.place();
+  }
+
+  private place(): void {
+    const [anchor, { element }] = [this.diagram.nodeElement(this.id), this];
+    if (!anchor || !element) return;
+    const size = { width: element.offsetWidth, height: element.offsetHeight };
+    const { left, top } = placeBeside(anchor.getBoundingClientRect(), size, { width: innerWidth, height: innerHeight });
+    Object.assign(element.style, { left: `${left}px`, top: `${top}px` });
+  }
+
+  /** Outside its fields the arrow keys go on in the tree. */
+  private press(event: KeyboardEvent): void {
+    const target = targetOf(event);
+    if (!event.key.startsWith('Arrow') || isTextField(target) || (target as Element).matches('select')) return;
+    event.preventDefault();
+    this.diagram.navigateFromSelected(event.key);
+  }
+
+  private rows(node: TreeNode): TemplateResult {
+    const { diagram, id } = this;
+    const flavour: Flavour = diagram.flavour;
+    const property = <Name extends TextField | 'name' | 'status'>(name: Name) => ({
+      value: node[name],
+      write: (text: string) => {
+        // A node keeps its name rather than having none.
+        if (name !== 'name' || text.trim()) diagram.change('updateNode', { id, node: { [name]: text.trim() } });
+        this.renderNow();
+      },
+    });
+    const field = ([name, label]: [string, string]) => {
+      const options = { width: 'wide' } as const;
+      return name === 'note'
+        ? textArea(label, property('note'), { ...options, rows: 2 })
+        : textField(label, property(name as TextField), options);
+    };
+    const statuses = { none: 'No status', ...Object.fromEntries(Object.entries(flavour.statuses).map(([key, { label }]) => [key, label])) };
+    return html`<div class="node-panel-rows" style="--accent: ${flavour.accent}">
+      ${textField('Name', property('name'), { width: 'wide' })}${Object.entries(flavour.fields).map(field)}
+      <div class="qz-label">Status${dropDown('Status', property('status'), statuses, { width: 'wide' })}</div>
+      ${this.buildColorRow('Colour', node.backgroundColor, nodeColors)}${this.buildImageRow(node)}
+      ${flavour.hasSections ? this.sections(node) : nothing}
+    </div>`;
+  }
+
+  private buildColorRow(label: string, current: string, palette: readonly string[]): TemplateResult {
+    const swatch = (
+      color: string,
+    ) => html`<button class="qz-swatch" title=${color || 'Theme default'} aria-label=${color || 'Theme default'}
+      aria-pressed=${color.toLowerCase() === current.toLowerCase()} style=${color ? `--color: ${color}` : '--color: transparent'}
+      @click=${() => this.diagram.change('setcolor', { id: this.id, color })}></button>`;
+    return html`<div class="qz-label" role="group" aria-label=${label}>${label}<div class="qz-swatches">${['', ...palette].map(swatch)}</div></div>`;
+  }
+
+  private buildImageRow({ image }: TreeNode): TemplateResult {
+    const button = (kind: 'icon' | 'image', label: string) =>
+      html`<button class="qz-btn" title="Pick an ${kind} from the library" @click=${() => this.diagram.openLibraryPicker(this.id, kind)}>${image ? label : `+ ${label}`}</button>`;
+    const remove = html`<button class="qz-btn is-plain" title="Remove icon/image" aria-label="Remove icon/image"
+      @click=${() => this.diagram.change('removeimage', { id: this.id })}>✕</button>`;
+    return html`<div class="qz-label" role="group" aria-label="Icon / Image">Icon / Image
+      <div class="qz-line">
+        ${image ? html`<img src=${addressNow(image)} alt="" />` : nothing}${button('icon', 'Icon')}${button('image', 'Image')}${image ? remove : nothing}
+      </div>
+    </div>`;
+  }
+
+  private sections({ blocks, blockVisibility }: TreeNode): TemplateResult {
+    const { diagram, id } = this;
+    const change = (sectionId: string, section: Partial<Section>) => diagram.change('updatesection', { id, sectionId, section });
+    const row = ({ id: sectionId, name, background }: Section) => html`<li class="qz-line">
+      ${colorButton(`Colour of ${name}`, { value: background || '#e3e8e6', write: (color) => change(sectionId, { background: color.slice(0, 7) }) })}
+      <span class="qz-field qz-grow"><input aria-label="Section" .value=${name} @change=${({ currentTarget }: Event) => {
+        const written = (currentTarget as HTMLInputElement).value.trim();
+        if (written) change(sectionId, { name: written });
+        else (currentTarget as HTMLInputElement).value = name;
+      }} /></span>
+      <button class="qz-tool is-small" aria-label="Remove ${name}" @click=${() => diagram.change('deletesection', { id, sectionId })}>${icon('x')}</button>
+    </li>`;
+    const visible = {
+      value: blockVisibility,
+      write: (blockVisibility: boolean) => diagram.change('updateNode', { id, node: { blockVisibility } }),
+    };
+    return html`<div class="qz-label" role="group" aria-label="Sections">Sections
+      <ul>${blocks.map(row)}</ul>
+      <div class="qz-line">
+        <button class="qz-btn" @click=${() => diagram.change('addsection', { id })}>${icon('plus')}Add section</button>
+        ${blocks.length > 0 ? switchBox('Show', visible) : nothing}
+      </div>
+    </div>`;
+  }
+}
+
+/** Lets the user take a picture for a node from a library. The node may be gone when they have chosen. */
+export async function pickPicture(diagram: QZ_TreeDiagram_ID, id: string, kind: 'icon' | 'image'): Promise<void> {
+  const { editor } = diagram;
+  const anchor = diagram.nodeElement(id);
+  const { image = '', imageType } = findNodeById(diagram.tree, id) ?? {};
+  const take = (image: string, imageType: 'icon' | 'image') => diagram.change('setimage', { id, image, imageType });
+  if (kind === 'image') {
+    const picture = await (await editor.use('imageController'))?.pick();
+    if (picture) take(lastingAddress(picture.id), 'image');
+  } else if (anchor) {
+    const takeIcon = (path: string) => {
+      diagram.lastIconPack = path.split('/').at(-2) ?? '';
+      take(path, 'icon');
+    };
+    const first = imageType === 'icon' ? image : assetPath('icons', diagram.lastIconPack || diagram.flavour.iconPack, '');
+    (await editor.use('artworkController'))?.pick(anchor, 'icons', takeIcon, first);
+  }
+}

@@ -1,0 +1,63 @@
+import '../../../../../styles/index.css';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { nodesOf } from '../../../../../../contract/powerups/tree.ts';
+import { type Seed, treeForm } from '../../../../../../contract/powerups/tree-diagram.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { openPowerUp } from '../../../testing/open-power-up.ts';
+import type { QZ_TreeDiagram_ID } from './QZ_TreeDiagram_ID.ts';
+
+/** Written as "a(b c(d))"; the root comes first. */
+const seed = (written: string): Seed => {
+  const words = written.match(/[()]|[^()\s]+/g) ?? [];
+  const read = (): Seed[] => {
+    const nodes: Seed[] = [];
+    for (let word = words.shift(); word && word !== ')'; word = words.shift()) {
+      if (word === '(') nodes.push({ ...nodes.pop(), children: read() });
+      else nodes.push({ id: word, name: word, children: [] });
+    }
+    return nodes;
+  };
+  return { ...read()[0], root: true };
+};
+
+async function open(written: string, { role, type = 'orgchart' }: { role?: 'Reviewer'; type?: string } = {}) {
+  const data = written && encodeURIComponent(JSON.stringify({ treeData: { nodeData: seed(written), theme: 'default' } }));
+  const properties = Object.entries({ treeData: data, designType: type }).map(
+    ([name, value]) => `<property name="${name}" type="String">${value}</property>`,
+  );
+  const component = `<component type="QZ_TreeDiagram_ID" eid="k" cid="k" x="20" y="60" w="660" h="320"><settings>${properties.join('')}</settings></component>`;
+  const opened = await openPowerUp<QZ_TreeDiagram_ID>(component, role);
+  const diagram = opened.powerUp;
+  diagram.openEditor();
+  const shape = ({ name, children }: { name: string; children: readonly never[] }): string =>
+    name + (children.length > 0 ? `(${children.map(shape).join(' ')})` : '');
+  return { ...opened, diagram, written: () => diagram.tree && shape(diagram.tree as never) };
+}
+
+test('an empty tree offers the flavours; with its first tree one is a single undo step', async () => {
+  const { editor, diagram, inside, written } = await open('', { type: '' });
+  await inside.getByRole('button', { name: /Organisation chart/ }).click();
+  await expect.poll(written).toBe('Managing director(Product lead Sales lead Finance lead)');
+  expect([diagram.designType, editor.page?.undo.length]).toEqual(['orgchart', 1]);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => [diagram.designType, written()]).toEqual(['', undefined]);
+  await inside.getByRole('button', { name: /Site map/ }).click();
+  await expect.poll(written).toBe('Home(Products About Contact)');
+});
+
+test('people are added, named, moved and removed with the keyboard', async () => {
+  const { diagram, inside, written } = await open('Ada(Grace Lin)');
+  await inside.getByText('Grace').click();
+  await userEvent.keyboard('{Tab}Kim{Enter}');
+  await expect.poll(written).toBe('Ada(Grace(Kim) Lin)');
+  await userEvent.keyboard('{Enter}Bo{Enter}{Alt>}{ArrowLeft}{/Alt}');
+  await expect.poll(written).toBe('Ada(Grace(Bo Kim) Lin)');
+  await userEvent.keyboard('{ArrowUp}{F2}Hopper{Enter}{ArrowRight}{Delete}');
+  await expect.poll(written).toBe('Ada(Hopper(Bo Kim))');
+  expect(diagram.selectedNode?.name).toBe('Ada');
+  await userEvent.keyboard('{Delete}{F2}  {Enter}');
+  await expect.poll(written).toBe('Ada(Hopper(Bo Kim))');
+  expect(nodesOf(diagram.tree)).toHaveLength(4);
+  expect(treeForm.read(diagram.treeData)).toMatchObject({ nodeData: { name: 'Ada', root: true } });
+});

@@ -1,0 +1,186 @@
+import './tree.css';
+import type { Changes } from '../../../../../../contract/powerups/document.ts';
+import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '../../../../../../contract/powerups/tree.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
+import { PowerUp } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
+import { revealInside } from './reveal.ts';
+
+/** Where the branch that is dragged would land. */
+export interface Landing {
+  readonly dropId: string;
+  readonly zone: DropZone;
+}
+
+/** A power-up whose document is a tree: its nodes are selected, written, moved and folded with the pointer and the keys. */
+export abstract class Branching<Document, Table extends Changes<never>, Node extends Branch<Node>> extends PowerUp<Document, Table> {
+  readonly writing = new Writing(this);
+  selectedId = '';
+  landing: Landing | undefined;
+  /** What the user has folded or opened; others see their own. */
+  private readonly folds = new Map<string, boolean>();
+
+  protected abstract rootOf(document: Document): Node | undefined;
+
+  /** Answers the id of the new node. */
+  protected abstract addChild(parentId: string): string | undefined;
+  protected abstract addSibling(id: string): string | undefined;
+  /** Answers the id of its parent. */
+  protected abstract remove(id: string): string | undefined;
+  abstract moveBranch(dragId: string, dropId: string, zone: DropZone): void;
+
+  /** Gives the drawn nodes their places, which follow from their heights. */
+  protected abstract arrange(): void;
+
+  /** The ids of what is folded until the user opens it. */
+  protected foldedAtFirst?(root: Node): Iterable<string>;
+  /** Another node is selected. */
+  protected selectionChanged?(id: string): void;
+
+  get tree(): Node | undefined {
+    return this.document && this.rootOf(this.document);
+  }
+
+  get folded(): ReadonlySet<string> {
+    const folded = new Set(this.tree && this.foldedAtFirst?.(this.tree));
+    for (const [id, isFolded] of this.folds) {
+      if (isFolded) folded.add(id);
+      else folded.delete(id);
+    }
+    return folded;
+  }
+
+  toggleFold(id: string): void {
+    this.fold(id, !this.folded.has(id));
+    this.revealNode(id);
+  }
+
+  protected fold(id: string, isFolded: boolean): void {
+    this.folds.set(id, isFolded);
+    this.redrawNow();
+  }
+
+  protected forgetFolds(): void {
+    this.folds.clear();
+  }
+
+  get selectedNode(): Node | undefined {
+    return findNodeById(this.tree, this.selectedId);
+  }
+
+  /** An empty id selects none. */
+  selectNode(id: string): void {
+    if (id === this.selectedId) return;
+    this.selectedId = id;
+    this.redraw();
+    this.selectionChanged?.(id);
+  }
+
+  override stopInteract(): void {
+    this.selectNode('');
+  }
+
+  override escape(): boolean {
+    const wasSelected = this.selectedId !== '';
+    this.selectNode('');
+    return wasSelected;
+  }
+
+  addChildNode(parentId: string): void {
+    const id = this.addChild(parentId);
+    if (id) this.folds.set(parentId, false);
+    this.commitNewNode(id);
+  }
+
+  addSiblingNode(id: string): void {
+    this.commitNewNode(this.addSibling(id));
+  }
+
+  /** It is named at once. */
+  private commitNewNode(id: string | undefined): void {
+    if (!id) return;
+    this.selectNode(id);
+    this.startInlineRename(id);
+    this.revealNode(id);
+  }
+
+  deleteNode(id: string): void {
+    const parentId = this.remove(id);
+    if (parentId) this.selectNode(parentId);
+  }
+
+  startInlineRename(id: string): void {
+    if (this.isReadonly) return;
+    this.writing.start(`node ${id}`);
+    // The next letter belongs into the field already.
+    this.redrawNow();
+  }
+
+  /** Answers whether an arrow key has led anywhere. */
+  navigateFromSelected(key: string): boolean {
+    const { selectedId } = this;
+    const target = neighbourOf(this.tree, selectedId, key, this.folded.has(selectedId));
+    if (!target) return false;
+    this.selectNode(target.id);
+    this.redrawNow();
+    this.revealNode(target.id);
+    return true;
+  }
+
+  nodeElement(id: string): HTMLElement | null {
+    return this.root.querySelector(`.tree-node[data-id="${CSS.escape(id)}"]`);
+  }
+
+  /** In focus mode it scrolls within itself, else the board does. */
+  revealNode(id: string): void {
+    this.redrawNow();
+    this.arrange();
+    const element = this.nodeElement(id);
+    if (element) revealInside(this, element);
+  }
+
+  /** Arrow keys go from node to node. With Alt they move the branch: among its siblings, or up beside its parent. */
+  override pressKey(event: KeyboardEvent): void {
+    const { selectedId: id, tree } = this;
+    const name = keyName(event);
+    const arrow = /^(Alt\+)?(Arrow\w+)$/.exec(name);
+    if (arrow && !arrow[1]) {
+      event.preventDefault();
+      if (findNodeById(tree, id)) this.navigateFromSelected(event.key);
+      else if (tree) this.selectNode(tree.id);
+      return;
+    }
+    if (!findNodeById(tree, id)) return;
+    const edits: Record<string, () => unknown> = {
+      Tab: () => this.addChildNode(id),
+      Enter: () => this.addSiblingNode(id),
+      F2: () => this.startInlineRename(id),
+      Delete: () => this.deleteNode(id),
+      Backspace: () => this.deleteNode(id),
+      'Alt+ArrowLeft': () => this.moveBeside(id, 'ArrowLeft', 'before'),
+      'Alt+ArrowRight': () => this.moveBeside(id, 'ArrowRight', 'after'),
+      'Alt+ArrowUp': () => this.moveBeside(id, 'ArrowUp', 'after'),
+      'Alt+ArrowDown': () => this.moveIntoPrevious(id),
+    };
+    const act = name === ' ' ? () => this.toggleFold(id) : this.isReadonly ? undefined : edits[name];
+    if (!act) return;
+    event.preventDefault();
+    act();
+  }
+
+  private moveBeside(id: string, key: string, zone: DropZone): void {
+    const target = neighbourOf(this.tree, id, key);
+    if (target) this.dropBranch(id, { dropId: target.id, zone });
+  }
+
+  private moveIntoPrevious(id: string): void {
+    const target = neighbourOf(this.tree, id, 'ArrowLeft');
+    if (target) this.dropBranch(id, { dropId: target.id, zone: 'child' });
+  }
+
+  dropBranch(id: string, { dropId, zone }: Landing): void {
+    this.moveBranch(id, dropId, zone);
+    if (zone === 'child' && findParentNode(this.tree, id)?.id === dropId) this.folds.set(dropId, false);
+    this.redraw();
+  }
+}
