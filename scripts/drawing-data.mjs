@@ -25,7 +25,7 @@ export const drawingData = () => ({
 const others = /** @type {Record<string, string>} */ ({ Kosovo: 'XK', 'N. Cyprus': 'CY', Somaliland: 'SO' });
 
 function listCountries() {
-  const atlas = rounded(read('world-atlas/countries-50m.json'));
+  const atlas = thinned(read('world-atlas/countries-50m.json'));
   const { countries: names } = read('i18n-iso-countries/langs/en.json');
   const codes = new Map(read('i18n-iso-countries/codes.json').map((/** @type {string[]} */ [a2, , number]) => [number, a2]));
   /** @type {Map<string, Place[][]>} */
@@ -39,25 +39,35 @@ function listCountries() {
 }
 
 /**
- * Rounds each border once, for both countries beside it. Those of a small one keep more detail: it fills a map as a large one does.
+ * Leaves out places that lie close together. A border is thinned once, for both countries beside it, and the less the smaller one of
+ * them is: a small country fills a map as a large one does.
  * @param {any} atlas
  */
-function rounded(atlas) {
-  const digits = atlas.arcs.map(() => 1);
+function thinned(atlas) {
+  const gaps = atlas.arcs.map(() => 0.15);
   for (const country of atlas.objects.countries.geometries) {
-    const size = Math.max(...ringsOf(/** @type {any} */ (feature(atlas, country)).geometry).map(extentOf));
-    for (const arc of country.arcs.flat(2)) {
-      const index = arc < 0 ? ~arc : arc;
-      digits[index] = Math.max(digits[index], size > 6 ? 1 : size > 0.3 ? 2 : 3);
-    }
+    const rings = ringsOf(/** @type {any} */ (feature(atlas, country)).geometry);
+    const arcs = country.type === 'Polygon' ? country.arcs : country.arcs.flat();
+    for (const [ring, places] of rings.entries())
+      for (const arc of arcs[ring]) {
+        const index = arc < 0 ? ~arc : arc;
+        gaps[index] = Math.min(gaps[index], extentOf(places) / 60);
+      }
   }
   const { scale, translate } = atlas.transform;
   const arcs = atlas.arcs.map((/** @type {Place[]} */ steps, /** @type {number} */ index) => {
+    /** @type {Place[]} */
+    const kept = [];
     let [x, y] = [0, 0];
-    return steps.map(([dx, dy]) => {
+    for (const [at, [dx, dy]] of steps.entries()) {
       [x, y] = [x + dx, y + dy];
-      return [x, y].map((length, axis) => Number((length * scale[axis] + translate[axis]).toFixed(digits[index])));
-    });
+      const [longitude = 0, latitude = 0] = [x, y].map((length, axis) =>
+        Number((length * scale[axis] + translate[axis]).toFixed(gaps[index] < 0.005 ? 3 : 2)),
+      );
+      const [before, beside] = kept.at(-1) ?? [1000, 1000];
+      if (at === steps.length - 1 || Math.hypot(longitude - before, latitude - beside) >= gaps[index]) kept.push([longitude, latitude]);
+    }
+    return kept;
   });
   return { ...atlas, arcs, transform: undefined };
 }
@@ -69,7 +79,7 @@ const ringsOf = (/** @type {{ type: string, coordinates: any[] }} */ { type, coo
 function coarse(rings) {
   const extents = rings.map(extentOf);
   const least = Math.min(0.4, Math.max(...extents) / 10);
-  return rings.flatMap((ring, index) => ((extents[index] ?? 0) > least ? [thinned(ring)] : []));
+  return rings.flatMap((ring, index) => ((extents[index] ?? 0) > least ? [ring] : []));
 }
 
 const extentOf = (/** @type {Place[]} */ ring) => Math.max(...[0, 1].map((axis) => spread(ring.map((place) => place[axis] ?? 0))));
@@ -86,26 +96,6 @@ function unwound(ring) {
   const [[start] = [0], [end] = [0]] = [places[0], places.at(-1)];
   if (Math.abs(end - start) > 180) places.push([end, -90], [start, -90]);
   return places;
-}
-
-/** Without the places on a straight way. @param {Place[]} ring */
-function thinned(ring) {
-  /** @type {Place[]} */
-  const kept = [];
-  for (const [x, y] of ring) {
-    const [[bx, by] = [], [ax, ay] = []] = [kept.at(-1), kept.at(-2)];
-    if (x === bx && y === by) continue;
-    if (
-      ax !== undefined &&
-      ay !== undefined &&
-      bx !== undefined &&
-      by !== undefined &&
-      Math.abs((bx - ax) * (y - ay) - (by - ay) * (x - ax)) < 1e-9
-    )
-      kept.pop();
-    kept.push([x, y]);
-  }
-  return kept;
 }
 
 function listIcons() {
