@@ -13,6 +13,8 @@ export interface Work<Document> {
     name: Name,
     ...fields: FieldsOf<Table[Name]>
   ): AnswerOf<Table[Name]> | undefined;
+  /** Why the user can change nothing any more. */
+  readonly obstacle?: string | undefined;
   /** What of the window shows the canvas, in screen pixels. */
   readonly room: Readonly<Box>;
   /** The user steps out of the component. */

@@ -1,4 +1,6 @@
+import { mergeWords } from '../common/utils/merge-words.ts';
 import { restShortcuts, wakeShortcuts } from '../common/widgets/canvas-focus.ts';
+import { keepLostWords } from '../common/widgets/lost-words.ts';
 import type { Stage } from './Stage.ts';
 
 /** Writes the words of one thing where they stand. What is typed outlasts every change from outside, unless the thing has gone. */
@@ -47,15 +49,19 @@ export class Writing<Document> {
 
   /** Keeps what was typed, as one undo step. */
   end(): void {
-    const { id, stage, field } = this;
+    const { id, stage, field, before } = this;
     if (id === undefined) return;
+    const present = stage.scene.wordsOf?.(id)?.text;
     this.id = stage.scene.written = undefined;
     wakeShortcuts();
     // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
     const text = field.innerText.replace(/\n$/, '');
     // The field goes, and with it the keys would go to the page.
     if (field.contains(document.activeElement)) stage.focus();
-    if (text !== this.before && stage.scene.find(id)) stage.change('write', { id, text });
+    const obstacle = present === undefined ? 'This text was deleted.' : stage.work.obstacle;
+    if (obstacle) keepLostWords(obstacle, text === before ? '' : text);
+    // Somebody else may have written in it meanwhile.
+    else if (text !== before) stage.change('write', { id, text: mergeWords(before, text, present ?? '') });
     stage.scene.show(stage.work.document);
     stage.redraw();
   }

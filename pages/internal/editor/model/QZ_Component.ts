@@ -204,6 +204,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Opens an editor of the kind's own, where a double click would edit the text. With `false` it is the text after all. */
   openEditor?(editor: EditorController, event?: MouseEvent): unknown;
+  /** Something else is selected: whoever works inside the component leaves it. */
+  closeEditor?(): void;
 
   /** In crop mode the handles give it this box, while what it shows stays where it is. */
   cropTo?(box: Readonly<Area>): void;

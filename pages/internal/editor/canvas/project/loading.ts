@@ -141,6 +141,8 @@ export const loadingOperations = {
     const { holder } = this.canvas;
     const { scrollLeft: left, scrollTop: top } = holder;
     const writing = this.textEditor?.handOver();
+    const entered = this.inside?.cid ?? '';
+    this.inside?.closeEditor?.();
     const endKeeping = writing && keepKeys();
     const [undo, redo] = [[...page.undo], [...page.redo]];
     const selected = this.selectedItems.map((item) => (isGroup(item) ? item.GROUPID : item.cid));
@@ -151,6 +153,7 @@ export const loadingOperations = {
     page.redo.push(...redo);
     holder.scrollTo({ left, top, behavior: 'instant' });
     this.selectItems(selected.flatMap((id) => this.page?.getComponentByCID(id) ?? this.page?.groupManager.getGroupByID(id) ?? []));
+    this.getComponentByCId(entered)?.openEditor?.(this);
     if (writing) this.goOnWriting(writing);
     const typed = endKeeping?.();
     if (typed && this.textEditor) document.execCommand('insertText', false, typed);

@@ -7,6 +7,7 @@ export const selectionOperations = {
   /** Selects these and nothing else. What lies in a group is selected as that group, unless its members are edited one by one. */
   selectItems(items: readonly Owner[]): void {
     this.outlineItems(items);
+    if (this.inside && !this.selectedItems.includes(this.inside)) this.inside.closeEditor?.();
     this.openSetting(this.selectedItems);
     for (const { selectionChanged } of this.features) selectionChanged?.(this);
   },

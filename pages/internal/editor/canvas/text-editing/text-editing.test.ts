@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import '../../../../styles/index.css';
 import { border, fill, outline, QZ_Component, shadow, withProperties, text as words } from '../../components/base/kind.ts';
@@ -174,4 +174,17 @@ test('whoever leaves a text without another letter leaves what a co-editor has w
   text.e2xml.setProperty('text', 'theirs');
   await press('{Escape}');
   expect([editor.textEditor, text.text]).toEqual([null, 'theirs']);
+});
+
+test('whoever types on in a text that a co-editor deletes chooses no tool by that', async () => {
+  const draw = vi.spyOn(editor, 'drawThisComp');
+  await press('One');
+  editor.page?.removeComponent(text.eid);
+  editor.followWriting();
+  editor.clearSelection();
+  await press('r');
+  expect([editor.textEditor, draw.mock.calls]).toEqual([null, []]);
+  await page.elementLocator(editor.canvas.holder).click();
+  await press('r');
+  expect(draw).toHaveBeenCalledOnce();
 });

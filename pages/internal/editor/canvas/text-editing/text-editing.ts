@@ -1,13 +1,11 @@
 import { focusedElement, isTextField } from '../../../common/utils/focus.ts';
+import { restUntilPause } from '../../../common/widgets/lost-words.ts';
 import { notice } from '../../../common/widgets/notice.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
-import { keepKeys } from './keep-keys.ts';
 import { type TextComponent, TextEditor, type Writing } from './TextEditor.ts';
-
-const pauseOfWriter = 1500;
 
 /** The texts of components are written where they stand. */
 export const textEditingOperations = {
@@ -35,8 +33,7 @@ export const textEditingOperations = {
   /** A co-editor has deleted what the user is writing in: only the writer says whether it comes back, with all words. */
   leaveDeleted({ component, written }: TextEditor): void {
     const { page } = this;
-    // The rest of the word is no command.
-    setTimeout(keepKeys(), pauseOfWriter);
+    restUntilPause();
     this.stopEditingText();
     const bringBack = async () => {
       if (!page) return;

@@ -201,8 +201,9 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     this.dress();
     render(document === undefined ? problem : this.content(document), this.root);
     // An element that changes its place loses the focus, and with one that has gone the keys would go to the page.
-    if (held?.isConnected && focusedElement() !== held) held.focus({ preventScroll: true });
-    else if (held && !held.isConnected) this.presence.takeKeys();
+    const isLost = held !== null && focusedElement() === this.ground.ownerDocument.body;
+    if (isLost && held.isConnected) held.focus({ preventScroll: true });
+    else if (isLost) this.presence.takeKeys();
     if (this.measure || this.laidOut) fitSoon(this);
   }
 
@@ -255,6 +256,10 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
 
   override openEditor(_editor?: EditorController, _event?: MouseEvent): void {
     this.presence.enter();
+  }
+
+  override closeEditor(): void {
+    this.presence.leave();
   }
 
   override startFocusMode(): void {

@@ -1,6 +1,8 @@
 import '../../../../../styles/index.css';
 import { array, assert, asyncProperty, constantFrom, integer, record } from 'fast-check';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
 import { nextFrame } from '../../../testing/canvas-at-hand.ts';
 import { stageAtHand } from '../../../testing/stage-at-hand.ts';
 
@@ -44,6 +46,12 @@ const thingAt = (id: string) => middleOf(document.querySelector(`[data-id="${id}
 const handle = (side: string) => middleOf(document.querySelector(side === 'turn' ? '[data-turns]' : `[data-side="${side}"]`));
 const plus = ([x, y]: Place, dx: number, dy: number): Place => [x + dx, y + dy];
 
+/** To a pixel: what was grabbed at its very edge may lie on either side of the pointer. */
+const isAt = (selector: string, place: Place) =>
+  [-1, 0, 1].some((dx) =>
+    [-1, 0, 1].some((dy) => document.elementsFromPoint(...plus(place, dx, dy)).some((element) => element.closest(selector))),
+  );
+
 test('whatever is grabbed stays under the pointer, and as many undos as gestures restore the text', async () => {
   const gesture = record({
     thing: integer({ min: 0, max: 7 }),
@@ -66,9 +74,12 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
   await assert(
     asyncProperty(scene, async ({ scale, angle, boxes, gestures }) => {
       const els = boxes.map(({ x, y, rot }, index) => box(`b${index}`, x, y, { rot }));
-      const { stage, state, undo } = stageAtHand(els, { scale, angle });
+      const { stage, state, undo, holder } = stageAtHand(els, { scale, angle });
+      holder.style.top = '560px';
       const start = state.text;
       for (const { thing, what, x, y, scroll } of gestures) {
+        // Each gesture begins with the same room to scroll.
+        scrollTo(0, 500);
         stage.selection.select([`b${thing}`]);
         await nextFrame();
         const grip = what === 'move' ? `[data-id="b${thing}"]` : what === 'turn' ? '[data-turns]' : `[data-side="${what}"]`;
@@ -82,17 +93,16 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
           what === 'move'
             ? document.elementFromPoint(...from)?.closest('.stage-tools') === null
             : grabbed === document.elementFromPoint(...from);
-        const isOutwards = Math.cos(Math.atan2(y, x) - Math.atan2(30, 40) - ((angle + (boxes[thing]?.rot ?? 0)) * Math.PI) / 180) > 0.9;
+        // The drawing moves away beneath the pointer, which is as if that went the other way.
+        const isOutwards =
+          Math.cos(Math.atan2(y + scroll, x) - Math.atan2(30, 40) - ((angle + (boxes[thing]?.rot ?? 0)) * Math.PI) / 180) > 0.9;
         const under = document.elementsFromPoint(...from);
         await pull(from, to, { altKey: true }, 'pointerup', scroll);
         // Of things that lie over each other, the press takes the topmost; it may also take one that it has just missed.
         const held = what === 'move' ? `[data-id="${stage.selection.ids[0]}"]` : grip;
         const isHit = under.some((element) => element.closest(held));
         if (isReached && isHit && (what === 'move' || (what === 'SE' && isOutwards)))
-          expect(
-            document.elementsFromPoint(...to).some((element) => element.closest(held)),
-            `${what} b${thing} by ${x}, ${y}`,
-          ).toBe(true);
+          expect(isAt(held, to), `${what} b${thing} by ${x}, ${y}`).toBe(true);
       }
       while (state.undo.length > 0) undo();
       expect(state.text).toBe(start);
@@ -298,12 +308,26 @@ test('a connector goes along with what it holds, which does not line up with it'
   expect(element('a')).toMatchObject({ x: 90, y: 50 });
 });
 
-test('whoever writes in a text that a co-editor deletes has the keys of the stage again', async () => {
-  const { stage, store, state, holder } = stageAtHand([{ id: 't', type: 'text', text: 'Hello', x: 10, y: 10, w: 200, size: 20 }]);
-  stage.open('t');
-  stage.writing.field.textContent = 'Hello there';
-  store((document) => document.pages[0]?.els.pop());
-  expect([document.activeElement, state.undo.length]).toEqual([holder, 0]);
+test('words of two who write in one text stay; of one that is deleted they can be pasted, and the next letters do nothing', async () => {
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const text = { id: 't', type: 'text', text: 'Hello', x: 10, y: 10, w: 200, size: 20 };
+  const { stage, store, state, holder, element } = stageAtHand([text]);
+  const write = (words: string, change: (document: DesignDocument) => void) => {
+    stage.open('t');
+    stage.writing.field.textContent = words;
+    store(change);
+  };
+  write('Hello there', (document) => {
+    Object.assign(document.pages[0]?.els[0] as object, { text: 'Oh Hello' });
+  });
+  stage.writing.end();
+  expect([element('t'), state.undo.length]).toMatchObject([{ text: 'Oh Hello there' }, 1]);
+  write('Hello Ada', (document) => document.pages[0]?.els.pop());
+  expect([document.activeElement, state.undo.length, copy.mock.lastCall]).toEqual([holder, 1, ['Hello Ada']]);
+  const heard = vi.fn();
+  holder.addEventListener('keydown', heard);
+  await userEvent.keyboard('r{Backspace}{Control>}v{/Control}');
+  expect(heard.mock.calls.map(([{ key }]) => key)).toEqual(['Control', 'v']);
 });
 
 test('arrow keys move the selection in one step until they are released', () => {

@@ -4,6 +4,7 @@ import { icon } from '../../../../common/icons.ts';
 import type { Box } from '../../../../common/utils/geometry.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
+import { checkSelection } from '../../../../stage/boxes.ts';
 import { groupNotifier } from '../../../../stage/group-notifier.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
@@ -132,7 +133,8 @@ export class StageWindow {
     ]);
     if (stage.selection.openGroup === undefined) this.groupNote.remove();
     else if (!this.groupNote.isConnected) editor.canvas.floats.append(this.groupNote);
-    this.selectionBar.draw(() => stage.mode?.tools() ?? this.selectionTools());
+    if (this.isCovered) this.selectionBar.remove();
+    else this.selectionBar.draw(() => stage.mode?.tools() ?? this.selectionTools());
     if (panels.has('layers')) {
       // What is held keeps its place among them.
       if (!stage.held) layers.follow();
@@ -197,8 +199,11 @@ export class StageWindow {
   private follow(): void {
     if (this.panels.size === 0) return;
     this.frame = requestAnimationFrame(() => {
-      const place = JSON.stringify([this.component, this.band]);
-      if (place !== this.place) this.placePanels();
+      const place = JSON.stringify([this.component, this.band, ...Array.from(this.panels.values(), ({ box }) => box)]);
+      if (place !== this.place) {
+        this.placePanels();
+        this.stage.redraw();
+      }
       this.place = place;
       this.follow();
     });
@@ -207,6 +212,13 @@ export class StageWindow {
   /** The layers first: the properties keep out of their way. */
   private placePanels(): void {
     for (const name of ['layers', 'properties'] as const) this.panels.get(name)?.follow();
+  }
+
+  /** What is selected lies behind a panel: of its bar, only an end would stick out. */
+  private get isCovered(): boolean {
+    const { selection, view } = this.stage;
+    const shown = selection.box && view.boxInWindow(selection.box);
+    return shown !== undefined && [...this.panels.values()].some(({ box }) => checkSelection(shown, box));
   }
 
   private get component(): Box {

@@ -17,6 +17,10 @@ export function openStage<Document>(powerUp: PowerUp<Document>, scene: Scene<Doc
     },
     draft: () => structuredClone(powerUp.document ?? readable),
     change: (...call) => Reflect.apply(powerUp.change, powerUp, call),
+    get obstacle() {
+      if (!powerUp.onPage) return `This ${powerUp.kindTitle.toLowerCase()} was deleted.`;
+      return powerUp.isReadonly ? 'You can only look at this now.' : undefined;
+    },
     get room() {
       return powerUp.editor.canvas.holder.getBoundingClientRect();
     },

@@ -1,8 +1,10 @@
 import '../../../../../styles/index.css';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { getDockedBar } from '../../../../common/utils/canvas-layout.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { roleOperations } from '../../../room/roles.ts';
 import { canvasAtHand, nextFrame } from '../../../testing/canvas-at-hand.ts';
 import type { QZ_Design_ID } from '../design/QZ_Design_ID.ts';
 
@@ -90,6 +92,19 @@ test('the properties follow the selection, outlast what they open, and close wit
   await expect.poll(() => properties.query()).toBeNull();
 });
 
+test('the bar over a selection does not stick out from behind a panel that covers that', async () => {
+  const { design, at, drag } = await openDesign();
+  await drag(at(110, 100));
+  const bar = screen.getByRole('toolbar', { name: 'Selection' });
+  await tools.getByRole('button', { name: 'Layers' }).click();
+  await expect.element(bar).toBeVisible();
+  const [head, drawing] = [layers.getByRole('heading'), screen.elementLocator(design.canvas.svg)];
+  await head.dropTo(drawing, { targetPosition: { x: 20, y: 5 } });
+  await expect.poll(() => bar.query()).toBeNull();
+  await head.dropTo(drawing, { targetPosition: { x: 300, y: 5 } });
+  await expect.element(bar).toBeVisible();
+});
+
 test('rows of the layers select, name and move things, and follow what is selected in the drawing', async () => {
   const { design, at, drag, doubleClick, element, selected } = await openDesign();
   await tools.getByRole('button', { name: 'Layers' }).click();
@@ -129,4 +144,17 @@ test('rows of the layers select, name and move things, and follow what is select
   expect(element('t')).toMatchObject({ text: 'Hello Ada', lock: true });
   await search.fill('hello');
   await expect.poll(() => layers.getByRole('treeitem').all().length).toBe(1);
+});
+
+test.each([
+  ['may only look any more', (editor: EditorController) => roleOperations.loseAccess.call({ ...roleOperations, editor } as never, '')],
+  ['has lost the design to a co-editor', (editor: EditorController) => editor.page?.removeComponent(editor.inside?.eid ?? '')],
+])('whoever %s is outside at once, and can paste what they were writing', async (_who, happen) => {
+  const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  const { editor, at, doubleClick, element } = await openDesign();
+  await doubleClick(at(400, 530));
+  await userEvent.keyboard('Good day');
+  happen(editor);
+  expect([editor.inside, element('t'), copy.mock.lastCall]).toMatchObject([null, { text: 'Hello there' }, ['Good day']]);
+  await expect.poll(() => document.querySelector('.stage-toolbar, .stage-bar, .stage-words')).toBeNull();
 });

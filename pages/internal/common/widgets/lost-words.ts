@@ -1,0 +1,39 @@
+import { copyToClipBoard4 } from '../utils/clipboard.ts';
+import { focusedElement, isTextField } from '../utils/focus.ts';
+import { notice } from './notice.ts';
+
+/** Who has not typed for so long, in milliseconds, has seen that their text is gone. */
+const pause = 2000;
+
+/** Tells somebody why they cannot go on writing. What they have typed can be pasted, and their next letters are no commands. */
+export function keepLostWords(reason: string, typed: string): void {
+  restUntilPause();
+  if (!typed.trim()) {
+    notice(reason, { time: 6000 });
+    return;
+  }
+  const copy = () => copyToClipBoard4(typed).then(() => notice(`${reason} What you wrote is in the clipboard.`, { time: 8000 }));
+  // The system refuses while another window has the focus.
+  copy().catch(() => notice(reason, { action: 'Copy what you wrote', run: () => void copy().catch(() => {}), time: 60_000 }));
+}
+
+/** The rest of what somebody is typing is no command, until they pause, press something or use a key with Ctrl. */
+export function restUntilPause(): void {
+  const over = new AbortController();
+  const options = { signal: over.signal, capture: true };
+  const end = () => over.abort();
+  let timer = setTimeout(end, pause);
+  const keep = (event: KeyboardEvent) => {
+    const isCommand = event.ctrlKey || event.metaKey || event.key === 'Escape' || event.key === 'Tab';
+    if (isCommand || isTextField(focusedElement())) {
+      end();
+      return;
+    }
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    clearTimeout(timer);
+    timer = setTimeout(end, pause);
+  };
+  addEventListener('keydown', keep, options);
+  addEventListener('pointerdown', end, options);
+}
