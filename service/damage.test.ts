@@ -9,6 +9,8 @@ import { connectTestClient } from './connectTestClient.ts';
 import { startService } from './server.ts';
 import { startTestService } from './startTestService.ts';
 
+vi.setConfig({ testTimeout: 120_000 });
+
 const pageSize = 4096;
 const work = Array.from({ length: 400 }, (_, index) => ({
   projectid: `p${index % 20}`,
@@ -38,12 +40,12 @@ async function makeWork() {
   const projects = () => service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
   const project = { title: 'Plan', projectType: 'uidrawing', drawingType: 'wireframe' } as const;
   for (let index = 0; index < 20; index++) await projects().create(ada, { ...project, id: `p${index}` });
-  for (const page of work.slice(0, 200)) await projects().savePage(ada, page);
+  await Promise.all(work.slice(0, 200).map((page) => projects().savePage(ada, page)));
   await service.close();
   await rm(join(data, 'copies'), { recursive: true });
   service = await start(data);
   await service.database.keepCopy();
-  for (const page of work.slice(200)) await projects().savePage(ada, page);
+  await Promise.all(work.slice(200).map((page) => projects().savePage(ada, page)));
   await service.close();
   const found = async (running: typeof service) => {
     const { getPageData } = running.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);

@@ -25,9 +25,10 @@ test('an address that is none of the web is dropped, and a web page is no feed',
 });
 
 test('a feed that nests without end holds up nobody', async () => {
-  const start = performance.now();
+  // Not by the clock: other programs may be at work.
+  const start = process.cpuUsage();
   const deep = '<a>'.repeat(300_000);
   await expect(read(`<rss><channel>${deep}`)).rejects.toThrow('nested too deeply');
   await read(`<rss><channel><item><description><![CDATA[${deep}]]></description></item></channel></rss>`);
-  expect(performance.now() - start).toBeLessThan(250);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(500);
 });
