@@ -139,8 +139,7 @@ test('a board is saved when its window is hidden; no timer writes a file', async
   const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   document.dispatchEvent(new Event('visibilitychange'));
   hidden.mockRestore();
-  await editor.saving;
-  expect([pages.board?.includes('QZ_Rhombus'), QZ_ChangeManager.getCHANGED()]).toEqual([true, false]);
+  await expect.poll(() => [pages.board?.includes('QZ_Rhombus'), QZ_ChangeManager.getCHANGED()]).toEqual([true, false]);
 });
 
 test.each([

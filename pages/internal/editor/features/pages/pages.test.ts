@@ -26,6 +26,7 @@ async function openPanel(role: Role = 'Owner') {
     settled: vi.fn(),
     expectPage: vi.fn(),
     followPage: vi.fn(),
+    isKept: vi.fn(),
   };
   qz_main.rtc = room as never;
   const side = Object.assign(document.createElement('div'), {
