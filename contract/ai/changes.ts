@@ -14,6 +14,8 @@ export const changes = z.object({
         z.object({ do: z.literal('add'), after: id, text }),
         z.object({ do: z.literal('move'), id, after: id }),
         z.object({ do: z.literal('remove'), id }),
+        /** To other days. All lines have the number 0. */
+        z.object({ do: z.literal('shift'), id, days: z.int().min(-999).max(999) }),
       ]),
     )
     .max(40),

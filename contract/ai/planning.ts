@@ -26,9 +26,21 @@ export const gantt = z.object({
     .max(6),
 });
 
+export const weekdays = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
+
 export const calendar = z.object({
   events: z
-    .array(z.object({ title: name, date: day, /** None for an event of a whole day. */ start: time.nullable(), end: time.nullable() }))
+    .array(
+      z.object({
+        title: name,
+        date: day,
+        /** None for an event of a whole day. */
+        start: time.nullable(),
+        end: time.nullable(),
+        /** For an event that comes every week, from `date` on. */
+        weekly: z.object({ on: z.array(z.enum(weekdays)).min(1).max(7), until: day }).nullable(),
+      }),
+    )
     .min(1)
     .max(30),
 });

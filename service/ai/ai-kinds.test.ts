@@ -59,6 +59,32 @@ test('the examples of each kind are answers that it would take', async () => {
   expect(Object.keys(wishes).sort()).toEqual([...kinds.keys()].sort());
 });
 
+test('a weekly event comes on its weekdays, whatever day it is said to begin, and at least once', () => {
+  const days = (date: string, until: string) => {
+    const event = { title: 'Review', date, start: '09:00', end: '10:00', weekly: { on: ['Friday', 'Monday'], until } };
+    const { generatedtext } = kinds.get('calendar')?.reply({ events: [event] }, { asked: '', data: {} }) ?? {};
+    return JSON.parse(String(generatedtext)).events.map(({ start }: { start: string }) => new Date(start).toLocaleString('sv'));
+  };
+  expect(days('2027-03-24', '2027-04-02')).toEqual(['2027-03-26 09:00:00', '2027-03-29 09:00:00', '2027-04-02 09:00:00']);
+  expect(days('2027-03-24', '2027-03-25')).toEqual(['2027-03-26 09:00:00']);
+});
+
+test('an event that is moved to another day stays as long as it was', () => {
+  const at = (time: string) => new Date(time).toISOString();
+  const events = [
+    { id: '1', title: 'Fair', start: at('2027-05-03T00:00'), end: at('2027-05-05T23:59'), allDay: true },
+    { id: '2', title: 'Party', start: at('2027-05-03T21:00'), end: at('2027-05-04T02:00'), allDay: false },
+  ];
+  const { changes } = kinds.get('calendar') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const { title, lines } = changes.read({ events });
+  const later = lines.map((line) => ({ ...line, text: line.text.replace('2027-05-03', '2027-05-10') }));
+  expect(JSON.parse(String(changes.write({ title, lines: later }, { events }).generatedtext)).events).toEqual([
+    { ...events[0], start: at('2027-05-10T00:00'), end: at('2027-05-12T23:59') },
+    { ...events[1], start: at('2027-05-10T21:00'), end: at('2027-05-11T02:00') },
+  ]);
+});
+
 const isAsked = process.env.QZ_AI?.startsWith('http');
 
 test.skipIf(!isAsked)('a real model is asked for each kind: read what it says', { timeout: 7_200_000 }, async () => {

@@ -44,24 +44,33 @@ export const kind = <Answer>(described: Kind<Answer>): Kind => described as unkn
 
 export interface Instructions {
   readonly instructions: string;
-  readonly examples: readonly Example[];
+  readonly examples: readonly (Example & { readonly change: string | undefined })[];
 }
 
 /**
- * A quoted paragraph holds what was asked, the code after it the answer. Before the first stand the instructions. `{{today}}`,
- * `{{today+3}}` and `{{days}}`, the next two weeks by their names, become dates.
+ * A quoted paragraph holds what was asked, the code after it the answer; a sentence between them says what changes. Before the first
+ * stand the instructions. `{{today}}`, `{{today+3}}`, `{{days}}`, the next two weeks by their names, `{{months}}`, the next six, and
+ * `{{first}}` and `{{last}}`, the ends of the next one, become dates.
  */
 export function readInstructions(markdown: string, now: Date): Instructions {
   const dayAfter = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 12);
   const named = (date: Date) => `${date.toLocaleDateString('en', { weekday: 'long' })} ${dayOf(date)}`;
+  const dayOfMonth = (months: number, day: number) => new Date(now.getFullYear(), now.getMonth() + months, day, 12);
+  const [firstOf, lastOf] = [(months: number) => dayOfMonth(months, 1), (months: number) => dayOfMonth(months + 1, 0)];
+  const month = (months: number) => firstOf(months).toLocaleDateString('en', { month: 'long' });
   const filled = markdown
+    .replaceAll('{{first}}', dayOf(firstOf(1)))
+    .replaceAll('{{last}}', dayOf(lastOf(1)))
+    .replaceAll('{{months}}', () =>
+      Array.from({ length: 6 }, (_, months) => `${month(months)} ${dayOf(firstOf(months))} to ${dayOf(lastOf(months))}`).join(', '),
+    )
     .replaceAll(/\{\{today(?:\+(\d+))?\}\}/g, (_, days = 0) => dayOf(dayAfter(Number(days))))
     .replaceAll('{{days}}', () => Array.from({ length: 14 }, (_, days) => named(dayAfter(days))).join(', '));
-  const example = /^((?:>.*\n)+)\s*```json\n([\s\S]*?)\n```/gm;
-  const examples = Array.from(filled.matchAll(example), ([, quoted = '', answer = '']) => {
+  const example = /^((?:>.*\n)+)\n(?:(\w.*)\n\n)?```json\n([\s\S]*?)\n```/gm;
+  const examples = Array.from(filled.matchAll(example), ([, quoted = '', change, answer = '']) => {
     const asked = quoted.replaceAll(/^> ?/gm, '').trim();
     const [, content, words = asked] = /^<content>\n([\s\S]*)\n<\/content>\n+([\s\S]*)$/.exec(asked) ?? [];
-    return { words, content, answer: JSON.parse(answer) as unknown };
+    return { words, content, change, answer: JSON.parse(answer) as unknown };
   });
   const [instructions = ''] = filled.split(/^>/m);
   return { instructions: instructions.trim(), examples };

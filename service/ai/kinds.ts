@@ -1,6 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { z } from 'zod';
 import { changes } from '../../contract/ai/changes.ts';
+import { sentence } from '../../contract/ai/limits.ts';
 import { type Instructions, type Kind, readInstructions, type Wanted } from './kind.ts';
 import { changeLines, numbered } from './lines.ts';
 import type { Asked, FillRequest, Model } from './Model.ts';
@@ -33,20 +36,43 @@ export type KindRequest = Asked & Wanted & Pick<FillRequest, 'model' | 'pictures
 export async function writeKind(model: Model, name: string, request: KindRequest): Promise<Record<string, unknown>> {
   const kind = kinds.get(name);
   if (!kind) throw new Error(`There is no kind ${name}`);
-  const { present, content: about, instructions: wishes, words, signal, pictures } = request;
+  const { present } = request;
   const changing = present === undefined || present === null ? undefined : kind.changes;
-  const lines = changing?.as === 'lines' ? changing.read(present) : undefined;
-  const { instructions, examples } = await instructionsOf(lines ? 'changes' : name);
-  const read = lines ? numbered(lines) : changing?.as === 'whole' && JSON.stringify(changing.read(present, request));
-  const content = [read, about].filter(Boolean).join('\n\n');
+  if (changing?.as === 'lines') {
+    const lines = changing.read(present);
+    const { answer } = await model.fill(changes, await wordsFor('changes', request, numbered(lines)));
+    return changing.write(changeLines(lines, answer), present);
+  }
+  const whole = changing?.read(present, request);
+  const asked = await wordsFor(name, request, whole ? JSON.stringify(whole) : '');
+  const answer = whole ? await changeWhole(model, kind, whole, asked) : (await model.fill(kind.answers, asked)).answer;
+  return kind.reply(answer, request);
+}
+
+/** The model says first what changes: a small one that only writes it all again forgets what for. */
+async function changeWhole(model: Model, { answers }: Kind, whole: unknown, asked: Awaited<ReturnType<typeof wordsFor>>): Promise<unknown> {
+  const known = [whole, ...asked.examples.map(({ answer }) => answer)];
+  const result = answers.refine((answer) => !known.some((each) => isDeepStrictEqual(each, answer)), copied);
+  const examples = asked.examples.map(({ change, answer, ...example }) => ({
+    ...example,
+    answer: { change: change ?? example.words, result: answer },
+  }));
+  return (await model.fill(z.object({ change: sentence, result }), { ...asked, examples })).answer.result;
+}
+
+const copied = 'This is only a copy. Take the last content, and change it as the user asks.';
+
+/** What the model reads: `read` is what is there. */
+async function wordsFor(name: string, request: KindRequest, read: string) {
+  const { words, signal, pictures, model } = request;
+  const { instructions, examples } = await instructionsOf(name);
+  const content = [read, request.content].filter(Boolean).join('\n\n');
   // Shown a change, a small model copies it where something new is asked for.
   const alike = examples.filter((example) => Boolean(example.content) === Boolean(content) && !hasOtherMarks(example.content, content));
-  const asked = {
-    ...{ words, content, signal, pictures, model: request.model, examples: alike.length > 0 ? alike : examples },
-    instructions: [instructions, wishes].filter(Boolean).join('\n\n'),
+  return {
+    ...{ words, content, signal, pictures, model, examples: alike.length > 0 ? alike : examples },
+    instructions: [instructions, request.instructions].filter(Boolean).join('\n\n'),
   };
-  if (!lines || changing?.as !== 'lines') return kind.reply((await model.fill(kind.answers, asked)).answer, request);
-  return changing.write(changeLines(lines, (await model.fill(changes, asked)).answer), present);
 }
 
 /** Whether an example has headings, ticks or hours where the lines at hand have none: the model would bring them in. */

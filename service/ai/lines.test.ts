@@ -51,3 +51,13 @@ test.each(cases)('%s', (_what, changes, lines) => {
   const changed = changeLines({ title: 'Office', lines: board.map((text) => ({ text })) }, { title: null, changes });
   expect(changed.lines.map(({ text }) => text)).toEqual(lines);
 });
+
+test('dates go to other days: of one line, of what is beneath a heading, or of all', () => {
+  const dated = ['# To do', 'Desks (2027-02-27 to 2027-03-01)', 'Lamps', '# Done', 'Lease (2027-12-31)'].map((text) => ({ text }));
+  const after = (id: number, days: number) =>
+    changeLines({ title: '', lines: dated }, { title: null, changes: [{ do: 'shift', id, days }] }).lines.map(({ text }) => text);
+  const [desks, lease] = ['Desks (2027-03-06 to 2027-03-08)', 'Lease (2028-01-07)'];
+  expect(after(0, 7)).toEqual(['# To do', desks, 'Lamps', '# Done', lease]);
+  expect(after(101, 7)).toEqual(after(1, 7));
+  expect(after(102, 7)).toEqual([...dated.slice(0, 4).map(({ text }) => text), lease]);
+});

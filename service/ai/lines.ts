@@ -23,8 +23,8 @@ const isHeading = ({ text }: Line) => text.startsWith('# ');
 export function changeLines({ title, lines }: Lines, { title: newTitle, changes }: LineChanges): Lines {
   const first: Line[] = [];
   const ids = idsOf(lines);
-  const named = new Set(changes.map((change) => change.do !== 'add' && change.id));
-  const rows = lines.map((line, index) => ({ line, id: ids[index], own: [line], added: [] as Line[] }));
+  const named = new Set(changes.map((change) => change.do !== 'add' && change.do !== 'shift' && change.id));
+  const rows = shiftLines(lines, ids, changes).map((line, index) => ({ line, id: ids[index], own: [line], added: [] as Line[] }));
   const take = (row: (typeof rows)[number]) => {
     const below = rows.slice(rows.indexOf(row) + 1);
     const end = isHeading(row.line) ? below.findIndex(({ line, id }) => isHeading(line) || named.has(id ?? 0)) : 0;
@@ -36,12 +36,33 @@ export function changeLines({ title, lines }: Lines, { title: newTitle, changes 
     const place = before ? before.added : first;
     if (change.do === 'add') place.push({ text: change.text });
     const row = 'id' in change && rows.find(({ id }) => id === change.id);
-    if (!row) continue;
+    if (!row || change.do === 'shift') continue;
     if (change.do === 'write') row.own.splice(0, 1, ...row.own.map((line) => ({ ...line, text: change.text })));
     else if (change.do === 'remove') take(row);
     else if (before !== row) place.push(...take(row));
   }
   return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
+}
+
+/** What is said of a line itself comes before what is said of its heading, and that before what is said of all. */
+function shiftLines(lines: readonly Line[], ids: readonly number[], changes: LineChanges['changes']): Line[] {
+  const shifts = new Map(changes.flatMap((change) => (change.do === 'shift' ? [[change.id, change.days]] : [])));
+  let heading = 0;
+  return lines.map((line, index) => {
+    const id = ids[index] ?? 0;
+    if (isHeading(line)) heading = id;
+    const days = shifts.get(id) ?? shifts.get(heading) ?? shifts.get(0);
+    return days ? { ...line, text: shiftTime(line.text, days) } : line;
+  });
+}
+
+function shiftTime(line: string, days: number): string {
+  const { text, time } = splitTime(line);
+  const shifted = (date: string) => {
+    const moment = Date.parse(date);
+    return Number.isNaN(moment) ? date : new Date(moment + days * 86_400_000).toISOString().slice(0, 10);
+  };
+  return withTime(text, time.replaceAll(/\d{4}-\d{2}-\d{2}/g, shifted));
 }
 
 /** A line whose time stands behind it, as in "Order desks (2027-04-15)". */

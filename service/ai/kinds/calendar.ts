@@ -1,8 +1,11 @@
-import { calendar } from '../../../contract/ai/planning.ts';
+import type { z } from 'zod';
+import { calendar, weekdays } from '../../../contract/ai/planning.ts';
 import { dayOf } from '../lines.ts';
 import { planningKind } from '../planning-kind.ts';
 
 const hour = 3_600_000;
+/** So many days an event comes again, at most. */
+const longest = 366;
 
 /** The model writes the time of this machine; stored are moments. */
 function moments(date: string, start: string | null | undefined, end: string | null | undefined) {
@@ -18,6 +21,18 @@ function moments(date: string, start: string | null | undefined, end: string | n
   return { start: begins, end: ends, allDay: false };
 }
 
+/** One that comes every week comes at least once. */
+function daysOf(date: string, weekly: Weekly | null): string[] {
+  const from = new Date(`${date}T12:00`);
+  if (!weekly || Number.isNaN(from.getTime())) return [date];
+  const days = Array.from({ length: longest }, (_, index) => new Date(from.getFullYear(), from.getMonth(), from.getDate() + index, 12));
+  const on = new Set<number>(weekly.on.map((day) => weekdays.indexOf(day)));
+  const matching = days.filter((day) => on.has(day.getDay())).map(dayOf);
+  return matching.filter((day, index) => index === 0 || day <= weekly.until);
+}
+
+type Weekly = NonNullable<z.output<typeof calendar>['events'][number]['weekly']>;
+
 const moment = (date: string, time: string) => new Date(`${date}T${time}`).toISOString();
 const timeOf = (date: Date) => date.toLocaleTimeString('sv', { hour: '2-digit', minute: '2-digit' });
 
@@ -25,14 +40,35 @@ export default planningKind({
   asked: 'QZ_Calendar_ID',
   answers: calendar,
   list: 'events',
-  write: ({ events }) => ({ events: events.map(({ title, date, start, end }) => ({ title, ...moments(date, start, end) })) }),
-  timeOf({ start, end, allDay }) {
-    const [from, to] = [new Date(String(start)), new Date(String(end))];
-    if (Number.isNaN(from.getTime())) return '';
-    return allDay ? dayOf(from) : `${dayOf(from)} ${timeOf(from)}${Number.isNaN(to.getTime()) ? '' : ` to ${timeOf(to)}`}`;
-  },
-  readTime(time) {
+  write: ({ events }) => ({
+    events: events.flatMap(({ title, date, start, end, weekly }) =>
+      daysOf(date, weekly).map((day) => ({ title, ...moments(day, start, end) })),
+    ),
+  }),
+  timeOf: lineTime,
+  readTime(time, item) {
     const [, date, start, end] = /^(\d{4}-\d{2}-\d{2})(?: (\d{2}:\d{2})(?: to (\d{2}:\d{2}))?)?/.exec(time) ?? [];
-    return date ? moments(date, start, end) : {};
+    if (!date) return {};
+    const before = lineTime(item);
+    // On another day it is as long as before, also where it goes on for days.
+    if (before && before.slice(10) === time.slice(10)) return moved(item, Date.parse(date) - Date.parse(before.slice(0, 10)));
+    return moments(date, start, end);
   },
 });
+
+function lineTime({ start, end, allDay }: Times): string {
+  const [from, to] = [new Date(String(start)), new Date(String(end))];
+  if (Number.isNaN(from.getTime())) return '';
+  return allDay ? dayOf(from) : `${dayOf(from)} ${timeOf(from)}${Number.isNaN(to.getTime()) ? '' : ` to ${timeOf(to)}`}`;
+}
+
+function moved({ start, end }: Times, by: number): Times {
+  const later = (moment: unknown) => {
+    const date = new Date(String(moment));
+    date.setDate(date.getDate() + Math.round(by / (24 * hour)));
+    return date.toISOString();
+  };
+  return { start: later(start), ...(end ? { end: later(end) } : {}) };
+}
+
+type Times = { readonly start?: unknown; readonly end?: unknown; readonly allDay?: unknown };

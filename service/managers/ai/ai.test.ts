@@ -92,6 +92,19 @@ test('what stands on the board is marked as content, and cannot end its mark', a
   expect(words).toMatch(/<\/content>\\n\\nwe went"/);
 });
 
+test('a model that only copies what it should change is asked once more', async () => {
+  const chart = (labels: string[], values: number[]) => ({ title: 'Rain', labels, series: [{ name: 'Oslo', values }] });
+  const answers = [chart(['May', 'June'], [3, 4]), chart(['May'], [3])];
+  script = () => JSON.stringify({ change: 'June goes.', result: answers[model.asked.length - 1] });
+  const window = await join(ada);
+  await window.ask(
+    { reqid: 'copy', userPrompt: 'no June', present: { title: 'Rain', data: 'Legends,May,June\nOslo,3,4' } },
+    'QZ_VerticalBarChart',
+  );
+  const { data } = await window.answer('copy');
+  expect(JSON.parse(String(data?.generatedcharts))).toEqual({ title: 'Rain', data: 'Legends,May\nOslo,3' });
+});
+
 test.each([
   {
     what: 'an answer that never fits',
