@@ -9,11 +9,16 @@ export function getParameterByName(name: string, url = location.href): string | 
 
 /** True once when the page's address says `name=1`, which then leaves the address. */
 export function consumeUrlFlag(name: string): boolean {
+  if (getParameterByName(name) !== '1') return false;
+  forgetParameter(name);
+  return true;
+}
+
+/** Takes a query parameter out of the page's address, so that the window does not act on it again when it is loaded anew. */
+export function forgetParameter(name: string): void {
   const address = new URL(location.href);
-  if (address.searchParams.get(name) !== '1') return false;
   address.searchParams.delete(name);
   history.replaceState(history.state, '', address);
-  return true;
 }
 
 /** The address of a person's picture; without an e-mail address the empty text. */

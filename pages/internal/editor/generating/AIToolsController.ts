@@ -1,4 +1,5 @@
 import { QZ_ProjectManager } from '../../common/managers.ts';
+import { forgetParameter } from '../../common/utils/addresses.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
@@ -29,7 +30,7 @@ export class AIToolsController {
   /** Answers the new components once they are on the page, which need not show. All that a builder does is one undo step. */
   async showResults(gdata: Envelope, page = this.editor.page): Promise<readonly QZ_Component[]> {
     const build = Object.hasOwn(builders, gdata.aitype) ? builders[gdata.aitype] : undefined;
-    if (!build) throw new Error('This window cannot show what the AI has made.');
+    if (!build) throw new Error(notShown);
     return page ? build(this, gdata, page) : [];
   }
 
@@ -40,6 +41,7 @@ export class AIToolsController {
     if (!action || !projectObj) return;
     const stored = await QZ_ProjectManager.getGPTActionObj(action, projectObj.id);
     qz_main.MCPACTION = null;
+    forgetParameter('mcpaction');
     const envelope = stored && envelopeOf(stored);
     if (envelope) await this.showResults(envelope);
     else display_ActionIndicator(stored ? 'This version cannot show what was made for this board.' : missing, 6000);
@@ -58,6 +60,7 @@ export class AIToolsController {
   }
 }
 
+export const notShown = 'This window cannot show what the AI has made.';
 const missing = 'What was made for this board is no longer there.';
 
 export type Builder = (tools: AIToolsController, gdata: Envelope, page: QZ_Page) => Promise<readonly QZ_Component[]>;

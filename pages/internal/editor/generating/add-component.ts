@@ -1,5 +1,5 @@
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
-import type { Builder } from './AIToolsController.ts';
+import { type Builder, notShown } from './AIToolsController.ts';
 import { isFilled } from './fill-component.ts';
 
 /** Between what is on a page and what is put beside it. */
@@ -9,7 +9,8 @@ const gap = 50;
 export const addComponent: Builder = async (tools, gdata, page) => {
   const { editor } = tools;
   const [list, component] = await Promise.all([editor.use('componentList'), editor.newComponent(gdata.comp ?? '')]);
-  if (!component || !isFilled(component) || !editor.EDITOR) return [];
+  if (!component || !editor.EDITOR) return [];
+  if (!isFilled(component)) throw new Error(notShown);
   await editor.loadPage(page);
   const others = page.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR);
   const add = () => {

@@ -6,6 +6,7 @@ import type { DataChart } from '../components/charts/DataChart.ts';
 import type { QZ_CheckList_ID } from '../components/workshop/lists/QZ_CheckList_ID.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { RoomController } from '../room/RoomController.ts';
+import { fakeService } from '../testing/fake-service.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
 import { aiTools } from './ai-tools.ts';
 
@@ -119,6 +120,38 @@ test('what an envelope makes lies in free space, filled, as one undo step', asyn
   QZ_ChangeManager.execUndo();
   expect(first.childComponents.size()).toBe(1);
   await expect(tools.showResults({ aitype: 'constructor' })).rejects.toThrow('cannot show');
+});
+
+test('what another program has stored is shown once, also when the window is loaded anew', async () => {
+  const { editor, first } = await open();
+  const { href } = location;
+  onTestFinished(() => history.replaceState(null, '', href));
+  const stored: Record<string, object> = {
+    list: { type: 'checklist', json: '{"title":"Trip","data":[{"item":"Pack","checked":false}]}' },
+    unknown: { type: 'hologram', json: '{}' },
+    plain: { type: 'chart', json: '{"componentType":"QZ_Rectangle2","chartData":"A,1"}' },
+  };
+  const calls = fakeService({ getGPTActionObj: (id: string) => stored[id] ?? null });
+  const tools = await aiTools(editor);
+  Object.assign(editor, { projectObj: { id: 'board' } });
+  const importAction = async (MCPACTION: string) => {
+    history.replaceState(null, '', `?mcpaction=${MCPACTION}&kept=1`);
+    Object.assign(qz_main, { MCPACTION });
+    await tools.importMCPAction();
+    await tools.importMCPAction();
+    expect([qz_main.MCPACTION, location.search]).toEqual([null, '?kept=1']);
+  };
+  await importAction('list');
+  expect(first.childComponents.data.at(-1)).toMatchObject({ text: 'Trip', tasks: [{ item: 'Pack', checked: false }] });
+  await importAction('gone');
+  await expect.element(screen.getByText('What was made for this board is no longer there.')).toBeVisible();
+  await importAction('unknown');
+  await expect.element(screen.getByText('This version cannot show what was made for this board.')).toBeVisible();
+  await expect(importAction('plain')).rejects.toThrow('cannot show');
+  expect([first.childComponents.size(), calls.filter(([name]) => name === 'getGPTActionObj')]).toEqual([
+    2,
+    expect.objectContaining({ length: 4 }),
+  ]);
 });
 
 test('a generated text stands as it is written', async () => {

@@ -210,6 +210,27 @@ test('a text fits its box; AI is asked for another', async () => {
   ]);
 });
 
+test('while the AI writes one text, another can be asked for; the prompt that is typed meanwhile stays', async () => {
+  const [first, second] = rectangles as [QZ_Rectangle2, QZ_Rectangle2];
+  const ends: (() => void)[] = [];
+  const aiToolSync = vi.fn(() => new Promise<void>((end) => ends.push(end)));
+  Object.assign(qz_main, { rtc: { changeSync, aiToolSync, genPending: new Map() } });
+  const prompt = page.getByLabelText('What it should say');
+  editor.openSetting([first]);
+  await toolbar.getByRole('button', { name: 'Write with AI' }).click();
+  await prompt.fill('a welcome');
+  await page.getByRole('button', { name: 'Write', exact: true }).click();
+  await expect.element(page.getByText('Writing the text')).toBeVisible();
+  editor.openSetting([second]);
+  await prompt.fill('a goodbye');
+  ends[0]?.();
+  await nextFrame();
+  await expect.element(prompt).toHaveValue('a goodbye');
+  await page.getByRole('button', { name: 'Write', exact: true }).click();
+  expect(aiToolSync).toHaveBeenCalledTimes(2);
+  ends[1]?.();
+});
+
 test('a change touches its own component alone, and the next selection builds no panel', async () => {
   const [first, second] = rectangles as [QZ_Rectangle2, QZ_Rectangle2];
   editor.openSetting([first]);

@@ -6,13 +6,15 @@ import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
+/** Whose texts the AI is writing, each with what ends it. */
+const jobs = new WeakMap<object, AbortController>();
+
 /** Has a text written, or the present one rewritten. */
 export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
   override readonly title = 'Write with AI';
   override readonly icon = 'sparkles';
   override readonly needs = 'text';
   private prompt = '';
-  private job: AbortController | null = null;
 
   /** Where the AI writes all that a component holds, that has a button of its own. */
   override get isNeeded() {
@@ -20,7 +22,7 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
   }
 
   override controls() {
-    const { job } = this;
+    const job = jobs.get(this.components[0] ?? this);
     if (job)
       return [
         html`<div class="is-wide">${busyLine('Writing the text')}</div>`,
@@ -46,15 +48,16 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
     if ((kind === 'gentext' && !prompt) || !component || isPromptTooLong(prompt) || !requireAI()) return;
     const rewrite = kind === 'gentext' ? {} : { genTextType: kind, existingText: component.text };
     const request = { prompt, aitone: 'nostyle', textLength: 100, component: component.eid, ...rewrite };
-    this.job = new AbortController();
+    const job = new AbortController();
+    jobs.set(component, job);
     this.renderNow();
     try {
-      await qz_main.rtc?.aiToolSync(request, 'gentext', this.job.signal);
-      this.prompt = '';
+      await qz_main.rtc?.aiToolSync(request, 'gentext', job.signal);
+      if (this.prompt.trim() === prompt) this.prompt = '';
     } catch (error) {
       tellProblem(error);
     }
-    this.job = null;
+    jobs.delete(component);
     this.renderNow();
   }
 }
