@@ -85,6 +85,15 @@ test('an event that is moved to another day stays as long as it was', () => {
   ]);
 });
 
+test.each([
+  ['gantt', /"startDate":"20.*"endDate":"20/],
+  ['calendar', /"start":"20.*"end":"20/],
+])('what is added to a %s without a day has one, or nobody would see it', (name, dates) => {
+  const changes = kinds.get(name)?.changes;
+  const lines = [{ text: '# Plan' }, { text: 'Buy tiles' }];
+  expect(changes?.as === 'lines' && changes.write({ title: '', lines }, {}).generatedtext).toMatch(dates);
+});
+
 const isAsked = process.env.QZ_AI?.startsWith('http');
 
 test.skipIf(!isAsked)('a real model is asked for each kind: read what it says', { timeout: 7_200_000 }, async () => {

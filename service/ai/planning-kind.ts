@@ -17,10 +17,12 @@ interface PlanningKind<Answer> {
   /** When an item is, as its line says it, and the fields that say so. */
   readonly timeOf?: (item: Fields) => string;
   readonly readTime?: (time: string, item: Fields) => Fields;
+  /** What a new item has that comes without a time, where nothing would show of it otherwise. */
+  readonly undated?: () => Fields;
 }
 
 /** A board whose document holds items, perhaps in groups. What a change does not touch keeps its ids, colours, labels and people. */
-export function planningKind<Answer>({ asked, answers, write, list, group, timeOf, readTime }: PlanningKind<Answer>): Kind {
+export function planningKind<Answer>({ asked, answers, write, list, group, timeOf, readTime, undated }: PlanningKind<Answer>): Kind {
   const answer = (document: Fields) => ({ generatedtext: JSON.stringify(document) });
   const lineOf = (item: Fields): Line => ({ text: withTime(String(item.title ?? ''), timeOf?.(item)), of: item });
   const itemOf = ({ text: line, of }: Line): Fields => {
@@ -28,7 +30,8 @@ export function planningKind<Answer>({ asked, answers, write, list, group, timeO
     if (before && lineOf(before).text === line) return before;
     const { text: title, time } = timeOf ? splitTime(line) : { text: line, time: '' };
     const item = { ...(before ?? { id: newId() }), title };
-    return time && readTime ? { ...item, ...readTime(time, item) } : item;
+    const dates = time && readTime?.(time, item);
+    return { ...(!before && undated?.()), ...item, ...dates };
   };
   return kind<Answer>({
     asked: [asked],

@@ -46,6 +46,7 @@ export default planningKind({
     ),
   }),
   timeOf: lineTime,
+  undated: () => moments(dayOf(new Date()), null, null),
   readTime(time, item) {
     const [, date, start, end] = /^(\d{4}-\d{2}-\d{2})(?: (\d{2}:\d{2})(?: to (\d{2}:\d{2}))?)?/.exec(time) ?? [];
     if (!date) return {};

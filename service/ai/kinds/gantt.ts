@@ -26,6 +26,7 @@ export default planningKind({
   }),
   timeOf: ({ startDate, endDate }) =>
     [startDate, endDate].flatMap((moment) => (typeof moment === 'string' && moment ? dayOf(new Date(moment)) : [])).join(' to '),
+  undated: () => span(dayOf(new Date()), dayOf(new Date(Date.now() + 7 * 86_400_000))),
   readTime(time) {
     const [start, end = start] = time.match(/\d{4}-\d{2}-\d{2}/g) ?? [];
     return start && end ? span(start, end) : {};
