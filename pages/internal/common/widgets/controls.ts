@@ -2,7 +2,7 @@
 export { checkBox, choice, dropDown, type Options, switchBox, toggleButton, toolButton } from './fields/choices.ts';
 export { colorBox, colorButton, gradientBox, swatches } from './fields/color-box.ts';
 export { numberBox } from './fields/number-box.ts';
-export type { Placing, Property } from './fields/property.ts';
+export type { ColorProperty, Placing, Property } from './fields/property.ts';
 export { panelSection } from './fields/section.ts';
 export { slider } from './fields/slider.ts';
 export { searchField, textArea, textField } from './fields/text-fields.ts';

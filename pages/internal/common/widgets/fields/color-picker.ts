@@ -10,7 +10,7 @@ import { toolButton } from './choices.ts';
 import { colorNotation, hexOf, hsvOf } from './color-notation.ts';
 import { edits, settled } from './edit.ts';
 import { numberBox } from './number-box.ts';
-import type { Property } from './property.ts';
+import type { ColorProperty, Property } from './property.ts';
 import { recentColors, rememberColor } from './recent-colors.ts';
 import { focusFirst } from './slider.ts';
 
@@ -31,7 +31,7 @@ export const commonColors = [
 export function openColorPicker(
   button: HTMLElement,
   label: string,
-  property: Property<string>,
+  property: ColorProperty,
   palette: readonly string[] = commonColors,
 ): void {
   picker ??= new ColorPicker();
@@ -43,7 +43,7 @@ let picker: ColorPicker | undefined;
 class ColorPicker {
   private readonly element = Object.assign(document.createElement('div'), { className: 'qz-popover qz-color-picker', role: 'dialog' });
   private button!: HTMLElement;
-  private property!: Property<string>;
+  private property!: ColorProperty;
   private palette: readonly string[] = [];
   private color: HsvaColor = { h: 0, s: 0, v: 0, a: 1 };
   private isPreviewed = false;
@@ -54,7 +54,7 @@ class ColorPicker {
     element.addEventListener('focusout', wakeShortcuts);
   }
 
-  open(button: HTMLElement, label: string, property: Property<string>, palette: readonly string[]): void {
+  open(button: HTMLElement, label: string, property: ColorProperty, palette: readonly string[]): void {
     Object.assign(this, { button, property, palette });
     this.color = hsvOf(property.value ?? '#000000');
     this.element.ariaLabel = label;
@@ -88,7 +88,7 @@ class ColorPicker {
     this.draw();
   }
 
-  private pick = (color: string): void => this.write(hsvOf(color));
+  private pick = (color: string): void => this.write({ ...hsvOf(color), ...(this.property.isOpaque && { a: 1 }) });
 
   private part(name: keyof HsvaColor): Property<number> {
     return {
@@ -108,9 +108,11 @@ class ColorPicker {
       preview: (value: number) => opacity.preview?.(value / 100),
       write: (value: number) => opacity.write(value / 100),
     };
+    const hasOpacity = !this.property.isOpaque;
     render(
       html`
-        ${this.plane()} ${range('Hue', this.part('h'), 360, `${Math.round(color.h)}°`, 'is-hue')} ${range('Opacity', opacity, 1, `${percent.value}%`, 'is-alpha', opaque)}
+        ${this.plane()} ${range('Hue', this.part('h'), 360, `${Math.round(color.h)}°`, 'is-hue')}
+        ${hasOpacity ? range('Opacity', opacity, 1, `${percent.value}%`, 'is-alpha', opaque) : nothing}
         <div class="qz-line">
           <label class="qz-field qz-grow"
             ><input
@@ -118,7 +120,7 @@ class ColorPicker {
               spellcheck="false"
               .value=${settled(hexField, colorNotation)}
               @focus=${edits(hexField, colorNotation)} /></label
-          >${numberBox('Opacity in per cent', percent, { icon: 'droplet-half-2', max: 100, decimals: 0 })}
+          >${hasOpacity ? numberBox('Opacity in per cent', percent, { icon: 'droplet-half-2', max: 100, decimals: 0 }) : nothing}
           ${'EyeDropper' in window ? toolButton('Pick from the screen', 'color-picker', this.pickFromScreen) : nothing}
         </div>
         ${this.favourites()}

@@ -8,6 +8,11 @@ export interface Property<Value> {
   readonly preview?: (value: Value) => void;
 }
 
+export interface ColorProperty extends Property<string> {
+  /** It is kept without an opacity, so none is offered. */
+  readonly isOpaque?: boolean;
+}
+
 /** What all controls can be told about their place in a panel. */
 export interface Placing {
   /** The id of the input itself, for code that reaches the control from outside. */

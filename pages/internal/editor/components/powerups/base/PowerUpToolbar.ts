@@ -2,7 +2,7 @@ import './powerups.css';
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
-import { type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
+import { type ColorProperty, type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
 import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { type Generated, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
@@ -42,7 +42,7 @@ export class PowerUpPanel<C extends Controlled> extends PropertiesPanel<C> {
     const [first, other] = this.components;
     const autoSize = first && autoSizeOf(first, (assign) => this.edit(assign));
     const buttons = (powerUp: C) => [
-      html`<button class="qz-btn" @click=${() => powerUp.presence.enter()}>${icon('pencil')}Work inside</button>`,
+      html`<button class="qz-btn" ?disabled=${powerUp.presence.isInUse} @click=${() => powerUp.presence.enter()}>${icon('pencil')}Work inside</button>`,
       powerUp.exports
         ? html`<button class="qz-btn" aria-haspopup="menu" @click=${(event: Event) => showExports(event, powerUp)}>${icon('download')}Export</button>`
         : '',
@@ -99,11 +99,17 @@ export function documentProperty<C extends Controlled, Value>(
 }
 
 /** It is kept as "#rrggbb". */
+export const opaqueColor = (property: Property<string>): ColorProperty => {
+  const { write, preview } = property;
+  const plain = (color: string) => color.slice(0, 7).toLowerCase();
+  return { ...property, isOpaque: true, write: (color) => write(plain(color)), preview: (color) => preview?.(plain(color)) };
+};
+
 export const documentColor = <C extends Controlled>(
   panel: Settings<C>,
   read: (powerUp: C) => string,
   assign: (powerUp: C, color: string) => unknown,
-): Property<string> => documentProperty(panel, read, (powerUp, color) => assign(powerUp, color.slice(0, 7).toLowerCase()));
+): ColorProperty => opaqueColor(documentProperty(panel, read, assign));
 
 export function downloadText(text: string, name: string): void {
   const type =

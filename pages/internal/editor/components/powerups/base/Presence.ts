@@ -110,6 +110,7 @@ export class Presence {
     editor.selectorResize.setVisible(!isEntered);
     this.follow();
     editor.updateQuickSettings();
+    editor.updateFullSettings();
     this.powerUp.redraw();
   }
 }

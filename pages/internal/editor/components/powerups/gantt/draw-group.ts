@@ -4,6 +4,7 @@ import { icon } from '../../../../common/icons.ts';
 import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { dragItem } from '../base/dragging.ts';
+import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import type { ShownGroup } from './ChartView.ts';
 import { drawTask } from './draw-task.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
@@ -32,10 +33,7 @@ function drawHead(gantt: QZ_GanttChart_ID, { group: { id, title, cards }, color,
   const { view, writing, isReadonly } = gantt;
   const shown = title || 'Untitled';
   const name = { label: 'Group name', text: title ?? '', write: (title: string) => gantt.change('setgrouptitle', { groupId: id, title }) };
-  const paint = {
-    value: color,
-    write: (color: string) => gantt.change('setgroupcolor', { groupId: id, color: color.slice(0, 7).toLowerCase() }),
-  };
+  const paint = opaqueColor({ value: color, write: (color) => gantt.change('setgroupcolor', { groupId: id, color }) });
   const swatch = html`<button class="qz-swatch" aria-label="Colour of ${shown}" aria-haspopup="dialog"
     @click=${({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, 'Group colour', paint)}></button>`;
   const more = html`<button class="qz-tool is-small" aria-label="More for ${shown}" aria-haspopup="menu"

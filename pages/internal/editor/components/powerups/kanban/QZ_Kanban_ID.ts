@@ -158,7 +158,7 @@ export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes,
   exportKanban(format: ExportFormat): void {
     const board = this.document;
     if (!board) console.warn('Error parsing kanban data for export');
-    if (!board?.columns.length) void alert('No data to export');
+    else if (!board.columns.length) void alert('No data to export');
     else if (Object.hasOwn(exportFormats, format))
       downloadText(exportFormats[format].write(board), `kanban_export${exportFormats[format].ending}`);
   }
