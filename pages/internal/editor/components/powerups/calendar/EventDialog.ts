@@ -33,11 +33,13 @@ export class EventDialog extends LiveDialog {
     super(calendar, 'event');
   }
 
-  /** Opens, or goes on to this event. */
-  show(event: CalendarEvent, isNew: boolean): Promise<void> {
+  /** Opens, or goes on to this event. What was written is lost by "Cancel" alone: whoever leaves in another way keeps it. */
+  async show(event: CalendarEvent, isNew: boolean): Promise<void> {
     this.eventId = event.id;
     this.draft = isNew ? { first: event, isNew, changes: {} } : undefined;
-    return this.open({ width: 480, closesOutside: false, footer: () => this.footer() });
+    await this.open({ width: 480, closesOutside: false, footer: () => this.footer() });
+    const { draft, dialog } = this;
+    if (!dialog && draft && (draft.span || Object.keys(draft.changes).length > 0)) this.save(draft);
   }
 
   override renderNow(): void {
@@ -148,7 +150,7 @@ export class EventDialog extends LiveDialog {
       return html`<button class="qz-tool event-delete" aria-label="Delete" @click=${() => this.remove()}>${icon('trash')}</button>
         <button class="qz-btn is-main is-large" @click=${() => this.edit(this.stored)}>Edit</button>`;
     }
-    return html`<button class="qz-btn is-large" @click=${() => (draft.isNew ? this.close() : this.edit(undefined))}>Cancel</button>
+    return html`<button class="qz-btn is-large" @click=${() => this.cancel(draft)}>Cancel</button>
       <button class="qz-btn is-main is-large" ?disabled=${spanProblem(this.span) !== ''} @click=${() => this.save(draft)}>Save</button>`;
   }
 
@@ -159,6 +161,11 @@ export class EventDialog extends LiveDialog {
     requestAnimationFrame(() => document.querySelector<HTMLElement>(first ? '.event-dialog input' : '.event-dialog')?.focus());
   }
 
+  private cancel({ isNew }: Draft): void {
+    this.edit(undefined);
+    if (isNew) this.close();
+  }
+
   private change(fields: Partial<CalendarEvent>): void {
     if (this.draft) Object.assign(this.draft.changes, fields);
     this.dialog?.redraw();
@@ -166,11 +173,12 @@ export class EventDialog extends LiveDialog {
 
   /** An event that a co-editor has deleted meanwhile comes back whole. */
   private save({ first, changes, span }: Draft): void {
-    if (spanProblem(this.span)) return;
+    if (spanProblem(this.span) || !this.calendar.isOnCanvas) return;
     const event = { ...(!this.stored && first), ...changes, ...(span && storedSpan(span)) };
     if (event.title !== undefined) event.title = event.title.trim() || untitledEvent;
     if (this.stored) this.calendar.change('updateevent', { eventId: this.eventId, event });
     else this.calendar.change('addevent', { event });
+    this.draft = undefined;
     this.close();
   }
 
