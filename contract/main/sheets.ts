@@ -10,6 +10,8 @@ export interface Area {
 export interface Sheet {
   /** Saved forms of pages, or library documents; the bottom one first. */
   readonly layers: readonly string[];
+  /** Where the window stands in components, by their `cid`: the month of a calendar, which no saved form has. */
+  readonly places?: Readonly<Record<string, unknown>>;
   /** Without it, all that the layers show with a little room around. */
   readonly area?: Area;
   /** As CSS has it; without it the picture is transparent. */

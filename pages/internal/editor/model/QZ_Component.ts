@@ -135,6 +135,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   followEdit?(changed: ReadonlySet<string>): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */
   textAfter?(name: string, text: string, act: Act): string | undefined;
+  /** Where this window stands in its content, such as the month of a calendar: pictures of the page show the same. */
+  getPlace?(): unknown;
+  goToPlace?(place: unknown): void;
   /** How high the strip at its top is that carries its title. */
   getFrameLabelOffset?(): number;
   /** The component can fill the window of a board, and lays itself out for that here. */

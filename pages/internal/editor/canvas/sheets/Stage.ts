@@ -38,6 +38,10 @@ export class Stage {
   async show(parent: HTMLElement): Promise<SheetLayout> {
     const { sheet, pages, layers } = this;
     await Promise.all(pages.map((page, index) => loadPage(page, sheet.layers[index] as string)));
+    for (const component of this.components) {
+      const place = sheet.places?.[component.cid];
+      if (place !== undefined) component.goToPlace?.(place);
+    }
     if (sheet.isUpright) for (const component of this.components) component.e2xml.setProperty('eangle', 0);
     // Some kinds measure their text while they draw it.
     await loadFonts([...new Set(this.components.map((component) => fontFamilyOf(component as FontChoice)))]);

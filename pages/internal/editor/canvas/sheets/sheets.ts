@@ -10,17 +10,26 @@ import type { EditorController } from '../EditorController.ts';
 const margin = 40;
 
 /** A page above its masters as it is now, saved or not. Rejects when one of them cannot be loaded. */
-export async function pageSheet(editor: EditorController, page: QZ_Page): Promise<Required<Pick<Sheet, 'layers' | 'area' | 'background'>>> {
+export async function pageSheet(
+  editor: EditorController,
+  page: QZ_Page,
+): Promise<Required<Pick<Sheet, 'layers' | 'places' | 'area' | 'background'>>> {
   const pages = [page, ...editor.mastersOf(page)].reverse();
   await Promise.all(pages.map((each) => editor.loadPage(each)));
-  return { layers: pages.map((each) => each.formXML()), area: pageArea(editor, page), background: backgroundOf(page) };
+  const layers = pages.map((each) => each.formXML());
+  return { layers, places: placesOn(...pages), area: pageArea(editor, page), background: backgroundOf(page) };
 }
 
 /** Components and groups of a page on a transparent ground. */
-export const itemsSheet = (items: readonly Owner[], page: QZ_Page): Sheet => librarySheet(writeLibrary(items, page));
+export const itemsSheet = (items: readonly Owner[], page: QZ_Page): Sheet => ({
+  layers: [writeLibrary(items, page)],
+  places: placesOn(page),
+});
 
-/** The sheet of a saved component, as a library holds it. */
-export const librarySheet = (library: string): Sheet => ({ layers: [library] });
+const placesOn = (...pages: readonly QZ_Page[]): Record<string, unknown> =>
+  Object.fromEntries(
+    pages.flatMap(({ childComponents }) => childComponents.data.flatMap((each) => (each.getPlace ? [[each.cid, each.getPlace()]] : []))),
+  );
 
 /** What a picture shows of a loaded page: the whole of one that has a size, otherwise its content. */
 export function pageArea(editor: EditorController, page: QZ_Page): Area {

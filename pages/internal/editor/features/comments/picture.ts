@@ -1,5 +1,6 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { drawPicture, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
+import { pageSheet } from '../../canvas/sheets/sheets.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 
@@ -17,7 +18,10 @@ export async function copyOf(page: QZ_Page, text = page.formXML()): Promise<QZ_P
 /** A PNG of the page that is open, with its masters. */
 export async function pictureOf(editor: EditorController, page: QZ_Page): Promise<Blob> {
   const { width, height } = editor.pageSize;
-  const layers = [page, ...editor.loadedPages.slice(1)].reverse().map((each) => each.formXML());
-  const sheet = { layers, area: { x: 0, y: 0, width, height }, background: editor.canvas.pages.style.background || '#ffffff' };
+  const sheet = {
+    ...(await pageSheet(editor, page)),
+    area: { x: 0, y: 0, width, height },
+    background: editor.canvas.pages.style.background || '#ffffff',
+  };
   return pictureFile(await drawPicture(editor, sheet, Math.min(1, longestSide / width, longestSide / height)));
 }

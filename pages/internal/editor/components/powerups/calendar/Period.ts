@@ -31,6 +31,16 @@ export class Period {
     return this.shownDate;
   }
 
+  /** What this window shows, for one that draws a picture of it. */
+  get place(): { readonly time: number; readonly view: CalendarView } {
+    return { time: this.date.getTime(), view: this.view };
+  }
+
+  set place({ time, view }) {
+    this.shownDate = new Date(time);
+    this.ownView = { instead: this.calendar.calendarView, view };
+  }
+
   /** The agenda names its month itself. */
   get title(): string {
     const { date, view } = this;

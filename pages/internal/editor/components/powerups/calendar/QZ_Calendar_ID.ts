@@ -95,6 +95,14 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cha
     super.storeDocument({ ...document, icalUrl: this.document?.icalUrl });
   }
 
+  override getPlace(): unknown {
+    return this.period.place;
+  }
+
+  override goToPlace(place: Period['place']): void {
+    this.period.place = place;
+  }
+
   override pressKey(event: KeyboardEvent): void {
     const direction = { ArrowLeft: -1, PageUp: -1, ArrowRight: 1, PageDown: 1 }[keyName(event)];
     if (!direction || !this.document) return;

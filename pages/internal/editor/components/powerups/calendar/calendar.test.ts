@@ -1,9 +1,12 @@
 import '../../../../../styles/index.css';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CalendarEvent, CalendarSettings } from '../../../../../../contract/powerups/calendar.ts';
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { Stage } from '../../../canvas/sheets/Stage.ts';
+import { pageSheet } from '../../../canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../../model/QZ_Page.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { pullBy } from '../../../testing/pull-by.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
@@ -158,6 +161,26 @@ test('"More options" stores nothing until the dialog saves', async () => {
   }
   await expect.poll(() => stored(2)).toMatchObject({ title: 'Save', start: at('20T09:00'), reminders: [], recurrence: null });
   expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('what was written about an event is lost by "Cancel" alone', async () => {
+  const { inside, stored } = await open();
+  await inside.getByRole('button', { name: 'Review' }).click();
+  await pressInDialog('Edit');
+  await userEvent.keyboard('{End} of the shop');
+  await pressInDialog('Cancel');
+  await pressInDialog('Edit');
+  await userEvent.keyboard('{End} and plans{Escape}');
+  await expect.poll(() => stored(0)?.title).toBe('Review and plans');
+});
+
+test('a picture shows the days that the user has leafed to', async () => {
+  const { editor, press } = await open();
+  await press('Next');
+  const stage = new Stage(editor, await pageSheet(editor, editor.page as QZ_Page));
+  onTestFinished(() => stage.remove());
+  await stage.show(document.body);
+  expect(stage.element.querySelector('.calendar h2')?.textContent).toBe('April 2026');
 });
 
 test('a failed feed’s address and the theme reach the document with the next change, and outlast the AI’s answer', async () => {

@@ -36,12 +36,25 @@ export class ChartView {
   /** How far the user has scrolled. */
   private left = 0;
   private top = 0;
+  /** Where the first drawing stands, if not at today. */
+  private firstLeft: number | undefined;
   /** What was in sight at the last drawing. */
   private drawn = { left: 0, top: 0, bottom: 0 };
   /** Where to scroll to after the drawing. */
   private next: { readonly left: number; readonly top: number } | undefined;
 
   constructor(private readonly gantt: QZ_GanttChart_ID) {}
+
+  /** What this window shows, for one that draws a picture of it; nothing before it has drawn the chart. */
+  get place() {
+    const { scale, foldedIds, left, top } = this;
+    return scale && { viewMode: scale.viewMode, foldedIds: [...foldedIds], left, top };
+  }
+
+  set place({ viewMode, foldedIds, left, top }) {
+    for (const id of foldedIds) this.foldedIds.add(id);
+    Object.assign(this, { ownMode: viewMode, firstLeft: left, top });
+  }
 
   /** For the next drawing. An open group ends with a row for adding a task. */
   layOut({ columns, settings }: Chart): ShownGroup[] {
@@ -131,7 +144,9 @@ export class ChartView {
     this.scale = scale;
     if (before?.dateToX(0) === scale.dateToX(0)) return;
     const first = Math.max(scale.planned.start, scale.today > scale.planned.end ? -Infinity : scale.today);
-    this.left = before ? Math.max(0, scale.dateToX(before.startDate + this.left / before.dayWidth)) : this.placeFor(first);
+    this.left = before
+      ? Math.max(0, scale.dateToX(before.startDate + this.left / before.dayWidth))
+      : (this.firstLeft ?? this.placeFor(first));
     this.next = { left: this.left, top };
   }
 

@@ -83,6 +83,14 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
     this.view.drawNear();
   }
 
+  override getPlace(): unknown {
+    return this.view.place;
+  }
+
+  override goToPlace(place: ChartView['place']): void {
+    this.view.place = place;
+  }
+
   override pressKey(event: KeyboardEvent): void {
     this.search.pressKey(event);
     if (!this.selectedTaskId || (event.key !== 'Delete' && event.key !== 'Backspace')) return;

@@ -1,11 +1,14 @@
 import '../../../../../styles/index.css';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { dayNumber, storedDay } from '../../../../../../contract/powerups/days.ts';
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { type Chart, type ChartSettings, spanFields, spanOf, type Task } from '../../../../../../contract/powerups/gantt.ts';
+import { type Chart, type ChartSettings, type Group, spanFields, spanOf, type Task } from '../../../../../../contract/powerups/gantt.ts';
 import { findCard } from '../../../../../../contract/powerups/lists.ts';
+import { Stage } from '../../../canvas/sheets/Stage.ts';
+import { pageSheet } from '../../../canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../../model/QZ_Page.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { showDay } from '../planning/days.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
@@ -257,4 +260,17 @@ test('a bar that is held at the edge scrolls the scale, and goes along', async (
   await expect.poll(() => all('.gantt-scroll')[0]?.scrollLeft).toBeGreaterThan(20 * 14);
   release();
   await expect.poll(() => days('a')[0]).toBeGreaterThan(28 + 15);
+});
+
+test('a picture shows what the window does: the folded groups, and the days that the user has scrolled to', async () => {
+  const { editor, gantt, all } = await open({ ...sample(), columns: [{ ...sample().columns[0], cards: [task('a', 0, 200)] } as Group] });
+  const scroller = all('.gantt-scroll')[0] as HTMLElement;
+  scroller.scrollLeft = 900;
+  gantt.view.toggle('plan');
+  await expect.poll(() => all('.gantt-task').length).toBe(0);
+  const stage = new Stage(editor, await pageSheet(editor, editor.page as QZ_Page));
+  onTestFinished(() => stage.remove());
+  await stage.show(document.body);
+  expect(stage.element.querySelector('.gantt-task')).toBeNull();
+  expect(stage.element.querySelector('.gantt-scroll')?.scrollLeft).toBe(900);
 });
