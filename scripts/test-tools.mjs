@@ -7,6 +7,7 @@ import { installSystemPackages } from './system-packages.mjs';
 /** The programs that only tests need, each with the Debian package that has it. */
 const tools = {
   'dbus-daemon': 'dbus-daemon',
+  'cmark-gfm': 'cmark-gfm',
   'dbus-send': 'dbus-bin',
   ffprobe: 'ffmpeg',
   'gnome-keyring-daemon': 'gnome-keyring',

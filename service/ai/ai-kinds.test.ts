@@ -47,6 +47,16 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['A web site for a dentist'],
   ],
   document: [['Design brief for a bakery website'], ['Meeting outline'], ['How we onboard new colleagues']],
+  markdown: [
+    ['A short guide for new colleagues', 'add a section about the kitchen'],
+    ['Release notes of version 2 of our app, with three changes'],
+    ['A recipe for pancakes'],
+  ],
+  code: [
+    ['a function that sorts people by their age', 'youngest last'],
+    ['a page with a button that counts its clicks, in HTML'],
+    ['SQL for the ten customers who buy most'],
+  ],
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };
 

@@ -19,12 +19,14 @@ import { sanitizeFilename } from '../../../../common/utils/file-name.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { border, corners, look, shadow, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
 import type { Look, SourceEditor } from '../writing/SourceEditor.ts';
-import { type OpenSurface, Writable } from '../writing/Writable.ts';
+import { type Hears, type OpenSurface, Writable } from '../writing/Writable.ts';
 import { canFormat } from './format.ts';
 
 export { QZ_CodeBlock_IDQuickSettings, QZ_CodeBlock_IDSettings } from './panels.ts';
@@ -38,6 +40,12 @@ const code = {
   ...{ ...powerUpFont(13), isGoogleFontUsed: true, fontType: 'JetBrains Mono', padding: 12, esize: { width: 520, height: 200 } },
 };
 
+interface Generated {
+  readonly generatedDoc?: unknown;
+  readonly codeLanguage?: unknown;
+  readonly codeTitle?: unknown;
+}
+
 type Read = typeof import('./highlight.ts');
 
 /** Source code with a title, in the colours of its language. */
@@ -47,7 +55,7 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   readonly mergedTexts = ['doctext'] as const;
   readonly STORE_EXPORT_DATA_PROP = 'doctext';
   readonly changes = changes;
-  readonly generating = undefined;
+  readonly generating = { noun: 'code' };
   readonly writing = new Writing(this);
   /** What draws the letters, once it is there, and for which language. */
   private highlighting: { readonly of: string; readonly read?: Read; readonly support?: LanguageSupport | undefined } = { of: '' };
@@ -134,9 +142,9 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     if (surface) queueMicrotask(() => (surface as SourceEditor).show(this.editorLook));
   }
 
-  protected async openSurface(noteWritten: () => void): Promise<OpenSurface> {
+  protected async openSurface(hears: Hears): Promise<OpenSurface> {
     const { SourceEditor } = await import('../writing/SourceEditor.ts');
-    return new SourceEditor(this.source, 'Code', this.editorLook, noteWritten);
+    return new SourceEditor(this.source, 'Code', this.editorLook, hears);
   }
 
   downloadCode(): void {
@@ -172,6 +180,22 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     if (text === source || this.source !== source) return;
     if (this.surface) (this.surface as SourceEditor).replace(text);
     else this.change('setcode', { text });
+  }
+
+  get generatedContent() {
+    return { title: this.document?.title, language: this.codeLanguage.name, code: this.source };
+  }
+
+  /** The language and the title lie in the answer itself where another program has written the code. */
+  sendGenText(answer: Generated & { data?: Generated }): void {
+    const { generatedDoc, codeLanguage, codeTitle } = { ...answer, ...answer.data };
+    closeToolbarOf(this);
+    if (typeof generatedDoc !== 'string' || this.isReadonly) return;
+    const document = readCode({ blocks: [{ content: generatedDoc }], title: codeTitle ?? 'Code' });
+    QZ_ChangeManager.edit([this], () => {
+      this.doctext = encodeDocument(document);
+      this.language = JSON.stringify(findLanguage(codeLanguage));
+    });
   }
 
   getModifyPrompt(prompt: string): string {

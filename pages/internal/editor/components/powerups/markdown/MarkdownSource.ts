@@ -1,10 +1,10 @@
 import { DOMParser, Fragment, type Node, type Schema } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import { differences } from '../../../../common/utils/differences.ts';
-import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
+import { caretSigns, mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { withoutSigns } from '../writing/SharedText.ts';
 import { blocksOf } from './to-html.ts';
-import { blockToMarkdown } from './to-markdown.ts';
+import { blockToMarkdown, styleOf } from './to-markdown.ts';
 
 /** A block of the written view with its place in the source. */
 interface Known {
@@ -113,6 +113,27 @@ export class MarkdownSource {
     this.rest = rest;
   }
 
+  /** Where a place of the source lies in the document; the end of its block where it stands within marks. */
+  placeIn(doc: Node, place: number): number | undefined {
+    const places = placesOf(doc, this.known);
+    let start = 0;
+    for (const [index, { gap, text }] of this.known.entries()) {
+      const at = place - start - gap.length;
+      start += gap.length + text.length;
+      const block = places[index];
+      if (place > start || !block) continue;
+      const [sign = ''] = caretSigns;
+      const marked = this.parseBlock(blocksOf(text.slice(0, Math.max(at, 0)) + sign + text.slice(Math.max(at, 0))).blocks[0]?.html ?? '');
+      let found = block.to - block.from - 2;
+      marked.descendants((node, pos) => {
+        const index = node.text?.indexOf(sign) ?? -1;
+        if (index >= 0) found = pos + index;
+      });
+      return Math.min(block.from + 1 + found, block.to - 1);
+    }
+    return undefined;
+  }
+
   private parseBlock(html: string): Node {
     const template = document.createElement('template');
     template.innerHTML = html;
@@ -121,22 +142,24 @@ export class MarkdownSource {
 
   /** The smallest change to the text of a block that makes it say what the user has written. */
   private changedText({ node: old, text }: Known, node: Node): string {
-    const [before, after] = [blockToMarkdown(old), blockToMarkdown(node)];
+    const style = styleOf(text);
+    const [before, after] = [blockToMarkdown(old, style), blockToMarkdown(node, style)];
     if (before === after) return text;
     const changed = mergePlainWords(before, after, text);
-    return this.means(changed, after) ? changed : this.textOf(node, after);
+    return this.means(changed, node) ? changed : this.textOf(node, after);
   }
 
   /** Signs that stand for themselves anyway need no backslash. */
   private textOf(node: Node, text = blockToMarkdown(node)): string {
     const plain = text.replace(/\\([!-/:-@[-`{-~])/g, '$1');
-    return plain !== text && node.type.name !== 'codeBlock' && this.means(plain, text) ? plain : text;
+    return plain !== text && node.type.name !== 'codeBlock' && this.means(plain, node) ? plain : text;
   }
 
-  private means(source: string, text: string): boolean {
+  private means(source: string, node: Node): boolean {
     const { definitions } = this;
     const [block, ...others] = this.parse([source, ...definitions].join('\n\n'));
-    return block !== undefined && others.length === definitions.length && withoutRuns(blockToMarkdown(block)) === withoutRuns(text);
+    if (!block || others.length !== definitions.length) return false;
+    return withoutRuns(blockToMarkdown(block)) === withoutRuns(blockToMarkdown(node));
   }
 
   /** Where the links of the whole document lead. */

@@ -5,11 +5,12 @@ import { changes, mediaLine, readMarkdown } from '../../../../../../contract/pow
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import { sanitise } from '../../../../common/utils/sanitise.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
+import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { border, corners, fill, look, shadow, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
-import { type OpenSurface, Writable } from '../writing/Writable.ts';
+import { type Hears, type OpenSurface, Writable } from '../writing/Writable.ts';
 import { convertMarkdownToPlainText } from './plain-text.ts';
 import { markdownToHTML } from './to-html.ts';
 
@@ -32,7 +33,7 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
   readonly STORE_EXPORT_DATA_PROP = 'markdowntext';
   readonly changes = changes;
   protected override readonly form: DocumentForm = plainText;
-  readonly generating = undefined;
+  readonly generating = { noun: 'markdown' };
   /** The view that this window shows while one writes. */
   wysiwygMode = true;
   private drawn = { text: '', markup: unsafeHTML('') };
@@ -56,14 +57,13 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
     </div>`;
   }
 
-  protected async openSurface(noteWritten: () => void): Promise<OpenSurface> {
+  protected async openSurface(hears: Hears): Promise<OpenSurface> {
     if (this.wysiwygMode) {
       const { WrittenView } = await import('./WrittenView.ts');
-      const noteSelection = () => this.updateToolbar();
-      return new WrittenView(this.source, { noteWritten, noteSelection, addMedia: () => void this.openMediaLibrary() });
+      return new WrittenView(this.source, { ...hears, addMedia: () => void this.openMediaLibrary() });
     }
     const [{ SourceEditor }, { markdown }] = await Promise.all([import('../writing/SourceEditor.ts'), import('@codemirror/lang-markdown')]);
-    return new SourceEditor(this.source, 'Markdown', { language: markdown(), wraps: true }, noteWritten);
+    return new SourceEditor(this.source, 'Markdown', { language: markdown(), wraps: true }, hears);
   }
 
   override stopInteract(): void {
@@ -116,6 +116,16 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
     else if (format === 'md') downloadText(source, 'markdown-export.md');
     else if (format === 'txt') downloadText(convertMarkdownToPlainText(source), 'markdown-export.txt');
     else await exportPDF(markdownToHTML(source), 'markdown-export.pdf');
+  }
+
+  get generatedContent(): string {
+    return this.source;
+  }
+
+  sendGenText(answer: { data?: { generatedDoc?: unknown } }): void {
+    const text = answer.data?.generatedDoc;
+    closeToolbarOf(this);
+    if (typeof text === 'string') this.storeDocument({ text });
   }
 
   getModifyPrompt(prompt: string): string {

@@ -1,18 +1,18 @@
 import { Editor } from '@tiptap/core';
-import type { Slice } from '@tiptap/pm/model';
+import type { Node, Slice } from '@tiptap/pm/model';
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { askText } from '../../../../common/widgets/questions.ts';
-import type { OpenSurface } from '../writing/Writable.ts';
+import { caretElement, type PeerCaret } from '../writing/PeerCarets.ts';
+import type { Hears, OpenSurface } from '../writing/Writable.ts';
 import { keepStructure, sliceOf, sliceToMarkdown } from './clipboard.ts';
 import { MarkdownSource } from './MarkdownSource.ts';
 import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
 import { SlashMenu } from './SlashMenu.ts';
 import { extensions } from './schema.ts';
 
-interface Hears {
-  noteWritten(): void;
-  noteSelection(): void;
+interface HearsMore extends Hears {
   /** The user asks for a file of the library. */
   addMedia(): void;
 }
@@ -23,8 +23,9 @@ export class WrittenView implements OpenSurface {
   readonly editor: Editor;
   private readonly source: MarkdownSource;
   private readonly offers: SlashMenu;
+  private peers: readonly PeerCaret[] = [];
 
-  constructor(text: string, { noteWritten, noteSelection, addMedia }: Hears) {
+  constructor(text: string, { noteWritten, noteSelection, addMedia }: HearsMore) {
     const attributes = { class: 'written-text', role: 'textbox', 'aria-label': 'Document', 'aria-multiline': 'true' };
     this.editor = new Editor({
       element: this.element,
@@ -33,6 +34,7 @@ export class WrittenView implements OpenSurface {
         attributes,
         clipboardTextSerializer: (slice: Slice) => sliceToMarkdown(slice, this.editor.schema),
         clipboardTextParser: (text, _context, isPlain) => (isPlain ? (undefined as never) : sliceOf(this.source.parse(text))),
+        decorations: ({ doc }) => DecorationSet.create(doc, this.carets(doc)),
         handleKeyDown: (_view, event) => this.offers.press(event),
         handleDOMEvents: { mousedown: (_view, event) => this.toggleTask(event), blur: () => this.offers.close() },
       },
@@ -88,6 +90,19 @@ export class WrittenView implements OpenSurface {
     const change = isTyped ? state.tr.insertText(text) : state.tr.replaceSelection(sliceOf(this.source.parse(text)));
     view.dispatch(change.scrollIntoView());
     view.focus();
+  }
+
+  showPeers(peers: readonly PeerCaret[]): void {
+    this.peers = peers;
+    this.source.read(this.editor.state.doc);
+    this.editor.view.dispatch(this.editor.state.tr.setMeta(fromOutside, true));
+  }
+
+  private carets(doc: Node): Decoration[] {
+    return this.peers.flatMap((peer) => {
+      const place = this.source.placeIn(doc, peer.place);
+      return place === undefined ? [] : Decoration.widget(place, () => caretElement(peer), { side: 1, key: `${peer.name} ${peer.color}` });
+    });
   }
 
   destroy(): void {

@@ -18,7 +18,7 @@ export function sliceToMarkdown({ content }: Slice, schema: Schema): string {
   // A part of a line of code is no block.
   const [only, other] = rows;
   if (only && !other && only.type.name === 'codeBlock') return only.textContent;
-  return rows.map(blockToMarkdown).join('\n\n');
+  return rows.map((row) => blockToMarkdown(row)).join('\n\n');
 }
 
 /** Pasted markdown: one paragraph joins the line that it comes into. */

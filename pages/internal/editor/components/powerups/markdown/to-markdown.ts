@@ -3,10 +3,21 @@ import type { BlockContent, ListItem, Nodes, PhrasingContent, TableCell } from '
 import { gfmToMarkdown } from 'mdast-util-gfm';
 import { type Options, toMarkdown } from 'mdast-util-to-markdown';
 
-/** One block as markdown, always in the same form. */
-export function blockToMarkdown(node: Node): string {
+/** The marks that a source prefers where there are several for the same. */
+export function styleOf(source: string): Options {
+  return {
+    bullet: (/^\s*([*+-]) /m.exec(source)?.[1] ?? '-') as '-',
+    bulletOrdered: /^\s*\d+\) /m.test(source) ? ')' : '.',
+    strong: /__\S/.test(source) ? '_' : '*',
+    emphasis: /(?<![\w_])_[^\s_]/.test(source) ? '_' : '*',
+    fence: /^\s*~~~/.test(source) ? '~' : '`',
+  };
+}
+
+/** One block as markdown. Without a style always in the same form. */
+export function blockToMarkdown(node: Node, style: Options = {}): string {
   const [block] = blocks([node]);
-  const text = block ? toMarkdown(block as Nodes, options) : '';
+  const text = block ? toMarkdown(block as Nodes, { ...options, ...style }) : '';
   return text.replace(/\n+$/, '');
 }
 

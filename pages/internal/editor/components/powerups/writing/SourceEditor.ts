@@ -1,18 +1,51 @@
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
 import { bracketMatching, indentOnInput, type LanguageSupport, syntaxHighlighting } from '@codemirror/language';
-import { Annotation, Compartment, EditorState, type Extension, Transaction } from '@codemirror/state';
-import { drawSelection, EditorView, keymap, lineNumbers } from '@codemirror/view';
+import { Annotation, Compartment, EditorState, type Extension, StateEffect, StateField, Transaction } from '@codemirror/state';
+import { Decoration, drawSelection, EditorView, keymap, lineNumbers, WidgetType } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
 import { differences } from '../../../../common/utils/differences.ts';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
+import { caretElement, type PeerCaret } from './PeerCarets.ts';
 import { withoutSigns } from './SharedText.ts';
-import type { OpenSurface } from './Writable.ts';
+import type { Hears, OpenSurface } from './Writable.ts';
 
 export interface Look {
   readonly language?: LanguageSupport | undefined;
   readonly hasLineNumbers?: boolean;
   readonly wraps?: boolean;
 }
+
+const showPeers = StateEffect.define<readonly PeerCaret[]>();
+
+class PeerWidget extends WidgetType {
+  constructor(private readonly peer: PeerCaret) {
+    super();
+  }
+
+  override toDOM(): HTMLElement {
+    return caretElement(this.peer);
+  }
+}
+
+/** What others write arrives after their caret, which stands behind it already. */
+const peerCarets = StateField.define<readonly PeerCaret[]>({
+  create: () => [],
+  update(peers, transaction) {
+    const told = transaction.effects.find((effect) => effect.is(showPeers));
+    if (told) return told.value as readonly PeerCaret[];
+    if (!transaction.docChanged || transaction.annotation(fromOutside)) return peers;
+    const { changes, startState } = transaction;
+    return peers.map((peer) => ({ ...peer, place: changes.mapPos(Math.min(peer.place, startState.doc.length)) }));
+  },
+  provide: (field) =>
+    EditorView.decorations.compute([field, 'doc'], (state) => {
+      const caretOf = (peer: PeerCaret) => Decoration.widget({ widget: new PeerWidget(peer), side: 1 });
+      return Decoration.set(
+        state.field(field).map((peer) => caretOf(peer).range(Math.min(peer.place, state.doc.length))),
+        true,
+      );
+    }),
+});
 
 const fromOutside = Annotation.define<boolean>();
 
@@ -21,9 +54,10 @@ export class SourceEditor implements OpenSurface {
   readonly view: EditorView;
   private readonly look = new Compartment();
 
-  constructor(text: string, label: string, look: Look, noteWritten: () => void) {
-    const written = EditorView.updateListener.of(({ docChanged, transactions }) => {
+  constructor(text: string, label: string, look: Look, { noteWritten, noteSelection }: Hears) {
+    const written = EditorView.updateListener.of(({ docChanged, selectionSet, transactions }) => {
       if (docChanged && !transactions.every((each) => each.annotation(fromOutside))) noteWritten();
+      if (docChanged || selectionSet) noteSelection();
     });
     const state = EditorState.create({
       doc: text,
@@ -31,7 +65,7 @@ export class SourceEditor implements OpenSurface {
         ...[history(), drawSelection(), indentOnInput(), bracketMatching(), syntaxHighlighting(classHighlighter)],
         keymap.of([indentWithTab, ...defaultKeymap, ...historyKeymap]),
         EditorView.contentAttributes.of({ 'aria-label': label, spellcheck: 'false' }),
-        ...[written, this.look.of(extensionsOf(look))],
+        ...[written, peerCarets, this.look.of(extensionsOf(look))],
       ],
     });
     this.view = new EditorView({ state });
@@ -74,6 +108,10 @@ export class SourceEditor implements OpenSurface {
 
   destroy(): void {
     this.view.destroy();
+  }
+
+  showPeers(peers: readonly PeerCaret[]): void {
+    this.view.dispatch({ effects: showPeers.of(peers) });
   }
 
   /** A step that the user can take back. */

@@ -1,9 +1,11 @@
 import './written.css';
 import { type Changes, plainText } from '../../../../../../contract/powerups/document.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
+import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { openAddress } from '../../base/open-address.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
-import { SharedText, type Surface, type Written } from './SharedText.ts';
+import { type PeerCaret, PeerCarets } from './PeerCarets.ts';
+import { SharedText, type Surface, type Written, withoutSigns } from './SharedText.ts';
 
 /** An editor that is open in the component. */
 export interface OpenSurface extends Surface {
@@ -12,7 +14,15 @@ export interface OpenSurface extends Surface {
   focus(at?: { readonly x: number; readonly y: number }): void;
   /** In the place of what is selected. What the user has only typed is no markup. */
   insert(text: string, isTyped?: boolean): void;
+  /** Where others write in the same text. */
+  showPeers(peers: readonly PeerCaret[]): void;
   destroy(): void;
+}
+
+/** What an editor tells of. */
+export interface Hears {
+  noteWritten(): void;
+  noteSelection(): void;
 }
 
 /** What these kinds store besides the text. */
@@ -30,6 +40,11 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   /** What is typed before the editor has loaded. */
   private typed = '';
   private openings = 0;
+  private readonly peers = new PeerCarets(this, () => {
+    const text = this.surface?.read(true);
+    // The place behind the sign at the end of the selection, without the two signs.
+    return text === undefined ? null : withoutSigns(text.slice(0, text.indexOf(caretSigns[1] ?? ''))).length;
+  });
 
   static {
     // Its width is always the user's.
@@ -42,7 +57,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   }
 
   /** Loads what one writes in. */
-  protected abstract openSurface(noteWritten: () => void): Promise<OpenSurface>;
+  protected abstract openSurface(hears: Hears): Promise<OpenSurface>;
 
   /** The height follows the text. */
   get autoSize(): boolean {
@@ -79,7 +94,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   async write(at?: { readonly x: number; readonly y: number }): Promise<void> {
     const opening = ++this.openings;
     this.closeSurface();
-    const surface = await this.openSurface(() => this.noteWritten());
+    const surface = await this.openSurface({ noteWritten: () => this.noteWritten(), noteSelection: () => this.noteSelection() });
     if (opening !== this.openings || this.isReadonly) {
       surface.destroy();
       return;
@@ -94,6 +109,18 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     surface.focus(at);
     if (this.typed) surface.insert(this.typed, true);
     this.typed = '';
+    surface.showPeers(this.peers.all);
+    this.noteSelection();
+  }
+
+  /** Only those write who may. */
+  applyPeerSignal(from: string, data: unknown, canEdit: boolean): void {
+    this.peers.hear(from, canEdit ? Object(data).caret : null);
+    this.surface?.showPeers(this.peers.all);
+  }
+
+  protected noteSelection(): void {
+    this.peers.tell();
     this.updateToolbar();
   }
 
@@ -174,6 +201,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     this.shared = undefined;
     shared?.close();
     this.surface = undefined;
+    this.peers.tell();
     this.redraw();
     this.redrawNow();
     surface.destroy();

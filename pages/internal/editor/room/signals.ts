@@ -1,0 +1,22 @@
+import { userOf } from '../../../../contract/rooms/room.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { RoomController } from './RoomController.ts';
+import type { Received, Receiver } from './receivers.ts';
+
+/** A component that hears what the same one in other windows tells it, by `rtc.signalArtifact`. Nothing of that is stored. */
+export interface Signalled extends QZ_Component {
+  /** `from` is the user name of whoever has really sent it. */
+  applyPeerSignal(from: string, data: unknown, canEdit: boolean): void;
+}
+
+type Signal = Received<{ cid: string; data?: unknown; senderCanEdit?: boolean }>;
+
+const isSignalled = (component: QZ_Component | null): component is Signalled =>
+  typeof Reflect.get(component ?? {}, 'applyPeerSignal') === 'function';
+
+export const signalReceivers: Record<string, Receiver> = {
+  artifactsignal({ editor }: RoomController, { cid, data, senderCanEdit }: Signal, name: string): void {
+    const components = editor.loadedPages.map((page) => page.getComponentByCID(cid));
+    for (const component of components) if (isSignalled(component)) component.applyPeerSignal(userOf(name), data, senderCanEdit === true);
+  },
+};

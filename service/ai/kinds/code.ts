@@ -1,0 +1,17 @@
+import { code } from '../../../contract/ai/writing.ts';
+import { isRecord } from '../../../contract/plain-data.ts';
+import { kind } from '../kind.ts';
+import { changeable } from '../long-text.ts';
+
+export default kind({
+  asked: ['QZ_CodeBlock_ID'],
+  answers: code,
+  reply: ({ title, language, code }) => ({ generatedDoc: code, codeLanguage: language, codeTitle: title }),
+  changes: {
+    as: 'whole',
+    read(present) {
+      const { title, language, code } = isRecord(present) ? present : {};
+      return { title: String(title || 'Code'), language: String(language || 'plaintext'), code: changeable(code) };
+    },
+  },
+});
