@@ -121,3 +121,17 @@ test('a text is written before a press elsewhere selects something else, and sta
   await userEvent.click(button);
   expect(log).toEqual(['preview ab', 'preview abc', 'write abc', 'select']);
 });
+
+test.each([
+  { type: 'text', theirs: 'All sales', written: 'All sales of May' },
+  { type: 'url', theirs: 'https://x.org', written: 'sales of May' },
+])('what others write meanwhile in a field of type $type', async ({ type, theirs, written }) => {
+  let stored = 'sales';
+  const property = { value: stored, preview: () => {}, stored: () => stored, write: (text: string) => log.push(text) };
+  render(textField('Size', property, { type }), document.getElementById('panel') as HTMLElement);
+  await userEvent.click(box);
+  await userEvent.keyboard('{End} of May');
+  stored = theirs;
+  await userEvent.keyboard('{Enter}');
+  expect(log).toEqual([written]);
+});

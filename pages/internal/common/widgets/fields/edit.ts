@@ -1,6 +1,7 @@
 import { noChange } from 'lit';
 import { Directive, directive, type PropertyPart } from 'lit/directive.js';
 import { signOf } from '../../utils/key-name.ts';
+import { mergePlainWords } from '../../utils/merge-words.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import type { Property } from './property.ts';
 
@@ -13,6 +14,8 @@ export interface Notation<Value> {
   readonly toValue: (text: string) => Value | undefined;
   /** Half a word is a text, half a number is another number: only the first is previewed. */
   readonly isPreviewedTyping?: boolean;
+  /** People write it: what others have written meanwhile stays. */
+  readonly isWords?: boolean;
 }
 
 const decimalMark = (0.5).toLocaleString().charAt(1);
@@ -25,6 +28,8 @@ const stepKeys = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Pa
 class Edit<Value> {
   /** The text that was shown or written last. */
   private settledText: string;
+  /** What others have made of it since. */
+  private othersText: string | undefined;
   private readonly end = new AbortController();
   private isStepped = false;
   private isPreviewed = false;
@@ -52,9 +57,11 @@ class Edit<Value> {
 
   /** The panel was filled again. What the user is typing meanwhile stays, and belongs to what it was typed for. */
   follow(property: Property<Value>, notation: Notation<Value>): void {
-    if (this.isUnsettled) return;
-    this.property = property;
-    this.notation = notation;
+    if (this.isUnsettled) {
+      if (notation.isWords && !this.isPreviewed) this.othersText = textOf(property, notation);
+      return;
+    }
+    Object.assign(this, { property, notation, othersText: undefined });
     this.settle(textOf(property, notation));
   }
 
@@ -149,6 +156,7 @@ class Edit<Value> {
     clearTimeout(this.pause);
     if (!this.isUnsettled && !this.isPreviewed) return;
     const { toText, toValue } = this.notation;
+    if (this.notation.isWords) this.takeOthers();
     // A text that is no number, or half a date, looks empty from here.
     const entered = this.field.validity.badInput ? undefined : toValue(this.field.value);
     const text = entered === undefined ? this.settledText : toText(entered);
@@ -157,6 +165,14 @@ class Edit<Value> {
     this.isStepped = this.isPreviewed = false;
     this.settle(text);
     if (isChange && value !== undefined) this.property.write(value);
+  }
+
+  private takeOthers(): void {
+    const { field, settledText, property, notation } = this;
+    const stored = property.stored?.();
+    const othersText = stored === undefined ? this.othersText : notation.toText(stored);
+    this.othersText = undefined;
+    if (othersText !== undefined) field.value = mergePlainWords(settledText, field.value, othersText);
   }
 
   private finish(): void {

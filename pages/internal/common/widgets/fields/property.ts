@@ -6,6 +6,8 @@ export interface Property<Value> {
   readonly write: (value: Value) => void;
   /** Shows a value that still changes, without storing it; a `write` follows. */
   readonly preview?: (value: Value) => void;
+  /** The value apart from a preview, which ends with it: others may have changed it meanwhile. */
+  readonly stored?: () => Value | undefined;
 }
 
 export interface ColorProperty extends Property<string> {

@@ -12,11 +12,15 @@ export interface TextOptions extends Placing {
   readonly error?: string;
 }
 
-const text: Notation<string> = { toText: String, toValue: String, isPreviewedTyping: true };
+const text: Notation<string> = { toText: String, toValue: String, isPreviewedTyping: true, isWords: true };
+
+/** Half of one address and half of another are none. */
+const whole = { ...text, isWords: false };
 
 /** A field under its label, as dialogs and pages have them. */
 export function textField(label: string, property: Property<string>, options: TextOptions & { type?: string } = {}): TemplateResult {
   const { id, type = 'text', disabled = false, maxLength, error } = options;
+  const notation = type === 'text' ? text : whole;
   return html`<label class="qz-label ${widthClass(options)}"
     >${label}<span class="qz-field"
       ><input
@@ -27,8 +31,8 @@ export function textField(label: string, property: Property<string>, options: Te
         aria-invalid=${Boolean(error)}
         aria-description=${error ?? nothing}
         ?disabled=${disabled}
-        .value=${settled(property, text)}
-        @focus=${edits(property, text)} /></span
+        .value=${settled(property, notation)}
+        @focus=${edits(property, notation)} /></span
     >${errorLine(error)}</label
   >`;
 }

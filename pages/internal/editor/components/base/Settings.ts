@@ -69,7 +69,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   protected property<Name extends keyof Values<C>>(name: Name): Property<NonNullable<Values<C>[Name]>> {
     return this.connect(
       [name],
-      this.common([name], (value) => value),
+      () => this.common([name], (value) => value),
       (value) => value,
     );
   }
@@ -85,7 +85,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
       return index === 'all' ? old.map(() => value) : old.with(index, value);
     };
     const shown = (value: unknown) => (Array.isArray(value) ? value[index === 'all' ? 0 : index] : value);
-    return this.connect<EntryOf<Values<C>[Name]>>(all, this.common(all, shown), change);
+    return this.connect<EntryOf<Values<C>[Name]>>(all, () => this.common(all, shown), change);
   }
 
   /** The controls of a fill by the beginning of its properties' names: `this.fillControls('Knob', 'button')`. */
@@ -119,7 +119,11 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     return typeof last !== 'boolean' && this.components.length > 1 && this.components.some(differs) ? undefined : (last as Value);
   }
 
-  private connect<Value>(names: PropertyKey[], value: Value | undefined, change: (value: Value, old: unknown) => unknown): Property<Value> {
+  private connect<Value>(
+    names: PropertyKey[],
+    read: () => Value | undefined,
+    change: (value: Value, old: unknown) => unknown,
+  ): Property<Value> {
     // Of several kinds, one that hides a control may mean something else by its property.
     const isMixed = names.some((name) => this.has(name as never));
     const assign = (value: Value) => (component: C) => {
@@ -127,6 +131,10 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
       if (name) assignVisibly(component, name, change(value, Reflect.get(component, name)));
       growToText(component, name ?? '');
     };
-    return { value, write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)) };
+    const stored = () => {
+      QZ_ChangeManager.endPreview();
+      return read();
+    };
+    return { value: read(), write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)), stored };
   }
 }

@@ -56,8 +56,8 @@ class QZ_LineLookSettings extends SettingsPart<Look> {
 
   /** The first of the selected paths shows its value. */
   look<Name extends keyof Look>(name: Name): Property<Look[Name]> {
-    const property = this.property(name) as Property<unknown>;
-    return { ...property, value: this.components[0]?.[name], write: (value) => this.choose({ [name]: value }) };
+    const { preview } = this.property(name) as Property<unknown>;
+    return { ...(preview && { preview }), value: this.components[0]?.[name], write: (value) => this.choose({ [name]: value }) };
   }
 
   /** The seed is drawn here, so that co-editors get it. A path that has one keeps it, until the panel gives it up. */

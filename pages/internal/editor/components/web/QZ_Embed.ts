@@ -176,7 +176,7 @@ export class QZ_EmbedSettings extends PropertiesPanel<QZ_Embed> {
   override controls() {
     const address = { value: this.value('embedURL'), write: (address: string) => this.edit((embed) => embed.setAddress(address)) };
     return [
-      textField('Web address', address, { width: 'wide', placeholder: 'Paste a web address' }),
+      textField('Web address', address, { type: 'url', width: 'wide', placeholder: 'Paste a web address' }),
       checkBox('Show toolbar', this.property('showToolbar'), { width: 'wide' }),
     ];
   }

@@ -58,6 +58,14 @@ test('a dragged row is the one that is deleted, and the last one stays', async (
   expect(chart.text).toBe('Legends,Q2,Q1\nSales,27,40');
 });
 
+test('what others change while the dialog is open stays', async () => {
+  const { chart, save } = await open();
+  await cell(1, 1).fill('41');
+  chart.text = 'Legends,Q1,Q2\nSales,40,28\nTaxes,9,8\nCosts,30,22';
+  await save();
+  expect(chart.text).toBe('Legends,Q1,Q2\nSales,41,28\nTaxes,9,8\nCosts,30,22');
+});
+
 test('saving what was not changed makes no step', async () => {
   const { page, save } = await open();
   await save();

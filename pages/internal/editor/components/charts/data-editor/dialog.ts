@@ -2,12 +2,15 @@ import './data-editor.css';
 import { html, nothing } from 'lit';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
+import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
 import { alert, confirm } from '../../../../common/widgets/questions.ts';
 import { isPresent } from '../../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { mergeLists } from '../../../model/sharing/merge-lists.ts';
 import type { Chart } from '../Chart.ts';
+import type { TableData } from '../chart-text.ts';
 import { ChartGrid } from './ChartGrid.ts';
 import { type Axis, ChartTable } from './ChartTable.ts';
 
@@ -16,6 +19,7 @@ export async function editChartData(chart: Chart): Promise<void> {
   const editing = new ChartEditing(chart);
   const { title } = chart;
   const opened = chart.text && editing.table.text;
+  const { tableData } = editing.table;
   const saves = await openDialog<boolean>({
     title: `Edit ${chart.LABEL} Data`,
     width: 760,
@@ -25,12 +29,20 @@ export async function editChartData(chart: Chart): Promise<void> {
         <button id="qzChartDataSave" class="qz-btn is-main is-large" @click=${() => dialog.close(true)}>Save</button>`,
   });
   if (!saves || !isPresent(chart) || !qz_main.editorController?.isEditing) return;
-  const { text } = editing.table;
+  const { table } = editing;
+  // Others may have changed the chart since the dialog opened.
+  const data = mergeLists(tableData, table.tableData, new ChartTable(chart).tableData, mergeCells) as TableData;
   QZ_ChangeManager.edit([chart], () => {
-    if (text !== opened) chart.setData(text);
-    if (editing.title !== undefined && editing.title !== title) chart.title = editing.title;
+    if (table.text !== opened) chart.setData(chart.form.write(data));
+    if (editing.title !== undefined && editing.title !== title)
+      chart.title = mergePlainWords(title ?? '', editing.title, chart.title ?? '');
   });
 }
+
+const mergeCells = (...rows: [unknown, unknown, unknown]) => {
+  const [base, mine, theirs] = rows as [string[], string[], string[]];
+  return mergeLists(base, mine, theirs, (base, mine, theirs) => (mine === base ? theirs : mine));
+};
 
 class ChartEditing {
   readonly table: ChartTable;

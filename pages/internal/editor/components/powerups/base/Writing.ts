@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import { focusedElement } from '../../../../common/utils/focus.ts';
+import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 
 export interface Written {
   readonly label: string;
@@ -64,7 +65,8 @@ function fieldFor({ label, text, write, whenEmpty = '', repeats = false, wraps =
   const commit = (field: Field) => {
     const [first, written] = [firstTexts.get(field) ?? '', field.value.trim().replace(/\s*\n\s*/g, ' ') || whenEmpty];
     field.value = first;
-    if (written && written !== first) write(written);
+    // Others may have written in it since the field appeared.
+    if (written && written !== first) write(mergePlainWords(first, written, text));
   };
   const press = (event: KeyboardEvent) => {
     const field = event.currentTarget as Field;

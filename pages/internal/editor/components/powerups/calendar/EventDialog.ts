@@ -5,6 +5,7 @@ import { type CalendarEvent, untitledEvent } from '../../../../../../contract/po
 import type { Member } from '../../../../../../contract/powerups/planning.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
+import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import { hasMembers, projectMembers } from '../base/project.ts';
@@ -174,9 +175,14 @@ export class EventDialog extends LiveDialog {
   /** An event that a co-editor has deleted meanwhile comes back whole. */
   private save({ first, changes, span }: Draft): void {
     if (spanProblem(this.span) || !this.calendar.isOnCanvas) return;
-    const event = { ...(!this.stored && first), ...changes, ...(span && storedSpan(span)) };
+    const { stored } = this;
+    const event = { ...(!stored && first), ...changes, ...(span && storedSpan(span)) };
+    for (const name of ['title', 'description', 'location'] as const) {
+      const written = changes[name];
+      if (stored && written !== undefined) event[name] = mergePlainWords(first[name] ?? '', written, stored[name] ?? '');
+    }
     if (event.title !== undefined) event.title = event.title.trim() || untitledEvent;
-    if (this.stored) this.calendar.change('updateevent', { eventId: this.eventId, event });
+    if (stored) this.calendar.change('updateevent', { eventId: this.eventId, event });
     else this.calendar.change('addevent', { event });
     this.draft = undefined;
     this.close();

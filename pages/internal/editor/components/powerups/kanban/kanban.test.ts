@@ -168,6 +168,28 @@ test('the dialog writes only what was changed, shows what arrives, and steps to 
   expect(findCard(kanban.document as Board, 'b')).toBeUndefined();
 });
 
+test('two who write in one name, title or description keep the words of both', async () => {
+  const { kanban, inside, fromPeer } = await open();
+  kanban.openEditor();
+  const { title: name = '' } = kanban.document?.columns[0] ?? {};
+  await inside.getByRole('heading', { name }).click();
+  await inside.getByRole('textbox').fill(`New: ${name}`);
+  fromPeer(({ columns }) => Object.assign(columns[0] ?? {}, { title: `${name} soon` }));
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => kanban.document?.columns[0]?.title).toBe(`New: ${name} soon`);
+
+  await inside.getByRole('article', { name: 'Card a' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Card' });
+  await dialog.getByText('About the checkout').click();
+  await dialog.getByRole('textbox', { name: 'Description' }).fill('All about the checkout');
+  fromPeer((board) => Object.assign(findCard(board, 'a')?.card ?? {}, { description: 'About the checkout and the cart' }));
+  await dialog.getByRole('textbox', { name: 'Title' }).fill('New: Card a');
+  fromPeer((board) => Object.assign(findCard(board, 'a')?.card ?? {}, { title: 'Card a again' }));
+  await userEvent.keyboard('{Enter}');
+  const written = () => findCard(kanban.document as Board, 'a')?.card;
+  await expect.poll(written).toMatchObject({ title: 'New: Card a again', description: 'All about the checkout and the cart' });
+});
+
 test('a cover of the wrong type is refused; a video plays in its card, which stays closed', async () => {
   const { kanban, inside, all } = await open();
   const offer = (id: string, type: string) => Object.assign(qz_main, { imageController: { pick: async () => ({ id, type }) } });

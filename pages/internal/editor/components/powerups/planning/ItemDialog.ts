@@ -4,6 +4,7 @@ import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import type { CoverType, PlannedItem } from '../../../../../../contract/powerups/planning.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
+import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { openDatePicker } from '../../../../common/widgets/fields/date-picker.ts';
 import { edits, settled } from '../../../../common/widgets/fields/edit.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
@@ -72,7 +73,7 @@ export interface ItemSource<Item extends PlannedItem> {
   fields?(item: Item): unknown;
 }
 
-const plain = { toText: String, toValue: String };
+const plain = { toText: String, toValue: String, isWords: true };
 
 /** Shows and edits one card, task or event. It keeps no copy: what co-editors change shows at once, beside what the user types. */
 export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
@@ -169,7 +170,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     if (first !== undefined && !isReadonly) {
       const leave = ({ currentTarget }: Event) => {
         const { value } = currentTarget as HTMLTextAreaElement;
-        if (value !== first) this.source.update(id, { description: value });
+        if (value !== first) this.source.update(id, { description: mergePlainWords(first, value, description ?? '') });
         this.firstDescription = undefined;
         this.dialog?.redraw();
       };

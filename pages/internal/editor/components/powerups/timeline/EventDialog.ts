@@ -15,7 +15,7 @@ import { daysIn, type EventDate, formatLabel, monthNames, readEventDate, writeEv
 import type { QZ_Timeline_ID } from './QZ_Timeline_ID.ts';
 import { wholeCover } from './whole-cover.ts';
 
-const trimmed = { toText: String, toValue: (text: string) => text.trim() };
+const trimmed = { toText: String, toValue: (text: string) => text.trim(), isWords: true };
 
 /** The first of them stands for none. */
 const numbered = (names: readonly string[]) => Object.fromEntries(['—', ...names].entries());

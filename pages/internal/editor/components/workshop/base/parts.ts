@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { webAddress } from '../../../../common/utils/addresses.ts';
+import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '../../../../common/widgets/canvas-focus.ts';
 import type { Widget } from './Widget.ts';
 
@@ -51,7 +52,8 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
   const keep = (field: HTMLTextAreaElement) => {
     const [first = '', text] = [firstTexts.get(field), field.value.trim()];
     field.value = first;
-    if (text && text !== first) write(text);
+    // Others may have written in it since the field appeared.
+    if (text && text !== first) write(mergePlainWords(first, text, changing?.text ?? first));
   };
   const press = (event: KeyboardEvent) => {
     const field = event.currentTarget as HTMLTextAreaElement;
