@@ -1,6 +1,7 @@
 import { render } from 'lit';
 import type { AnswerOf, FieldsOf } from '../../../contract/powerups/document.ts';
 import type { Box, Point } from '../common/utils/geometry.ts';
+import { isMenuKey } from '../common/widgets/menu.ts';
 import { Chip } from './Chip.ts';
 import { Clipboard } from './Clipboard.ts';
 import { Commands } from './Commands.ts';
@@ -8,7 +9,7 @@ import { GuideLines } from './GuideLines.ts';
 import { Held } from './Held.ts';
 import { followKeys } from './keys.ts';
 import { overlay } from './overlay.ts';
-import { followPointer } from './pointer.ts';
+import { followPointer, targetAt } from './pointer.ts';
 import type { ScreenPoint } from './run-gesture.ts';
 import type { Edits, Mode, Scene } from './Scene.ts';
 import { Selection } from './Selection.ts';
@@ -132,12 +133,12 @@ export class Stage<Document = unknown> {
     this.chip.show(text, at);
   }
 
-  /** A right click is about what lies under the pointer. */
+  /** A right click is about what lies under the pointer, and the menu key about what is selected. */
   pressForMenu(event: MouseEvent): void {
-    const { selection, scene, view } = this;
+    const { selection, view } = this;
     this.writing.end();
-    const at = view.toDrawing(event);
-    const target = selection.targetOf(scene.pick(at, view.px(3), selection.openGroup));
+    if (isMenuKey(event)) return;
+    const target = targetAt(this, view.toDrawing(event));
     if (!target || !selection.ids.includes(target.id)) selection.select(target ? [target.id] : []);
   }
 

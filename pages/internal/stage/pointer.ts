@@ -1,8 +1,10 @@
+import type { Point } from '../common/utils/geometry.ts';
 import { isWithin } from './boxes.ts';
 import { startMarking } from './marking.ts';
 import { startMoving } from './moving.ts';
 import { startResizing } from './resizing.ts';
 import { type Gesture, runGesture } from './run-gesture.ts';
+import type { Thing } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import type { Side } from './sides.ts';
 import { startTurning } from './turning.ts';
@@ -36,6 +38,13 @@ function press<Document>(stage: Stage<Document>, event: PointerEvent): boolean {
   return !isMarking;
 }
 
+/** What a press takes. Beside the open group it closes that. */
+export function targetAt<Document>({ selection, scene, view }: Stage<Document>, at: Point): Thing | undefined {
+  const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
+  if (group && !isWithin(group, at, view.px(slack))) selection.openGroup = undefined;
+  return selection.targetOf(scene.pick(at, view.px(slack), selection.openGroup));
+}
+
 interface Action {
   /** What was pressed stays under the pointer, so it begins at the press and not where the pointer was first seen to move. */
   start(): Gesture;
@@ -54,9 +63,7 @@ function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action
   const own = stage.mode?.press(event, at) ?? scene.press?.(event, at, stage);
   if (own) return { start: own };
 
-  const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
-  if (group && !isWithin(group, at, view.px(slack))) selection.openGroup = undefined;
-  const target = selection.targetOf(scene.pick(at, view.px(slack), selection.openGroup));
+  const target = targetAt(stage, at);
   const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
   const isHeld = !isAdding && selection.isHeldAt(at, target);
   const isTaken = target !== undefined && !target.isLocked && !isAdding && !isHeld;

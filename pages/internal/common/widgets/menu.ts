@@ -36,8 +36,13 @@ export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { 
   anchor.preventDefault();
   if (items.every((item) => !item || item === 'line')) return;
   const point = pointOf(anchor);
-  openList(point, items)?.lifetime.addEventListener('abort', () => point.remove());
+  const opened = openList(point, items);
+  opened?.lifetime.addEventListener('abort', () => point.remove());
+  if (isMenuKey(anchor)) rowsOf(opened?.list)[0]?.focus();
 }
+
+/** Whether a menu was asked for with its key: then there is no pointer, and the event lies in the middle of what has the focus. */
+export const isMenuKey = ({ type, button }: MouseEvent): boolean => type === 'contextmenu' && button < 0;
 
 /** The list of a row that holds items opens the same way, beside its row. */
 function openList(place: HTMLElement, items: MenuItem[], head?: TemplateResult): { list: HTMLElement; lifetime: AbortSignal } | undefined {

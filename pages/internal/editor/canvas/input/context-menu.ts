@@ -1,18 +1,18 @@
 import { isTextField, targetOf } from '../../../common/utils/focus.ts';
 import { ctrl } from '../../../common/utils/platform.ts';
-import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { isMenuKey, type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The menu of the canvas: what can be done with the selection, or with the page when nothing is selected. */
 export const contextMenuOperations = {
-  /** A right click is about what lies under the pointer. */
+  /** A right click is about what lies under the pointer, and the menu key about what is selected. */
   followContextMenu(): void {
     const open = (event: MouseEvent) => {
       // A text has a menu of its own, and so may what somebody works inside of.
       if (!this.isHandlingPointer || this.inside || isTextField(targetOf(event))) return;
-      const item = this.itemAt(event);
+      const item = isMenuKey(event) ? this.selectedItems[0] : this.itemAt(event);
       if (!item) this.clearSelection();
       else if (!this.selectedItems.includes(item)) this.selectItems([item]);
       this.showComponentMenu(event);

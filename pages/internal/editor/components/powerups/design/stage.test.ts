@@ -247,6 +247,18 @@ test('a double click goes into a group, one member is moved, and a press beside 
   expect([stage.selection.ids, stage.selection.openGroup]).toEqual([['b20'], undefined]);
 });
 
+test('a right click beside an open group is about what lies there, and the menu key about the selection', async () => {
+  const { stage, holder } = stageAtHand(thirty);
+  stage.selection.select(['b3']);
+  const [clientX, clientY] = thingAt('b20');
+  stage.pressForMenu(new MouseEvent('contextmenu', { clientX, clientY, button: 2 }));
+  expect([stage.selection.ids, stage.selection.openGroup]).toEqual([['b20'], undefined]);
+  holder.addEventListener('contextmenu', (event) => stage.pressForMenu(event));
+  holder.focus();
+  await userEvent.keyboard('{ContextMenu}');
+  expect(stage.selection.ids).toEqual(['b20']);
+});
+
 test('in an open group a press takes its member, also where something else covers that', async () => {
   const { stage } = stageAtHand([box('m', 40, 40, { g: 'g' }), box('n', 140, 40, { g: 'g' }), box('cover', 20, 20, { w: 300, h: 80 })]);
   const at = thingAt('m');

@@ -4,7 +4,7 @@ import { keyName } from '../../../../common/utils/key-name.ts';
 import { searchField } from '../../../../common/widgets/controls.ts';
 import { Tree } from '../../../../common/widgets/lists/tree.ts';
 import type { TreeItem } from '../../../../common/widgets/lists/tree-model.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { isMenuKey, openMenu } from '../../../../common/widgets/menu.ts';
 import { type Flag, nameOf, type Thing } from '../../../../stage/Scene.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { layerItems } from './menus.ts';
@@ -162,7 +162,7 @@ export class LayersPanel {
 
   /** A right click is about the row under the pointer. */
   private showMenu(event: MouseEvent): void {
-    const row = this.tree.itemAt(event);
+    const row = isMenuKey(event) ? this.tree.selected[0] : this.tree.itemAt(event);
     event.stopPropagation();
     if (!row || this.tree.isRenaming) return;
     if (!this.tree.isSelected(row)) this.select([row]);

@@ -217,8 +217,9 @@ export class StageWindow {
   /** What is selected lies behind a panel: of its bar, only an end would stick out. */
   private get isCovered(): boolean {
     const { selection, view } = this.stage;
-    const shown = selection.box && view.boxInWindow(selection.box);
-    return shown !== undefined && [...this.panels.values()].some(({ box }) => checkSelection(shown, box));
+    if (!selection.box || this.panels.size === 0) return false;
+    const shown = view.boxInWindow(selection.box);
+    return [...this.panels.values()].some(({ box }) => checkSelection(shown, box));
   }
 
   private get component(): Box {
