@@ -89,9 +89,12 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cha
     if (name === 'settheme') this.calendarTheme = settings.theme as CalendarTheme;
   }
 
-  /** The AI's answer leaves the address of the feed as it is, and shows where it begins. */
+  /** The AI's answer leaves the address of the feed as it is, and shows its next event: this month may have none. */
   override storeDocument(document: Calendar): void {
-    this.period.restart();
+    const events = datedEvents(document.events);
+    const next = events.find(({ end }) => +end >= Date.now()) ?? events.at(-1);
+    if (next && document.settings.startFrom !== 'firstEvent') this.period.goTo(next.start);
+    else this.period.restart();
     super.storeDocument({ ...document, icalUrl: this.document?.icalUrl });
   }
 

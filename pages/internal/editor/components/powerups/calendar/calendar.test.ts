@@ -194,6 +194,9 @@ test('a failed feed’s address and the theme reach the document with the next c
   calendar.sendGenText({ data: { generatedtext: { events: [{ title: 'Launch', start: '2030-01-05' }, { title: 'Some day' }] } } });
   await expect.poll(() => all('.calendar-event').map(({ title }) => title)).toEqual(['Launch']);
   expect(calendar.document).toMatchObject({ icalUrl: 'https://example.com/a.ics', settings: { startFrom: 'firstEvent' } });
+  const events = [{ start: '2020-01-05' }, { start: '2031-02-05' }];
+  calendar.sendGenText({ data: { generatedtext: { events, settings: { startFrom: 'today' } } } });
+  await expect.poll(() => all('h2')[0]?.textContent).toBe('February 2031');
 });
 
 test('a Reviewer looks through views and events, and changes nothing', async () => {
