@@ -96,7 +96,7 @@ function isRow([one, other]: readonly { readonly x: number; readonly y: number }
 /** A copy of the item that follows the pointer over the whole window, with all that its look comes from. */
 export function carry({ editor, ground, angle, presence }: PowerUp, item: HTMLElement, from: ScreenPoint) {
   let copy = item.cloneNode(true) as HTMLElement;
-  Object.assign(copy.style, { width: `${item.offsetWidth}px`, height: `${item.offsetHeight}px` });
+  Object.assign(copy.style, { width: `${item.offsetWidth}px`, height: `${item.offsetHeight}px`, left: '0', top: '0' });
   copy.classList.add('is-carried');
   for (let around = item.parentElement; around && around !== ground.parentElement; around = around.parentElement) {
     const outer = around.cloneNode(false) as HTMLElement;

@@ -1,4 +1,6 @@
+import { html } from 'lit';
 import { flavours, isFlavour } from '../../../../../../contract/powerups/tree-flavours.ts';
+import { icon } from '../../../../common/icons.ts';
 import { colorOr } from '../../../../common/utils/colours.ts';
 import { choice, dropDown, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
 import type { Settings } from '../../base/Settings.ts';
@@ -31,6 +33,8 @@ function autoFold(panel: Settings<QZ_TreeDiagram_ID>) {
 export class QZ_TreeDiagram_IDSettings extends PowerUpPanel<QZ_TreeDiagram_ID> {
   override controls() {
     const folds = autoFold(this);
+    const [diagram, other] = this.components;
+    const load = html`<button class="qz-btn is-wide" @click=${() => diagram?.openImport()}>${icon('upload')}Import</button>`;
     return [
       dropDown('Theme', this.property('treeTheme'), treeThemes, { width: 'wide' }),
       colorRows(colorsOf(this)),
@@ -41,6 +45,7 @@ export class QZ_TreeDiagram_IDSettings extends PowerUpPanel<QZ_TreeDiagram_ID> {
           { true: 'Start folded', false: 'Start open' },
           { width: 'wide' },
         ),
+      other ? '' : load,
     ];
   }
 }

@@ -57,7 +57,7 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
 
   protected fold(id: string, isFolded: boolean): void {
     this.folds.set(id, isFolded);
-    this.redrawNow();
+    this.redraw();
   }
 
   protected forgetFolds(): void {

@@ -98,6 +98,7 @@ function writeSiteMap(root: TreeNode, flavour: Flavour): string {
       nameOf(node, flavour)
         .toLowerCase()
         .replace(/[\s/]+/g, '-')
+        .replace(/^\.+$/, 'page')
         .toWellFormed(),
     );
     let address = nodeLink(node, origin);

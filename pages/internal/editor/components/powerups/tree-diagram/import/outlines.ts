@@ -27,7 +27,7 @@ export function parseMarkdown(text: string, title = ''): Imported {
   const lines: Line[] = [];
   let level = 0;
   for (const line of text.split(/\r\n?|\n/)) {
-    const [, marks, heading] = /^(#{1,6})\s+(.*?)\s*#*$/.exec(line) ?? [];
+    const [, marks, heading] = /^(#{1,6})\s+(.*?)(?:\s+#+)?\s*$/.exec(line) ?? [];
     const item = line.trim().replace(/^>\s*/, '');
     if (marks) {
       level = marks.length;

@@ -19,7 +19,7 @@ function formOf(text: string): string {
   if (/^#{1,6}\s/m.test(text)) return 'md';
   const lines = text.split(/\r\n?|\n/).filter((line) => line.trim());
   const isTable = (delimiter: string) =>
-    lines.length > 1 && lines.filter((line) => line.trim().includes(delimiter)).length >= lines.length * 0.8;
+    lines.length > 1 && lines.filter((line) => line.trimStart().includes(delimiter)).length >= lines.length * 0.8;
   // An outline begins its lines with tabs, a table parts its cells by them.
   return isTable('\t') || (isTable(',') && !/^\s+\S/m.test(text)) ? 'csv' : 'txt';
 }
