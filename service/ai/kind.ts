@@ -25,7 +25,12 @@ export interface Kind<Answer = unknown> {
 
 export type Changing<Answer> =
   /** As the model itself would have written it: it then writes all of it again, changed. */
-  | { readonly as: 'whole'; read(present: unknown, wanted: Wanted): Answer }
+  | {
+      readonly as: 'whole';
+      read(present: unknown, wanted: Wanted): Answer;
+      /** Leaves out what has one of these names. */
+      without?(answer: Answer, names: ReadonlySet<string>): Answer;
+    }
   /** As lines, of which the model names those that change. What it does not name stays untouched. */
   | { readonly as: 'lines'; read(present: unknown): Lines; write(changed: Lines, present: unknown): Record<string, unknown> };
 

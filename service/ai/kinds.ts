@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
 import { changes } from '../../contract/ai/changes.ts';
-import { sentence } from '../../contract/ai/limits.ts';
+import { name as label, sentence } from '../../contract/ai/limits.ts';
 import { type Instructions, type Kind, readInstructions, type Wanted } from './kind.ts';
 import { changeLines, numbered } from './lines.ts';
 import type { Asked, FillRequest, Model } from './Model.ts';
@@ -43,27 +43,51 @@ export async function writeKind(model: Model, name: string, request: KindRequest
     const { answer } = await model.fill(changes, await wordsFor('changes', request, numbered(lines)));
     return changing.write(changeLines(lines, answer), present);
   }
-  const whole = changing?.read(present, request);
-  const asked = await wordsFor(name, request, whole ? JSON.stringify(whole) : '');
-  const answer = whole ? await changeWhole(model, kind, whole, asked) : (await model.fill(kind.answers, asked)).answer;
+  const { answer } = changing
+    ? await changeWhole(model, name, request, { whole: changing.read(present, request), without: changing.without })
+    : await model.fill(kind.answers, await wordsFor(name, request, ''));
   return kind.reply(answer, request);
 }
 
-/** The model says first what changes: a small one that only writes it all again forgets what for. */
-async function changeWhole(model: Model, { answers }: Kind, whole: unknown, asked: Awaited<ReturnType<typeof wordsFor>>): Promise<unknown> {
-  const known = [whole, ...asked.examples.map(({ answer }) => answer)];
-  const result = answers.refine((answer) => !known.some((each) => isDeepStrictEqual(each, answer)), copied);
-  const examples = asked.examples.map(({ change, answer, ...example }) => ({
-    ...example,
-    answer: { change: change ?? example.words, result: answer },
-  }));
-  return (await model.fill(z.object({ change: sentence, result }), { ...asked, examples })).answer.result;
+/** The model says first what changes. A small one that then forgets to leave something out has said what it is. */
+async function changeWhole(
+  model: Model,
+  name: string,
+  request: KindRequest,
+  { whole, without = (answer) => answer }: Whole,
+): Promise<{ answer: unknown }> {
+  const { answers } = kinds.get(name) as Kind;
+  const asked = await wordsFor(name, request, JSON.stringify(whole), changing);
+  const examples = asked.examples.map(({ change, answer, ...example }) => {
+    const goes = [...textsIn(example.content)].filter((text) => text && !textsIn(answer).has(text));
+    return { ...example, answer: { change: change ?? example.words, goes, result: answer } };
+  });
+  const older = examples.map(({ answer }) => answer.result);
+  type Changed = { readonly goes: readonly string[]; readonly result: unknown };
+  const changed = ({ goes, result }: Changed) => without(result, new Set(goes));
+  const isOneOf = (given: Changed, known: readonly unknown[]) => known.some((each) => isDeepStrictEqual(each, changed(given)));
+  const shape = z
+    .object({ change: sentence, goes: z.array(label).max(40), result: answers })
+    .refine((given) => !isOneOf(given, [whole]), 'This result is what was there before. Do what you have said.')
+    .refine((given) => !isOneOf(given, older), 'This result belongs to an earlier question. Answer the last one.');
+  return { answer: changed((await model.fill(shape, { ...asked, examples })).answer) };
 }
 
-const copied = 'This is only a copy. Take the last content, and change it as the user asks.';
+interface Whole {
+  readonly whole: unknown;
+  readonly without: ((answer: unknown, names: ReadonlySet<string>) => unknown) | undefined;
+}
 
-/** What the model reads: `read` is what is there. */
-async function wordsFor(name: string, request: KindRequest, read: string) {
+const changing = 'Here you change what is there. Say first what changes, then give the result: all that stays, and what is new.';
+
+/** All that stands in quotes in a JSON text or value. */
+function textsIn(json: unknown): Set<string> {
+  const written = typeof json === 'string' ? json : JSON.stringify(json ?? '');
+  return new Set(Array.from(written.matchAll(/"((?:[^"\\]|\\.)*)"/g), ([, text = '']) => text));
+}
+
+/** What the model reads: `read` is what is there. `more` goes with the instructions. */
+async function wordsFor(name: string, request: KindRequest, read: string, more = '') {
   const { words, signal, pictures, model } = request;
   const { instructions, examples } = await instructionsOf(name);
   const content = [read, request.content].filter(Boolean).join('\n\n');
@@ -71,7 +95,7 @@ async function wordsFor(name: string, request: KindRequest, read: string) {
   const alike = examples.filter((example) => Boolean(example.content) === Boolean(content) && !hasOtherMarks(example.content, content));
   return {
     ...{ words, content, signal, pictures, model, examples: alike.length > 0 ? alike : examples },
-    instructions: [instructions, request.instructions].filter(Boolean).join('\n\n'),
+    instructions: [instructions, more, request.instructions].filter(Boolean).join('\n\n'),
   };
 }
 

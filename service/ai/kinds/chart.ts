@@ -16,7 +16,15 @@ export default kind({
     const data = asked === pie ? cells([labels, first?.values ?? []]) : cells([['Legends', ...labels], ...rows]);
     return { generatedcharts: JSON.stringify({ title, data }) };
   },
-  changes: { as: 'whole', read },
+  changes: {
+    as: 'whole',
+    read,
+    without({ title, labels, series }, names) {
+      const stays = (_: unknown, index: number) => !names.has(labels[index] ?? '');
+      const left = series.filter(({ name }) => !names.has(name)).map(({ name, values }) => ({ name, values: values.filter(stays) }));
+      return { title, labels: labels.filter(stays), series: left };
+    },
+  },
 });
 
 function read(present: unknown, { asked }: Wanted): ChartAnswer {

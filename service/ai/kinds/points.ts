@@ -15,6 +15,7 @@ export default kind({
   },
   changes: {
     as: 'whole',
+    without: (answer, names) => ({ ...answer, points: answer.points.filter(({ name }) => !names.has(name)) }),
     read(present) {
       const { title = '', data = '' } = Object(present);
       const [[, x = 'X', y = 'Y', size = 'Size'] = [], ...rows] = readCells(String(data));

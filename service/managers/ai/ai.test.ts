@@ -92,17 +92,15 @@ test('what stands on the board is marked as content, and cannot end its mark', a
   expect(words).toMatch(/<\/content>\\n\\nwe went"/);
 });
 
-test('a model that only copies what it should change is asked once more', async () => {
-  const chart = (labels: string[], values: number[]) => ({ title: 'Rain', labels, series: [{ name: 'Oslo', values }] });
-  const answers = [chart(['May', 'June'], [3, 4]), chart(['May'], [3])];
-  script = () => JSON.stringify({ change: 'June goes.', result: answers[model.asked.length - 1] });
+test('a model that copies what it should change is asked once more; what it says goes is left out', async () => {
+  const rain = { title: 'Rain', labels: ['May', 'June'], series: [{ name: 'Oslo', values: [3, 4] }] };
+  script = () => JSON.stringify({ change: 'June goes.', goes: model.asked.length > 1 ? ['June'] : [], result: rain });
   const window = await join(ada);
-  await window.ask(
-    { reqid: 'copy', userPrompt: 'no June', present: { title: 'Rain', data: 'Legends,May,June\nOslo,3,4' } },
-    'QZ_VerticalBarChart',
-  );
+  const present = { title: 'Rain', data: 'Legends,May,June\nOslo,3,4' };
+  await window.ask({ reqid: 'copy', userPrompt: 'no June', present }, 'QZ_VerticalBarChart');
   const { data } = await window.answer('copy');
   expect(JSON.parse(String(data?.generatedcharts))).toEqual({ title: 'Rain', data: 'Legends,May\nOslo,3' });
+  expect(model.asked).toHaveLength(2);
 });
 
 test.each([
