@@ -1,6 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { rectangles } from './harness/open-project.ts';
+import { openTogether } from './harness/open-together.ts';
 import { processesOf } from './harness/processes.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -44,4 +47,28 @@ test('however often the service is killed, no write that it has confirmed is mis
     expect(confirmed).toBeGreaterThan(5);
     expect(outages).toBeGreaterThan(0);
   }
+});
+
+test('two people draw on while the service is killed, and both have all of it in the end', async () => {
+  const { app, ada, grace, user, project, projects } = await openTogether('Editor', rectangles(1));
+  let [isOver, drawn] = [false, 1];
+  const draw = async (window: Page, y: number) => {
+    while (!isOver) {
+      await window.evaluate(([x, y]) => void qz_main.editorController?.createComponent('QZ_Rectangle2', x, y), [7 * drawn++, y] as const);
+      await wait(100 + Math.random() * 400);
+    }
+  };
+  const drawing = [draw(ada, 100), draw(grace, 300)];
+  for (let kill = 0; kill < 3; kill++) {
+    await wait(2500 + Math.random() * 2000);
+    process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
+  }
+  isOver = true;
+  await Promise.all(drawing);
+  const count = (window: Page) =>
+    expect.poll(() => window.evaluate(() => qz_main.editorController?.page?.childComponents.data.length), { timeout: 30_000 });
+  for (const window of [ada, grace]) await count(window).toBe(drawn);
+  expect(await ada.evaluate(() => qz_main.editorController?.saveProject())).toBe(true);
+  const { data = '' } = (await projects.getPageData(user, project.id, project.company, 'first', false, null)) ?? {};
+  expect(data.split('type="QZ_Rectangle2"').length - 1).toBe(drawn);
 });
