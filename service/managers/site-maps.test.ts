@@ -1,0 +1,42 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { gzipSync } from 'node:zlib';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { readSite } from './site-maps.ts';
+
+async function serve(files: Record<string, string | Buffer>): Promise<string> {
+  const server = createServer(({ url = '' }, response) => {
+    const file = files[url];
+    response.writeHead(file === undefined ? 403 : 200).end(typeof file === 'string' ? file.replaceAll('SITE', site) : file);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  onTestFinished(() => void server.close());
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  return site;
+}
+
+const pages = (...paths: string[]) => `<urlset>${paths.map((path) => `<url><loc>SITE${path}</loc></url>`).join('')}</urlset>`;
+
+test('the maps that a site names are read with those that they refer to, and what it refuses is told', async () => {
+  const packed = '<urlset><url><loc>https://example.org/packed</loc></url></urlset>';
+  const site = await serve({
+    '/robots.txt': 'User-agent: *\nSitemap: /maps.xml',
+    '/maps.xml':
+      '<sitemapindex><sitemap><loc>SITE/a.xml</loc></sitemap><sitemap><loc>SITE/b.xml.gz</loc></sitemap><sitemap><loc>SITE/no.xml</loc></sitemap><sitemap><loc>SITE/maps.xml</loc></sitemap></sitemapindex>',
+    '/a.xml': pages('/', '/about', '/about'),
+    '/b.xml.gz': gzipSync(packed),
+  });
+  expect(await readSite(site)).toEqual({
+    pages: [`${site}/`, `${site}/about`, 'https://example.org/packed'],
+    total: 3,
+    blocked: [`${site}/no.xml`],
+  });
+});
+
+test('without a word in robots.txt the usual place is tried, and a site without a map says so', async () => {
+  const site = await serve({ '/sitemap.xml': pages('/one') });
+  expect((await readSite(`${site}/some/page`)).pages).toEqual([`${site}/one`]);
+  await expect(readSite(await serve({}))).rejects.toThrow('No site map was found there.');
+});
