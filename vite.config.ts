@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { defineConfig } from 'vite';
+import { defineConfig, runnerImport } from 'vite';
 import { drawingData } from './scripts/drawing-data.mjs';
 import { startChunks } from './scripts/start-chunks.mjs';
 
@@ -13,6 +13,14 @@ export default defineConfig({
   base: './',
   plugins: [
     drawingData(),
+    {
+      name: 'widgets-for-agents',
+      async generateBundle() {
+        const catalogue = join(folder, 'internal/editor/components/powerups/wireframe/drawing/catalogue.ts');
+        const { module } = await runnerImport<{ catalogText(): string }>(catalogue, { configFile: false, root: folder });
+        this.emitFile({ type: 'asset', fileName: 'wireframe-widgets.txt', source: module.catalogText() });
+      },
+    },
     {
       name: 'shapes-stay-in-the-service',
       enforce: 'pre',

@@ -16,6 +16,8 @@ export default {
     'GET /address': page('address.html'),
     'GET /password': page('password.html'),
     'GET /safeurlcheck.jsp': page('safeurlcheck.html'),
+    // What an agent reads before it draws a wireframe.
+    'GET /call/api/mcpcatalog/wireframe': page('wireframe-widgets.txt'),
     // The signs on download cards, for the visitors of a public link. The build puts images beside the pages.
     'GET /images/common-editor/QZ_DownloadFile_ID/:name': form(
       {

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../../contract/clamp.ts';
 import { deviceOr, inset } from './devices.ts';
 import type { Theme } from './looks/themes.ts';
 import { r1 } from './pen/definitions.ts';
@@ -32,12 +33,12 @@ export function chrome(key: unknown, w: number, h: number, theme: Theme): Chrome
   if (device.kind === 'phone') drawPhoneBars(under, device.bar, b);
   const edge = theme.lineW / 2;
   over.rect(edge, edge, w - 2 * edge, h - 2 * edge, { r: Math.max(0, corner - edge), stroke: device.plain ? theme.soft : theme.line });
-  const [top, bottom] = [Math.max(0, corner - t), Math.max(0, corner - b)];
+  const [top, bottom] = [cut(corner, t), cut(corner, b)];
   return {
     screen,
     under: under.notes.map((note, index) => (index === 0 && note.k === 'rect' ? { ...note, paper: true } : note)),
     over: over.notes,
-    clip: clipShape(screen.x, screen.y, screen.w, screen.h, [top, top, bottom, bottom]),
+    clip: shapeOf(screen, [top, top, bottom, bottom]),
   };
 }
 
@@ -63,21 +64,36 @@ function drawBrowserBar({ w, theme, circle, rect, icon, line }: Pen, bar: number
   line(0, bar, w, bar, { stroke: theme.soft, sw: 1 });
 }
 
-/** A box with four corners of their own: top left, top right, bottom right, bottom left. */
-export function clipShape(x: number, y: number, w: number, h: number, radii: readonly [number, number, number, number]): ClipShape {
-  const [topLeft, topRight, bottomRight, bottomLeft] = radii.map((r) => Math.max(0, Math.min(r, w / 2, h / 2))) as [
-    number,
-    number,
-    number,
-    number,
-  ];
-  const turn = (r: number, toX: number, toY: number) => (r ? `A${r1(r)} ${r1(r)} 0 0 1 ${r1(toX)} ${r1(toY)}` : '');
+type Four<Value> = readonly [topLeft: Value, topRight: Value, bottomRight: Value, bottomLeft: Value];
+
+/** A box with four corners of their own. */
+export const clipShape = (x: number, y: number, w: number, h: number, radii: Four<number>): ClipShape =>
+  shapeOf({ x, y, w, h }, radii.map((r) => round(clamp(r, 0, Math.min(w, h) / 2))) as unknown as Four<Corner>);
+
+/** An arc, as far as it reaches along the two sides that it joins. */
+interface Corner {
+  readonly r: number;
+  readonly across: number;
+  readonly down: number;
+}
+
+const round = (r: number): Corner => ({ r, across: r, down: r });
+
+/** What is left of a round corner so far away from its edge. */
+function cut(r: number, away: number): Corner {
+  const down = Math.max(0, r - away);
+  return { r, across: r - Math.sqrt(r ** 2 - down ** 2), down };
+}
+
+function shapeOf({ x, y, w, h }: Box, corners: Four<Corner>): ClipShape {
+  const [topLeft, topRight, bottomRight, bottomLeft] = corners;
+  const turn = ({ r, down }: Corner, toX: number, toY: number) => (down ? `A${r1(r)} ${r1(r)} 0 0 1 ${r1(toX)} ${r1(toY)}` : '');
   const [right, bottom] = [x + w, y + h];
   const d = [
-    `M${r1(x + topLeft)} ${r1(y)}L${r1(right - topRight)} ${r1(y)}${turn(topRight, right, y + topRight)}`,
-    `L${r1(right)} ${r1(bottom - bottomRight)}${turn(bottomRight, right - bottomRight, bottom)}`,
-    `L${r1(x + bottomLeft)} ${r1(bottom)}${turn(bottomLeft, x, bottom - bottomLeft)}`,
-    `L${r1(x)} ${r1(y + topLeft)}${turn(topLeft, x + topLeft, y)}Z`,
+    `M${r1(x + topLeft.across)} ${r1(y)}L${r1(right - topRight.across)} ${r1(y)}${turn(topRight, right, y + topRight.down)}`,
+    `L${r1(right)} ${r1(bottom - bottomRight.down)}${turn(bottomRight, right - bottomRight.across, bottom)}`,
+    `L${r1(x + bottomLeft.across)} ${r1(bottom)}${turn(bottomLeft, x, bottom - bottomLeft.down)}`,
+    `L${r1(x)} ${r1(y + topLeft.down)}${turn(topLeft, x + topLeft.across, y)}Z`,
   ];
-  return { x, y, w, h, r: Math.max(topLeft, topRight, bottomRight, bottomLeft), d: d.join('') };
+  return { x, y, w, h, r: Math.max(...corners.map(({ down }) => down)), d: d.join('') };
 }

@@ -100,12 +100,12 @@ function styled(theme: Theme, node: Drawable, props: Stored, style: NodeStyle): 
     ...(font && fontFields(font)),
   };
   if (!size && !text && !weight && !italic) return own;
-  const words = wordsOf(node, own, props);
-  const scale = size ? size / (mainSize(words, node.type, props) || size) : 1;
+  const words = wordsOf(node, { ...own, textScale: 1 }, props);
+  const main = mainSize(words, node.type, props);
   return {
     ...own,
-    textScale: (own.textScale ?? 1) * scale,
-    ...{ pSize: leadSize(words) / (own.textScale ?? 1), pColor: text, pWeight: weight, pItalic: italic },
+    textScale: size && main ? size / main : own.textScale,
+    ...{ pSize: leadSize(words), pColor: text, pWeight: weight, pItalic: italic },
   };
 }
 

@@ -96,3 +96,29 @@ test('a carousel has as many dots as fit, whatever its number says', () => {
   const { notes } = drawn({ type: 'carousel', w: 140, h: 100, props: { slides: 1e12 } }, look('hifi'));
   expect(notes.filter((note) => note.k === 'ellipse' && note.w === 8)).toHaveLength(10);
 });
+
+test('no avatar of a group covers the letters of another', () => {
+  const { notes } = drawn({ type: 'avatarstack', w: 168, h: 40, props: { initials: ['MW', 'WM', 'MM'] } }, look('hifi'));
+  const circles = notes.filter((note) => note.k === 'ellipse');
+  const ends = notes.flatMap((note) => (note.k === 'text' ? note.x + note.w / 2 : []));
+  for (const [index, end] of ends.slice(0, -1).entries()) expect(end).toBeLessThan(circles[index + 1]?.x ?? 0);
+});
+
+test.each(themes)('in %s, long labels stay in their widget, and none lies over another', (theme) => {
+  const long = 'Donaudampfschifffahrtsgesellschaft';
+  const wrong: string[] = [];
+  for (const [type, { w, h, props }] of WIDGETS) {
+    const words = Object.entries(props).filter(([, { d, icon, enum: values }]) => typeof d === 'string' && !icon && !values);
+    const { notes } = drawn({ type, w, h, props: Object.fromEntries(words.map(([key]) => [key, long])) }, look(theme));
+    const lines = notes.flatMap((note) => {
+      if (note.k !== 'text' || note.multi) return [];
+      const left = note.x - note.w * { start: 0, middle: 0.5, end: 1 }[note.anchor];
+      return [{ left, right: left + note.w, y: note.y }];
+    });
+    const isOver = lines.some((one, index) =>
+      lines.slice(index + 1).some((other) => other.y === one.y && other.left < one.right && one.left < other.right),
+    );
+    if (isOver || lines.some(({ left, right }) => left < -1 || right > w + 1)) wrong.push(type);
+  }
+  expect(wrong).toEqual([]);
+});

@@ -50,12 +50,14 @@ test('a prop gives way to the style that it would hide', () => {
 });
 
 test('words can be larger and of another colour, in each theme as it allows', () => {
-  const words = (theme: string, style: Record<string, unknown>) => {
-    const node = { type: 'card', w: 280, h: 280, style };
+  const words = (theme: string, style: Record<string, unknown>, props = {}) => {
+    const node = { type: 'card', w: 280, h: 280, style, props };
     return drawn(node, look(theme)).notes.flatMap((note) => (note.k === 'text' ? [[note.size, note.color]] : []));
   };
   expect(words('hifi', { size: 32, text: '#ff0000' })[0]).toEqual([32, '#ff0000']);
   expect(words('hifi', { text: '#ff0000' })[1]?.[1]).not.toBe('#ff0000');
+  expect(words('hifi', { text: '#ff0000' }, { textSize: 'small' })[0]).toEqual([13.6, '#ff0000']);
+  expect(words('hifi', { size: 32, text: '#ff0000' }, { textSize: 'large' })[0]).toEqual([32, '#ff0000']);
   expect(words('outline', { size: 32, text: '#ff0000' })[0]).toEqual([32, look('outline').text]);
 });
 

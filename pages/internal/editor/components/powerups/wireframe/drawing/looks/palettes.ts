@@ -63,27 +63,32 @@ export const palettes = {
     dark: palette('#26332e', '#f1f3ee', { accent: '#f5d777' }),
   },
   hifi: {
-    light: palette('#ffffff', '#17191f', { accent: '#2f5fe0', line: '#d2d6dd', soft: '#e3e6ea', shadowInk: '#0f1b33' }),
-    dark: palette('#121419', '#f0f2f5', { accent: '#7b9dff', line: '#3b414c', soft: '#2b3039' }),
+    light: palette('#ffffff', '#17191f', { accent: '#2f5fe0', line: '#b4bbc7', soft: '#dce0e6', shadowInk: '#0f1b33' }),
+    dark: palette('#121419', '#f0f2f5', { accent: '#7b9dff', line: '#515967', soft: '#323843' }),
   },
   android: {
     light: palette('#fdf8fd', '#1d1b20', { accent: '#68539f', line: '#7b7581', fill: '#f2ecf5', fill2: '#e5dcf5', surface: '#f6f1f8' }),
     dark: palette('#151318', '#e7e0e8', { accent: '#d2bcfd', line: '#948e99', fill: '#221f25', fill2: '#4a4358', surface: '#2b282e' }),
   },
   fluent: {
-    light: palette('#ffffff', '#232323', { accent: '#1266b4', line: '#cfcfcf', soft: '#e2e2e2', paper: '#f4f4f4' }),
+    light: palette('#ffffff', '#232323', {
+      ...{ accent: '#1266b4', line: '#b5b5b5', soft: '#d6d6d6' },
+      // Quiet fills also lie on the paper.
+      ...{ paper: '#f4f4f4', fill: '#e9e9e9', fill2: '#dcdcdc' },
+    }),
     dark: palette('#272727', '#ffffff', { accent: '#5aabee', line: '#5e5e5e', soft: '#3f3f3f', paper: '#1f1f1f' }),
   },
   glass: {
     light: palette('#f1f2f7', '#0b0b0d', {
       accent: '#0a72e8',
       on: '#33b856',
-      line: '#c3c4ca',
+      line: '#9c9ea8',
+      soft: '#cdced6',
       field: '#ffffff',
       surface: '#ffffff',
       raised: '#ffffff',
     }),
-    dark: palette('#0b0b0e', '#ffffff', { accent: '#3b92ff', on: '#35c45c', line: '#48484d' }),
+    dark: palette('#0b0b0e', '#ffffff', { accent: '#3b92ff', on: '#35c45c', line: '#6c6c74', soft: '#36363b' }),
   },
   poster: {
     light: palette('#fff8ea', '#141414', {

@@ -10,17 +10,17 @@ export function star({ path, theme }: Pen, x: number, y: number, scale: number, 
   path(ICONS.star as string, { x, y, scale, fill: isFilled ? theme.accent : 'none', stroke: theme.icon, sw });
 }
 
-/** A picture of somebody, by their initials. */
+/** A picture of somebody, by their initials; these may stand `away` from its middle, to the left. */
 export function initials(
   pen: Pen,
   cx: number,
   cy: number,
   r: number,
   words: string,
-  { size, color, maxW, ...circle }: Paint & Pick<TypeOptions, 'size' | 'color'> & { maxW?: number },
+  { size, color, maxW, away = 0, ...circle }: Paint & Pick<TypeOptions, 'size' | 'color'> & { maxW?: number; away?: number },
 ): void {
   pen.circle(cx, cy, r, circle);
-  pen.text(cx, cy, words, { size, weight: 700, color, anchor: 'middle', maxW, keepCase: true });
+  pen.text(cx - away, cy, words, { size, weight: 700, color, anchor: 'middle', maxW, keepCase: true });
 }
 
 interface Switch {

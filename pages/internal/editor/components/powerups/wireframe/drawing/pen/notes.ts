@@ -125,6 +125,8 @@ export interface ImageNote extends Box {
   readonly stroke: string;
   readonly r: number;
   readonly round: boolean;
+  /** What stands in its place has no outline. */
+  readonly isInside?: boolean;
   /** The shares that are cut off at its left, top, right and bottom. */
   readonly crop?: readonly number[];
   readonly opacity?: number;

@@ -34,6 +34,8 @@ export interface ImageOptions {
   src?: string;
   r?: number;
   round?: boolean;
+  /** It fills the top of a card: without a picture its ground is stronger than the card's, and has no outline of its own. */
+  isInside?: boolean;
   crop?: readonly number[];
   opacity?: number;
 }
@@ -84,12 +86,13 @@ export class Pen {
     this.notes.push({ k: 'path', d, x, y, scale, ...this.filled(paint) });
   };
 
-  /** One line around this height, cut to `maxW`. */
+  /** One line around this height, cut to `maxW` or else to the widget's box. */
   readonly text = (x: number, y: number, words: string, options: TypeOptions & { maxW?: number } = {}): void => {
     if (!words) return;
     const { size = 14, maxW, keepCase } = options;
     const type = this.type(words, options, size);
-    const { text, w } = fitted(this.cased(words, options), size, maxW, this.theme, !keepCase, isBold(type));
+    const room = maxW ?? this.roomAt(x, type.anchor);
+    const { text, w } = fitted(this.cased(words, options), size, room, this.theme, !keepCase, isBold(type));
     this.notes.push({ ...type, x, y, text, w, maxW });
   };
 
@@ -126,11 +129,12 @@ export class Pen {
 
   /** A picture that fills the box, or a crossed box for one that is still to come. */
   readonly image = (x: number, y: number, w: number, h: number, options: ImageOptions = {}): void => {
-    const { src = '', r = this.theme.radius, round = false, crop, opacity } = options;
+    const { src = '', r = this.theme.radius, round = false, isInside, crop, opacity } = options;
     if (!(w > 0 && h > 0)) return;
-    const { fill, soft: stroke } = this.theme;
+    const { soft: stroke } = this.theme;
+    const fill = isInside ? this.theme.fill2 : this.theme.fill;
     const box = { x, y, w, h, r: clamp(r, 0, Math.min(w, h) / 2), round };
-    this.notes.push({ k: 'image', ...box, src: isUrl(src) ? src.trim() : '', fill, stroke, crop, opacity });
+    this.notes.push({ k: 'image', ...box, src: isUrl(src) ? src.trim() : '', fill, stroke, isInside, crop, opacity });
   };
 
   readonly icon = (name: string, x: number, y: number, size: number, { color = this.theme.icon }: { color?: string } = {}): void => {
@@ -140,6 +144,11 @@ export class Pen {
   /** The room that words take, as `text` writes them. */
   readonly textWidth = (words: string, size: number, { keepCase, weight = 400 }: TypeOptions = {}): number =>
     textWidth(this.cased(words, { keepCase }), size, this.theme, !keepCase, isBold({ weight }));
+
+  private roomAt(x: number, anchor: Anchor): number {
+    const [before, after] = [x, this.w - x];
+    return { start: after, middle: 2 * Math.min(before, after), end: before }[anchor];
+  }
 
   private outline({ stroke = this.theme.line, sw = this.theme.lineW, dash, opacity }: Partial<Outline>): Outline {
     return { stroke, sw, dash, opacity };
@@ -158,7 +167,8 @@ export class Pen {
     const { anchor = 'start', underline = false, keepCase, opacity, prop } = options;
     let { color = this.theme.text, weight = 400, italic = false } = options;
     const { textScale = 1, upper = false, pSize, pColor, pWeight, pItalic } = this.theme;
-    if (pSize !== undefined && Math.abs(size - pSize) < 0.01) {
+    // Notes have their sizes to one decimal.
+    if (pSize !== undefined && Math.abs(size - pSize) < 0.051) {
       color = pColor ?? color;
       weight = pWeight ?? weight;
       italic ||= pItalic === true;
@@ -187,7 +197,7 @@ const codeW = 0.6;
 const isBold = ({ weight }: { weight: number }) => weight >= 600;
 
 /** How many lines a height holds: the last one counts when most of it shows. */
-const linesIn = (h: number, pitch: number) => Math.max(1, Math.floor((h + 0.3 * pitch) / pitch));
+export const linesIn = (h: number, pitch: number) => Math.max(1, Math.floor((h + 0.3 * pitch) / pitch));
 
 /** The whole box of a pen. */
 export const wholeBox = ({ w, h }: Pen): Box => ({ x: 0, y: 0, w, h });

@@ -184,7 +184,7 @@ class Writer {
       const src = escaped(addressOf(note.src));
       return `<g${clip}${opacity}><image ${box(whole)} preserveAspectRatio="xMidYMid slice" xlink:href="${src}"/></g>`;
     }
-    const outline = { stroke: this.writing.theme.line, sw: this.writing.theme.lineW };
+    const outline = { stroke: note.isInside ? 'none' : this.writing.theme.line, sw: this.writing.theme.lineW };
     const thin = { stroke, sw: 1 };
     let svg: string;
     if (round) {

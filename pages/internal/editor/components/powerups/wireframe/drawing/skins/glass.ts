@@ -39,7 +39,7 @@ export default {
     text(60, h / 2, brand, { size: 17, weight: 700, maxW: 160 });
     let right = w - 24;
     if (cta) {
-      const wide = Math.max(90, textWidth(cta, 14, { weight: 600 }) + 36);
+      const wide = Math.min(Math.max(90, textWidth(cta, 14, { weight: 600 }) + 36), w / 3);
       button(pen, right - wide, h / 2 - 18, wide, 36, cta, { prop: 'cta' });
       right -= wide + 12;
     }

@@ -13,7 +13,7 @@ const quoted = (quote: string) => `\u201c${quote}\u201d`;
 /** A button that is as wide as its words, and ends at a place; answers where it begins. */
 function buttonUpTo(pen: Pen, right: number, label: string, variant: 'primary' | 'ghost', prop: string): number {
   if (!label) return right;
-  const wide = Math.max(80, pen.textWidth(label, 12, { weight: 600 }) + 28);
+  const wide = Math.min(Math.max(80, pen.textWidth(label, 12, { weight: 600 }) + 28), pen.w / 3);
   button(pen, right - wide, pen.h / 2 - 17, wide, 34, label, { variant, size: 12, prop });
   return right - wide - 8;
 }
@@ -91,7 +91,7 @@ export default {
       const { w, h, rect, image, text } = pen;
       const top = h * 0.5;
       rect(0, 0, w, h);
-      image(1, 1, w - 2, top, { src });
+      image(1, 1, w - 2, top, { src, isInside: true });
       text(14, top + 22, name, { weight: 600, maxW: w - 28, keepCase: true });
       text(14, top + 44, price, { size: 16, weight: 700, keepCase: true });
       for (let index = 0; index < 5; index++) star(pen, 14 + 16 * index, top + 56, 0.6, index < Math.round(rating), 2);
@@ -114,7 +114,7 @@ export default {
       image(0, 0, w, 80, { src, r: 0 });
       circle(56, 84, 36, { fill, stroke: bg, sw: 4 });
       text(104, 104, name, { size: 18, weight: 700, maxW: w - 220, keepCase: true });
-      text(104, 124, handle, { size: 12, color: muted, keepCase: true });
+      text(104, 124, handle, { size: 12, color: muted, maxW: w - 220, keepCase: true });
       const wide = (w - 40) / Math.max(1, stats.length);
       for (const [i, stat] of stats.entries()) {
         const look = { size: 12, anchor: 'middle', maxW: wide - 8, keepCase: true } as const;

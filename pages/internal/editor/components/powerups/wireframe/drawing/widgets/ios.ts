@@ -13,7 +13,7 @@ export function drawAnswers(
   const answers = Object.entries({ secondary, primary }).filter(([, label]) => label) as ['primary' | 'secondary', string][];
   const wide = (pen.w - 2 * margin - gap * (answers.length - 1)) / answers.length;
   for (const [index, [variant, label]] of answers.entries()) {
-    button(pen, margin + index * (wide + gap), pen.h - bottom, wide, 44, label, { variant, size: 16, prop: variant });
+    button(pen, margin + index * (wide + gap), pen.h - bottom, wide, 44, label, { variant, size: 16, prop: variant, keepCase: true });
   }
 }
 
@@ -94,8 +94,9 @@ export default {
       glass(pen, 0, 0, w, h, { r: 24 });
       pen.rect(14, middle - 19, 38, 38, { r: 9, fill: accent, stroke: 'none' });
       pen.icon(name || 'message', 22, middle - 11, 22, { color: accentText });
-      text(64, middle - 11, title, { size: 15, weight: 600, maxW: w - 124, keepCase: true });
-      text(w - 16, middle - 11, time, { size: 13, color: muted, anchor: 'end', keepCase: true });
+      const timeW = Math.min(w / 3, pen.textWidth(time, 13, { keepCase: true }));
+      text(64, middle - 11, title, { size: 15, weight: 600, maxW: Math.min(w - 124, w - 88 - timeW), keepCase: true });
+      text(w - 16, middle - 11, time, { size: 13, color: muted, anchor: 'end', maxW: w / 3, keepCase: true });
       text(64, middle + 11, body, { size: 15, maxW: w - 80, keepCase: true });
     },
   }),

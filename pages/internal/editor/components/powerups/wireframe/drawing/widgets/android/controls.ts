@@ -38,7 +38,7 @@ export default {
     draw({ w, h, rect, icon: draw, text: write }, { icon: name, text }, { fill2 }) {
       rect(0, 0, w, h, { r: Math.min(16, h / 2), fill: fill2, stroke: 'none' });
       draw(name || 'plus', text ? 16 : w / 2 - 12, h / 2 - 12, 24);
-      write(52, h / 2, text, { size: 16, weight: 600, maxW: w - 68 });
+      if (w > 68) write(52, h / 2, text, { size: 16, weight: 600, maxW: w - 68 });
     },
   }),
   androidchip: widget({

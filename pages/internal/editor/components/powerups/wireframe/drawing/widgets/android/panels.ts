@@ -76,13 +76,14 @@ export default {
       const outline = variant === 'outlined' ? { stroke: theme.soft, sw: 1 } : { stroke: 'none' };
       pen.rect(0, 0, w, h, { r: 12, fill: theme.setSurface ?? faces[variant], ...outline });
       const top = cardTop(h, image);
-      if (image) pen.image(0, 0, w, top - 16, { src, r: 12 });
+      if (image) pen.image(0, 0, w, top - 16, { src, r: 12, isInside: true });
       pen.text(16, top + 10, title, { size: 16, weight: 500, maxW: w - 32, keepCase: true });
       pen.text(16, top + 30, subtitle, { color: theme.muted, maxW: w - 32, keepCase: true });
       const y = top + (subtitle ? 42 : 26);
-      const room = h - y - (action ? 64 : 12);
+      const hasAction = action && h - 56 >= y;
+      const room = h - y - (hasAction ? 64 : 12);
       if (room >= 18) pen.lines(16, y, w - 32, room, body, { size: 14, color: theme.muted, keepCase: true });
-      if (!action) return;
+      if (!hasAction) return;
       const wide = Math.min(w - 32, pen.textWidth(action, 14, { weight: 600 }) + 48);
       button(pen, w - 16 - wide, h - 56, wide, 40, action, { size: 14, r: 20, prop: 'action' });
     },
@@ -135,9 +136,12 @@ export default {
       text(name ? w / 2 : 24, y + 14, title, { size: 24, anchor, maxW: w - 48, keepCase: true });
       lines(24, y + 40, w - 48, Math.max(0, h - y - 112), body, { size: 14, color: muted, anchor, keepCase: true });
       const look = { weight: 600, color: accent, anchor: 'end' } as const;
-      text(w - 24, h - 40, confirm, { ...look, prop: 'confirm' });
-      const right = confirm ? textWidth(confirm, 14, { weight: 600 }) + 32 : 0;
-      text(w - 24 - right, h - 40, dismiss, { ...look, prop: 'dismiss' });
+      const wideOf = (label: string) => (label ? textWidth(label, 14, { weight: 600 }) + 32 : 0);
+      // A long label leaves room for the other one.
+      const most = w - 48 - Math.min(96, wideOf(dismiss));
+      text(w - 24, h - 40, confirm, { ...look, maxW: most, prop: 'confirm' });
+      const right = Math.min(most + 32, wideOf(confirm));
+      text(w - 24 - right, h - 40, dismiss, { ...look, maxW: w - 48 - right, prop: 'dismiss' });
     },
   }),
   androidsheet: widget({
@@ -173,8 +177,8 @@ export default {
     draw({ w, h, rect, text: write, textWidth }, { text, action }, { setSurface, inverse, inverseText }) {
       const color = setSurface ? inkOn(setSurface) : inverseText;
       rect(0, 0, w, h, { r: 4, fill: setSurface ?? inverse, stroke: 'none' });
-      write(w - 16, h / 2, action, { weight: 700, color, anchor: 'end' });
-      const room = action ? textWidth(action, 14, { weight: 700 }) + 32 : 0;
+      write(w - 16, h / 2, action, { weight: 700, color, anchor: 'end', maxW: w / 2 });
+      const room = action ? Math.min(w / 2, textWidth(action, 14, { weight: 700 })) + 32 : 0;
       write(16, h / 2, text, { color, maxW: w - 32 - room, keepCase: true });
     },
   }),

@@ -32,12 +32,13 @@ export default {
       if (image) pen.image(8, 8, w - 16, pictureH - 8, { src, r: Math.max(0, theme.radius - 4) });
       const top = pictureH + 16;
       pen.text(16, top + 10, title, { size: 16, weight: 700, color: ink, maxW: w - 32 });
-      const bottom = h - (action ? 60 : 16);
+      const hasAction = action && h - 50 >= top + 26;
+      const bottom = h - (hasAction ? 60 : 16);
       if (bottom - top - 28 > 8) {
         const color = theme.setSurface ? ink : theme.muted;
         pen.lines(16, top + 26, w - 32, bottom - top - 26, body, { size: 13, color, keepCase: true });
       }
-      if (action && h > 100) {
+      if (hasAction) {
         const wide = Math.min(w - 32, Math.max(90, pen.textWidth(action, 13, { weight: 600 }) + 36));
         button(pen, 16, h - 50, wide, 34, action, { variant: 'secondary' });
       }
@@ -75,13 +76,12 @@ export default {
       const room = w - left - (chevrons ? 28 : 4);
       for (const [index, item] of items.entries()) {
         const middle = (index + 0.5) * row;
-        const [title = '', detail = ''] = cellsOf(item);
+        const [title = '', detail = ''] = row > 36 ? cellsOf(item) : [item];
         if (index) line(left, index * row, w, index * row, { stroke: theme.soft, sw: 1 });
         if (avatars && leading === 'avatar') circle(size / 2 + 1, middle, size / 2, { fill: theme.fill2, stroke: 'none' });
         if (avatars && leading === 'icon') icon(names[index] ?? 'grid', size / 2 - 10, middle - 11, 22);
         text(left, detail ? middle - 9 : middle, title, { size: 14, weight: 600, color: ink, maxW: room, keepCase: true });
-        if (row > 36)
-          text(left, middle + 10, detail, { size: 12, color: theme.setSurface ? ink : theme.muted, maxW: room, keepCase: true });
+        text(left, middle + 10, detail, { size: 12, color: theme.setSurface ? ink : theme.muted, maxW: room, keepCase: true });
         if (chevrons) icon('chevron-right', w - 20, middle - 8, 16, { color: theme.muted });
       }
     },

@@ -1,7 +1,10 @@
 import { clamp } from '../../../../../../../../../contract/clamp.ts';
+import { linesIn } from '../../pen/pen.ts';
 import { button } from '../../pen/pieces.ts';
 import { choice, prop } from '../../props.ts';
 import { widget } from '../../widget.ts';
+import { lineH } from '../../words/measure.ts';
+import { paragraphH } from '../../words/wrapping.ts';
 
 const kinds = { info: 'info', success: 'check', warning: 'zap', error: 'x' } as const;
 
@@ -23,13 +26,16 @@ export default {
       text(24, 30, title, { size: 18, weight: 700, maxW: w - 70 });
       icon('x', w - 36, 20, 18, { color: muted });
       lines(24, 54, w - 48, h - 126, body, { size: 13, color: muted, keepCase: true });
+      const wideOf = (label: string) => (label ? Math.max(90, textWidth(label, 13, { weight: 600 }) + 32) : 0);
       let right = w - 24;
-      for (const [variant, label] of [
-        ['primary', primary],
-        ['secondary', secondary],
+      for (const [variant, label, beside] of [
+        ['primary', primary, secondary],
+        ['secondary', secondary, ''],
       ] as const) {
         if (!label) continue;
-        const wide = Math.max(90, textWidth(label, 13, { weight: 600 }) + 32);
+        // A long label leaves room for the other button.
+        const room = right - 24 - Math.min(100, wideOf(beside) + 10);
+        const wide = Math.min(wideOf(label), Math.max(40, room));
         button(pen, right - wide, h - 60, wide, 40, label, { variant, prop: variant });
         right -= wide + 10;
       }
@@ -40,11 +46,17 @@ export default {
     w: 320,
     h: 56,
     props: { text: 'Your changes have been saved.', kind: choice(['info', 'success', 'warning', 'error']), close: true },
-    draw({ w, h, rect, icon, lines }, { text, kind, close }, { fill, accent, muted }) {
-      rect(0, 0, w, h, { fill });
-      rect(0, 0, 5, h, { r: 2, fill: accent, stroke: 'none', plain: true });
+    draw({ w, h, rect, icon, lines }, { text, kind, close }, theme) {
+      const { radius, muted } = theme;
+      // The corners stay round.
+      const straight = Math.max(0, h - 2 * radius);
+      rect(0, 0, w, h, { fill: theme.fill });
+      rect(0, (h - straight) / 2, 5, straight, { r: 2, fill: theme.accent, stroke: 'none', plain: true });
       icon(kinds[kind], 16, h / 2 - 10, 20);
-      lines(46, 6, w - (close ? 82 : 58), h - 12, text, { size: 13, keepCase: true });
+      const wide = w - (close ? 82 : 58);
+      const pitch = lineH(13, theme);
+      const high = Math.min(linesIn(h - 12, pitch) * pitch, paragraphH(text, 13, wide, theme));
+      lines(46, (h - high) / 2, wide, high, text, { size: 13, keepCase: true });
       if (close) icon('x', w - 28, h / 2 - 7, 14, { color: muted });
     },
   }),
@@ -53,10 +65,11 @@ export default {
     w: 280,
     h: 48,
     props: { text: 'Message sent', action: 'Undo' },
-    draw({ w, h, rect, text: write }, { text, action }, { accent, accentText: color, radius }) {
+    draw({ w, h, rect, text: write, textWidth }, { text, action }, { accent, accentText: color, radius }) {
+      const actionW = Math.min(w / 2, textWidth(action, 13, { weight: 700 }));
       rect(0, 0, w, h, { r: radius + 2, fill: accent, stroke: 'none' });
-      write(16, h / 2, text, { size: 13, color, maxW: w - 90, keepCase: true });
-      write(w - 16, h / 2, action, { size: 13, weight: 700, color, underline: true, anchor: 'end' });
+      write(16, h / 2, text, { size: 13, color, maxW: Math.min(w - 90, w - 44 - actionW), keepCase: true });
+      write(w - 16, h / 2, action, { size: 13, weight: 700, color, underline: true, anchor: 'end', maxW: w / 2 });
     },
   }),
   notification: widget({

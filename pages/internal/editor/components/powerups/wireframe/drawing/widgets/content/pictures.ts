@@ -49,7 +49,7 @@ export default {
       const { w, h, image, circle } = pen;
       const r = Math.min(w, h) / 2;
       if (isUrl(src)) image(0, 0, w, h, { src, round: true });
-      else initials(pen, w / 2, h / 2, r - 1, words, { size: 0.8 * r, fill });
+      else initials(pen, w / 2, h / 2, r - 1, words, { size: 0.8 * r, maxW: 1.8 * r, fill });
       if (status) circle(w / 2 + 0.7 * r, h / 2 + 0.7 * r, 0.22 * r, { fill: accent, stroke: bg, sw: 2 });
     },
   }),
@@ -67,15 +67,18 @@ export default {
       const step = 0.72 * d;
       const others = Math.max(0, Math.round(more));
       if (setSurface) rect(0, 0, w, h, { fill: setSurface, stroke: 'none' });
-      let x = d / 2;
-      for (const [index, words] of people.entries()) {
-        if (x + d / 2 > w + 0.5 - (others ? step : 0)) break;
-        initials(pen, x, h / 2, d / 2 - 1, words, { size: 0.36 * d, maxW: d - 8, fill: index % 2 ? theme.fill2 : theme.fill, ...ring });
-        x += step;
+      const room = w + 0.5 - d;
+      const shown = people.slice(0, Math.max(0, Math.floor((room - (others ? step : 0)) / step) + 1));
+      const isCounted = others > 0 && shown.length * step <= room;
+      for (const [index, words] of shown.entries()) {
+        // The next one covers a part of this one, and none of its letters.
+        const away = isCounted || index < shown.length - 1 ? 0.12 * d : 0;
+        const look = { size: 0.3 * d, maxW: step - 4, away, fill: index % 2 ? theme.fill2 : theme.fill };
+        initials(pen, d / 2 + index * step, h / 2, d / 2 - 1, words, { ...look, ...ring });
       }
-      if (others && x + d / 2 <= w + 0.5) {
-        initials(pen, x, h / 2, d / 2 - 1, `+${others}`, { size: 0.31 * d, maxW: d - 6, fill: accent, color: accentText, ...ring });
-      }
+      if (!isCounted) return;
+      const look = { size: 0.31 * d, maxW: d - 6, fill: accent, color: accentText };
+      initials(pen, d / 2 + shown.length * step, h / 2, d / 2 - 1, `+${others}`, { ...look, ...ring });
     },
   }),
   carousel: widget({
