@@ -85,6 +85,8 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   /** What pictures and exports still wait for. */
   private awaited = 0;
   private wasReadonly: boolean | undefined;
+  /** What its size was last right for. */
+  private fitted: { readonly data: string; readonly height: number } | undefined;
 
   static {
     // While it fits its content, it has no handles. Other kinds state these two as fields.
@@ -252,6 +254,18 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     if (!this.measure || [...changed].every((name) => /^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name))) return;
     this.renderNow();
     this.takeSize(this.neededSize ?? {});
+  }
+
+  /** Two people who change it at once each find a size for their own text, and the merged one may need another: also out of sight. */
+  override renderIfNear(): void {
+    const { data, height, fitted } = this;
+    const isChanged = fitted !== undefined && (fitted.data !== data || fitted.height !== height);
+    if (isChanged && this.measure && this.isFitted && !this.isNear) {
+      this.renderNow();
+      this.takeSize(this.neededSize ?? {});
+    }
+    this.fitted = { data, height: this.height };
+    super.renderIfNear();
   }
 
   override openEditor(_editor?: EditorController, _event?: MouseEvent): void {

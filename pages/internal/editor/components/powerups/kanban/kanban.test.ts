@@ -295,3 +295,17 @@ test.each([
   await expect.poll(shown).toEqual(cards ?? before);
   expect([kanban.tempTitle, editor.page?.undo.length]).toEqual([title, cards ? 1 : 0]);
 });
+
+test('far from the view a board has the height that the cards of several people need together', async () => {
+  const far = stored(encodeDocument(sample()), 'far', 30_000);
+  const { editor, kanban } = await open(stored(encodeDocument(sample())) + far);
+  const board = editor.page?.getComponentByCID('far') as QZ_Kanban_ID;
+  const more = sample();
+  more.columns[0]?.cards.push(card('d'), card('e'), card('f'));
+  kanban.kanbanData = encodeDocument(more);
+  board.kanbanData = encodeDocument(more);
+  await expect.poll(() => [board.height === kanban.height, board.height > 300, board.isDrawn]).toEqual([true, true, false]);
+  // The size that somebody found for less arrives after it.
+  board.e2xml.setProperty('esize', { width: 632, height: 250 });
+  await expect.poll(() => board.height).toBe(kanban.height);
+});
