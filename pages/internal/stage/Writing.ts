@@ -93,6 +93,7 @@ export class Writing<Document> {
   /** The controls around the stage belong to the text. */
   private leave({ relatedTarget }: FocusEvent): void {
     const isControl = relatedTarget instanceof Element && relatedTarget.closest('[data-stage], [popover]');
-    if (!isControl && document.hasFocus()) this.end();
+    // It keeps the focus while the user is in another window, unless the editor stores all that is written.
+    if (!isControl && document.activeElement !== this.field) this.end();
   }
 }

@@ -320,6 +320,18 @@ test('a connector goes along with what it holds, which does not line up with it'
   expect(element('a')).toMatchObject({ x: 90, y: 50 });
 });
 
+test('what is written is stored with all else, also from another window', () => {
+  const { stage, element } = stageAtHand([{ id: 't', type: 'text', text: 'Hello', x: 10, y: 10, w: 200, size: 20 }]);
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  onTestFinished(() => hasFocus.mockRestore());
+  stage.open('t');
+  stage.writing.field.textContent = 'Hello Ada';
+  stage.writing.field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  expect(element('t')).toMatchObject({ text: 'Hello' });
+  stage.writing.field.blur();
+  expect(element('t')).toMatchObject({ text: 'Hello Ada' });
+});
+
 test('words of two who write in one text stay; of one that is deleted they can be pasted, and the next letters do nothing', async () => {
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
   const text = { id: 't', type: 'text', text: 'Hello', x: 10, y: 10, w: 200, size: 20 };
