@@ -14,7 +14,8 @@ export async function openPublicView(main: QZ_Main, { id, company, urlview, isEm
   const isAtStart = !addressPart('page');
   const showsPages = !isEmbedded || options.get('showpages') === 'true';
   const features = editor.features.filter(({ isPublic }) => isPublic);
-  Object.assign(main, { PUBLIC: true, VIEWER: true });
+  const loadPictureViewer = () => import('../../subjects/picture-viewer/QZ_PictureViewer.ts');
+  Object.assign(main, { PUBLIC: true, VIEWER: true, loadPictureViewer });
   Object.assign(editor, { features: showsPages ? features : features.map((feature) => ({ ...feature, panel: undefined })) });
   if (pageId && isAtStart) writeAddress({ page: pageId });
   // On a phone the open list of pages would leave no room for the page.

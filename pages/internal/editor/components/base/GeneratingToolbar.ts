@@ -100,11 +100,19 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       () => this.ask(null),
       this.unanswered,
     );
-    return [mode.type === 'convertai' ? '' : this.promptOptions?.(), row];
+    return [mode.type === 'convertai' ? '' : this.promptOptions?.(mode.type === 'createai'), row];
   }
 
   /** Controls of the kind's own before the prompt for generating or modifying. */
-  protected promptOptions?(): unknown;
+  protected promptOptions?(isNew: boolean): unknown;
+
+  /** Puts words into the prompt, which the user may change before they are sent. */
+  protected suggest(words: string): void {
+    const field = this.element.querySelector<HTMLInputElement>('.editor-prompt > input');
+    if (!field) return;
+    field.value = words;
+    field.focus();
+  }
 
   override get content(): unknown[] {
     const noun = this.components[0]?.generating?.noun;

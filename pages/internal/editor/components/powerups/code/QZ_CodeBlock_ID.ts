@@ -46,7 +46,15 @@ interface Generated {
   readonly codeTitle?: unknown;
 }
 
-type Read = typeof import('./highlight.ts');
+interface Highlighting {
+  /** The stored language. */
+  readonly of: string;
+  readonly read?: typeof import('./highlight.ts');
+  readonly support?: LanguageSupport | undefined;
+}
+
+/** Languages that another block has loaded are there at once. */
+const loaded = new Map<string, Highlighting>();
 
 /** Source code with a title, in the colours of its language. */
 export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeof changes>, code) {
@@ -58,8 +66,8 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   readonly generating = { noun: 'code' };
   readonly writing = new Writing(this);
   /** What draws the letters, once it is there, and for which language. */
-  private highlighting: { readonly of: string; readonly read?: Read; readonly support?: LanguageSupport | undefined } = { of: '' };
-  private drawn = { key: '', lines: [] as string[] };
+  private highlighting: Highlighting = { of: '' };
+  private drawn = { key: '-', lines: unsafeHTML('') };
   private shownLook = '';
 
   protected read(value: unknown): CodeDocument {
@@ -107,22 +115,29 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   private atRest({ blocks: [{ content }] }: CodeDocument): unknown {
     const { read, support, of } = this.highlighting;
     const key = `${of} ${read !== undefined} ${content}`;
-    if (key !== this.drawn.key) this.drawn = { key, lines: read ? read.highlightLines(content, support) : [] };
-    const lines = read ? this.drawn.lines.map((line) => html`<div class="code-line">${unsafeHTML(line || '\u200b')}</div>`) : undefined;
-    const plain = () => content.split('\n').map((line) => html`<div class="code-line">${line || '\u200b'}</div>`);
-    const size = String(content.split('\n').length).length;
-    return html`<div class="code-lines ${this.showLineNumbers ? 'has-numbers' : ''} ${this.lineWrap ? 'is-wrapped' : ''}" style="--digits: ${Math.max(size, 2)}">${lines ?? plain()}</div>`;
+    const linesOf = () => read?.highlightLines(content, support) ?? content.split('\n').map(htmlEncode);
+    const lineOf = (line: string) => `<div class="code-line">${line || '<br>'}</div>`;
+    if (key !== this.drawn.key) this.drawn = { key, lines: unsafeHTML(linesOf().map(lineOf).join('')) };
+    const size = Math.max(2, String(content.split('\n').length).length);
+    const look = `code-lines ${this.showLineNumbers ? 'has-numbers' : ''} ${this.lineWrap ? 'is-wrapped' : ''}`;
+    return html`<div class=${look} style="--digits: ${size}">${this.drawn.lines}</div>`;
   }
 
   /** Until the language is there the code shows in one colour. */
   private loadLanguage(): void {
     const { language, highlighting } = this;
     if (highlighting.of === language) return;
-    this.highlighting = { ...highlighting, of: language };
+    const known = loaded.get(language);
+    this.highlighting = known ?? { ...highlighting, of: language };
+    if (known) return;
     const load = async () => {
       const read = await import('./highlight.ts');
-      const support = await read.loadLanguage(readLanguage(language));
-      if (this.language === language) this.highlighting = { of: language, read, support };
+      const highlighting = { of: language, read, support: await read.loadLanguage(readLanguage(language)) };
+      loaded.set(language, highlighting);
+      if (this.language !== language) return;
+      this.highlighting = highlighting;
+      this.redraw();
+      this.redrawNow();
     };
     this.wait(load());
   }

@@ -47,7 +47,19 @@ export class QZ_CodeBlock_IDSettings extends PowerUpPanel<QZ_CodeBlock_ID> {
   }
 }
 
+const examples = [
+  'A function that checks an e-mail address',
+  'A form for signing in, in HTML and CSS',
+  'A query for the ten best customers, in SQL',
+  'A script that renames the pictures of a folder, in Python',
+];
+
 export class QZ_CodeBlock_IDQuickSettings extends PowerUpToolbar<QZ_CodeBlock_ID> {
+  protected override promptOptions(isNew: boolean): unknown {
+    const items = examples.map((label) => ({ label, run: () => this.suggest(label) }));
+    return isNew ? menuTool('Example prompts', 'bulb', items) : '';
+  }
+
   override controls() {
     const [block, other] = this.components;
     return [

@@ -1,7 +1,9 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { randomNumbers } from '../../../testing/random-edits.ts';
 import { convertMarkdownToPlainText } from './plain-text.ts';
 import type { QZ_Markdown2_ID } from './QZ_Markdown2_ID.ts';
 
@@ -90,4 +92,38 @@ test.each([
   ['> Quoted\n\n---\n\n- one\n2. two\n\n\n\n\nlast', 'Quoted\none\ntwo\n\nlast'],
 ])('plain text of %j', (text, plain) => {
   expect(convertMarkdownToPlainText(text)).toBe(plain);
+});
+
+test.each(['as it looks', 'as its source'])('written %s, all words stay while others write, who may be far behind', async (view) => {
+  const { markdown, enter } = await open('* One\n\nTwo __words__ here\n\n1) Three\n');
+  const { next, pick } = randomNumbers(3);
+  await enter();
+  if (view === 'as its source') {
+    markdown.toggleWysiwygMode();
+    await expect.poll(() => markdown.surface?.element.matches('.cm-editor')).toBe(true);
+  }
+  const typed: string[] = [];
+  let base = markdown.markdowntext;
+  let theirs = base;
+  for (let round = 0; round < 40; round++) {
+    const word = `mine${round}`;
+    typed.push(word);
+    await userEvent.keyboard(` ${word}${pick(['', '', '', '{Enter}'])}${pick(['', '{ArrowUp}{End}', '{ArrowDown}{End}', '{Home}'])}`);
+    const words = theirs.split(' ');
+    words.splice(1 + next(words.length), 0, `other${round}`);
+    typed.push(`other${round}`);
+    theirs = words.join(' ');
+    if (next(3) > 0) continue;
+    // As the room joins both, one change after the other.
+    const joined = mergePlainWords(base, theirs, markdown.markdowntext);
+    markdown.markdowntext = base = theirs = joined;
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+  }
+  markdown.markdowntext = mergePlainWords(base, theirs, markdown.markdowntext);
+  markdown.redrawNow();
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+  markdown.presence.leave();
+  const letters = markdown.markdowntext.replace(/\s/g, '');
+  expect(typed.filter((word) => !letters.includes(word))).toEqual([]);
+  expect(markdown.markdowntext).not.toMatch(/[\uE000\uE001]/);
 });

@@ -24,7 +24,8 @@ export class PeerCarets {
 
   get all(): PeerCaret[] {
     const members = qz_main.rtc?.memberCollection.data ?? [];
-    return Array.from(this.places, ([user, place]) => {
+    const present = Array.from(this.places).filter(([user]) => members.some(({ userid, online }) => userid === user && online));
+    return present.map(([user, place]) => {
       const name = members.find(({ userid }) => userid === user)?.uname ?? user;
       return { name, place, color: peerColor(user) };
     });

@@ -56,9 +56,9 @@ export class SharedText {
   }
 
   /** Somebody else may have written, or the board has taken something back. */
-  follow(): void {
+  follow(isLast = false): void {
     const { component, surface, known, property } = this;
-    if (property === known || surface.isComposing || this.end.signal.aborted) return;
+    if (property === known || (surface.isComposing && !isLast)) return;
     // The caret goes along with the words around it, which a co-editor may have written at the same place.
     const written = this.hasWritten ? surface.read(true) : this.stored;
     const { source } = component;
@@ -71,8 +71,8 @@ export class SharedText {
   }
 
   close(): void {
+    this.store(true);
     this.end.abort();
-    this.store();
   }
 
   private get name(): string {
@@ -83,12 +83,14 @@ export class SharedText {
     return String(Reflect.get(this.component, this.name));
   }
 
-  private store(): void {
+  private store(isLast = false): void {
     const { component, name, before } = this;
     const undo = component.onPage?.undo;
     if (!undo || !this.hasWritten || !isPresent(component) || component.isReadonly) return;
     // What came in the same moment is joined first, so that nothing of it is written over.
-    if (this.property !== this.known) this.follow();
+    if (this.property !== this.known) this.follow(isLast);
+    // An input method is at work: what it writes is stored with the next letters.
+    if (this.property !== this.known) return;
     const written = this.surface.read();
     if (written === this.stored) return;
     this.stored = written;

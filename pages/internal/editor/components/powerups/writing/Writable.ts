@@ -1,6 +1,6 @@
 import './written.css';
 import { type Changes, plainText } from '../../../../../../contract/powerups/document.ts';
-import { viewPictures } from '../../../../common/utils/loading.ts';
+import { canViewPictures, viewPictures } from '../../../../common/utils/loading.ts';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { openAddress } from '../../base/open-address.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
@@ -35,6 +35,9 @@ addEventListener('pointerdown', (event) => (press = event), { capture: true, pas
 /** A power-up that is one text, in which several people write at once. Its box can follow the text. */
 export abstract class Writable<Document, Table extends Changes<never>> extends PowerUp<Document, Table> implements Written {
   abstract source: string;
+  /** The assistant offers to change it, and to make other kinds of it. */
+  readonly MODIFYAI = true;
+  readonly CONVERTAI = true;
   surface: OpenSurface | undefined;
   private shared: SharedText | undefined;
   /** What is typed before the editor has loaded. */
@@ -180,7 +183,8 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     );
     const pictures = shown.includes(picture) ? shown : [picture];
     const items = pictures.map(({ currentSrc, src, alt }) => ({ src: currentSrc || src, href: src, name: alt }));
-    void viewPictures(items, pictures.indexOf(picture));
+    if (canViewPictures()) void viewPictures(items, pictures.indexOf(picture));
+    else window.open(picture.src, '_blank', 'noopener');
   }
 
   private noteWritten(): void {

@@ -1,0 +1,44 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { encodeDocument } from '../contract/powerups/document.ts';
+import { openProject } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const red =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mP8z8BQz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC';
+const text = `# Launch plan\n\n![Red](${red})\n\n- [x] Interviews\n\n> A quote\n`;
+const texts = [
+  `<component type="QZ_Markdown2_ID" eid="m" cid="m" x="40" y="40" w="420" h="300"><settings><property name="markdowntext" type="String">${text.replace('>', '&gt;')}</property></settings></component>`,
+  `<component type="QZ_CodeBlock_ID" eid="c" cid="c" x="500" y="40" w="400" h="300"><settings><property name="doctext" type="String">${encodeDocument({ blocks: [{ type: 'codemirror', content: 'const a = "<b>";' }], title: 'Sum' })}</property></settings></component>`,
+];
+
+test('a document is printed, and a visitor copies code and opens a picture in full size but writes nothing', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, texts);
+  const file = join(app.profileFolder, 'plan.pdf');
+  app.answer('showSaveDialog', file);
+  await editor.locator('#m').click({ position: { x: 300, y: 30 } });
+  await editor.locator('.editor-settings').getByRole('button', { name: 'Export', exact: true }).click();
+  await editor.getByRole('menuitem', { name: 'PDF', exact: true }).click();
+  await editor.getByText('PDF exported').waitFor();
+  expect(execFileSync('pdftotext', ['-layout', file, '-']).toString()).toMatch(/Launch plan\s+\[x\] +Interviews\s+A quote/);
+
+  await (await app.service())
+    .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
+    .updateProjectPublic(user, { id: project.id, share: true }, null);
+  const stranger = await openStranger();
+  await stranger.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await stranger.getByRole('button', { name: 'Copy Code' }).click();
+  await stranger.getByText('Code copied to clipboard!').waitFor();
+  expect(await stranger.evaluate(() => navigator.clipboard.readText())).toBe('const a = "<b>";');
+  await stranger.getByRole('img', { name: 'Red' }).click();
+  await stranger.getByRole('dialog', { name: 'Picture viewer' }).waitFor();
+  await stranger.keyboard.press('Escape');
+  await stranger.getByText('Interviews').dblclick();
+  await stranger.keyboard.type('Mine');
+  expect(await stranger.locator('.cm-editor, .written-view').count()).toBe(0);
+});
