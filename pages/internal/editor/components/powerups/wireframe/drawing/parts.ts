@@ -43,7 +43,8 @@ export function parts(node: Drawable, theme: Look, kids?: number): Part[] {
   const taken = new Set(words.flatMap(({ path }) => (path ? keyOf(path) : [])));
   return words.flatMap((note) => {
     const path = note.path ?? index.get(note.words.trim())?.find((other) => !taken.has(keyOf(other)));
-    if (!path) return [];
+    // What a hidden prop holds is shown, and not edited here.
+    if (!path || widget.props[path.k]?.hidden) return [];
     taken.add(keyOf(path));
     const { size, weight, italic, underline, anchor, upper, color, spacing } = note;
     return { path, ...boxOf(note), size, weight, italic, underline, anchor, upper, color, spacing, font: note.font ?? font, ...more(note) };

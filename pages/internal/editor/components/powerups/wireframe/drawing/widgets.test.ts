@@ -102,6 +102,9 @@ test('words that are drawn lead to the props that hold them', () => {
   // The label is the same as the words that the field shows, and is drawn after them.
   const field = { type: 'input', w: 200, h: 60, props: { label: 'Name', placeholder: 'Name', labelPos: 'floating' } };
   expect(pathsOf(parts(field, 'hifi'))).toEqual(['placeholder', 'label']);
+  // What stands in the field is not its placeholder, which may be the same and is not drawn.
+  const filled = { ...field, props: { label: 'Name', placeholder: 'Ada', value: 'Ada' } };
+  for (const theme of ['hifi', 'fluent', 'android']) expect(pathsOf(parts(filled, theme))).toEqual(['label']);
 });
 
 test('words are edited where they stand', () => {

@@ -21,20 +21,16 @@ export default {
   ),
   input: skin(controls.input, (pen, { label, value, placeholder, icon, labelPos }, { textScale = 1 }) => {
     const field = { value, placeholder, icon, variant: 'outlined' } as const;
+    const names = { label: 'label', value: 'value', placeholder: 'placeholder' };
     if (labelPos === 'top' && label) {
       fieldLabel(pen, { label, labelPos }, (y, h) =>
-        drawAs(pen, androidControls.androidtextfield, { ...field, label: '' }, { box: { x: 0, y, w: pen.w, h } }),
+        drawAs(pen, androidControls.androidtextfield, { ...field, label: '' }, { box: { x: 0, y, w: pen.w, h }, names }),
       );
       return;
     }
     const h = Math.min(Math.round(56 * textScale), pen.h);
     const box = { x: 0, y: pen.h - h, w: pen.w, h };
-    drawAs(
-      pen,
-      androidControls.androidtextfield,
-      { ...field, label: labelPos === 'none' ? '' : label },
-      { box, names: { label: 'label', placeholder: 'placeholder' } },
-    );
+    drawAs(pen, androidControls.androidtextfield, { ...field, label: labelPos === 'none' ? '' : label }, { box, names });
   }),
   list: skin(groups.list, (pen, { items, icons, chevrons, avatars, leading }) =>
     drawAs(pen, androidPanels.androidlist, { items, icons, chevrons, dividers: false, leading: avatars ? leading : 'none' }),

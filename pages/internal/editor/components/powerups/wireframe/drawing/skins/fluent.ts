@@ -5,15 +5,15 @@ import controls from '../widgets/controls.ts';
 import navigation from '../widgets/navigation.ts';
 
 export default {
-  input: skin(controls.input, (pen, { label, value, placeholder, icon, labelPos }, { field, radius, strong, muted, text }) => {
+  input: skin(controls.input, (pen, { label, value, placeholder, icon, labelPos }, { field, radius, strong, muted }) => {
     fieldLabel(pen, { label, labelPos, size: 13 }, (y, h) => {
       const high = Math.max(28, h);
       const x = icon ? 32 : 10;
       pen.rect(0, y, pen.w, high, { fill: field, sw: 1 });
       pen.line(radius, y + high - 0.5, pen.w - radius, y + high - 0.5, { stroke: strong, sw: 1 });
       if (icon) pen.icon(icon, 9, y + high / 2 - 8, 16, { color: muted });
-      const color = value ? text : muted;
-      pen.text(x, y + high / 2, value || placeholder, { color, maxW: pen.w - x - 10, keepCase: true });
+      const look = value ? { prop: 'value' } : { color: muted, prop: 'placeholder' };
+      pen.text(x, y + high / 2, value || placeholder, { ...look, maxW: pen.w - x - 10, keepCase: true });
     });
   }),
   sidebar: skin(navigation.sidebar, (pen, { title, items, icons, active, account }, theme) => {

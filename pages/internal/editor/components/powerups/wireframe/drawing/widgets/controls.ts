@@ -54,8 +54,8 @@ export default {
         const x = icon ? 34 : 12;
         pen.rect(0, y, pen.w, high, { fill: theme.field });
         if (icon) pen.icon(icon, 10, middle - 9, 18, { color: theme.muted });
-        const color = value ? theme.text : theme.muted;
-        pen.text(x, middle, value || placeholder, { size: 13, color, maxW: pen.w - x - 10, keepCase: true });
+        const look = value ? { prop: 'value' } : { color: theme.muted, prop: 'placeholder' };
+        pen.text(x, middle, value || placeholder, { size: 13, ...look, maxW: pen.w - x - 10, keepCase: true });
       });
     },
   }),
