@@ -43,7 +43,10 @@ afterAll(async () => {
 test.each(names)('%s: no error, readable texts in both themes, a name for every control', async (name) => {
   const page = await context.newPage();
   // A page with a route has no cache, so only the section that needs one gets it.
-  if (name === 'kinds') await page.route('**/files/app/lattico/illustrations/*/*', serveIllustration);
+  if (name === 'kinds') {
+    await page.route('**/files/app/lattico/illustrations/*/*', serveIllustration);
+    await page.route('**/webfonts/faces?*', (route) => route.fulfill({ contentType: 'text/css', body: '' }));
+  }
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.message));
   page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));

@@ -5,6 +5,7 @@ import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
 import type { Feature } from '../features/Feature.ts';
 import type { Grid } from '../features/grid/grids.ts';
+import { longestSide } from '../model/page-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { Drafts } from '../store/Drafts.ts';
@@ -55,8 +56,7 @@ export class EditorState {
   readonly autoSaveTime: number = 150_000;
   /** The least size of a page that grows with its content, in page units. */
   readonly smallestPage = { width: 900, height: 600 };
-  /** No side of a page is given a greater length, in page units. */
-  readonly RESTRICT_SIZE_LIMIT = 30_000;
+  readonly RESTRICT_SIZE_LIMIT = longestSide;
   /** Fitting makes nothing larger than this scale. */
   readonly largestFit: number = 1;
   /** The root element of what is copied. */

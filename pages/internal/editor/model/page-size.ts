@@ -1,6 +1,9 @@
 import type { EditFields } from '../../../../contract/rooms/edits.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
+/** No side of a page is given a greater length, in page units. */
+export const longestSide = 30_000;
+
 /** How large pages are: the project says it for all, and a page may say it for itself. */
 export interface SizeSettings {
   /** "sizeless", "custom", or the name of a preset. */

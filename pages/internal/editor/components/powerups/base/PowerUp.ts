@@ -11,6 +11,7 @@ import { defaultFont, type FontChoice, fontFamilyOf, loadFonts, quotedFamily } f
 import { focusedElement } from '../../../../common/utils/focus.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { keepingCorner } from '../../../model/fit.ts';
+import { longestSide } from '../../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { QZ_Component } from '../../../model/QZ_Component.ts';
 import { followers, renderSoon } from '../../../model/render-queue.ts';
@@ -244,9 +245,8 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   /** Inside an edit the new size is a part of that step. Outside one, every window finds it for itself. */
   takeSize({ width = this.width, height = this.height }: Size): void {
     if (this.isHeld || (width === this.width && height === this.height)) return;
-    const most = this.editor.RESTRICT_SIZE_LIMIT;
     keepingCorner(this, () => {
-      this.esize = { width: Math.min(width, most), height: Math.min(height, most) };
+      this.esize = { width: Math.min(width, longestSide), height: Math.min(height, longestSide) };
     });
   }
 
