@@ -45,6 +45,16 @@ export function sanitise(markup: string): string {
   return pagePurifier.sanitize(markup, { ...policy, FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'] });
 }
 
+/** The same as nodes, for a large text: the browser reads it only once. */
+export function sanitisedNodes(markup: string): DocumentFragment {
+  const nodes = pagePurifier.sanitize(markup, {
+    ...policy,
+    FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'],
+    RETURN_DOM_FRAGMENT: true,
+  });
+  return nodes ?? new DocumentFragment();
+}
+
 /** The HTML of a user's own block: it is shown in a frame of its own, so style sheets, forms and layout stay. */
 export function sanitizeHTMLTags(html: string): string {
   return blockPurifier.sanitize(html, { ...policy, FORBID_TAGS: [...embedding, 'font'], ADD_ATTR: ['target'], FORCE_BODY: true });

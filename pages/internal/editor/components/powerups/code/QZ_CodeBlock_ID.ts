@@ -1,7 +1,6 @@
 import './code.css';
 import type { LanguageSupport } from '@codemirror/language';
 import { html, nothing } from 'lit';
-import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import {
   type CodeDocument,
   type CodeLanguage,
@@ -67,7 +66,7 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   readonly writing = new Writing(this);
   /** What draws the letters, once it is there, and for which language. */
   private highlighting: Highlighting = { of: '' };
-  private drawn = { key: '-', lines: unsafeHTML('') };
+  private drawn: { readonly key: string; readonly lines?: HTMLElement } = { key: '-' };
   private shownLook = '';
 
   protected read(value: unknown): CodeDocument {
@@ -117,7 +116,12 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
     const key = `${of} ${read !== undefined} ${content}`;
     const linesOf = () => read?.highlightLines(content, support) ?? content.split('\n').map(htmlEncode);
     const lineOf = (line: string) => `<div class="code-line">${line || '<br>'}</div>`;
-    if (key !== this.drawn.key) this.drawn = { key, lines: unsafeHTML(linesOf().map(lineOf).join('')) };
+    if (key !== this.drawn.key) {
+      const lines = document.createElement('div');
+      // Each letter has been encoded.
+      lines.innerHTML = linesOf().map(lineOf).join('');
+      this.drawn = { key, lines };
+    }
     const size = Math.max(2, String(content.split('\n').length).length);
     const look = `code-lines ${this.showLineNumbers ? 'has-numbers' : ''} ${this.lineWrap ? 'is-wrapped' : ''}`;
     return html`<div class=${look} style="--digits: ${size}">${this.drawn.lines}</div>`;

@@ -1,9 +1,8 @@
 import { html } from 'lit';
-import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type DocumentForm, plainText, type TextDocument } from '../../../../../../contract/powerups/document.ts';
 import { changes, mediaLine, readMarkdown } from '../../../../../../contract/powerups/markdown.ts';
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
-import { sanitise } from '../../../../common/utils/sanitise.ts';
+import { sanitisedNodes } from '../../../../common/utils/sanitise.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { border, corners, fill, look, shadow, withProperties } from '../../base/kind.ts';
@@ -36,7 +35,7 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
   readonly generating = { noun: 'markdown' };
   /** The view that this window shows while one writes. */
   wysiwygMode = true;
-  private drawn = { text: '', markup: unsafeHTML('') };
+  private drawn: { readonly text: string; readonly element?: HTMLElement } = { text: '' };
 
   protected read(value: unknown): TextDocument {
     return readMarkdown(value);
@@ -138,8 +137,12 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
   }
 
   private atRest(text: string): unknown {
-    if (text !== this.drawn.text) this.drawn = { text, markup: unsafeHTML(sanitise(markdownToHTML(text))) };
-    const start = html`<p class="written-start">${this.isReadonly ? '' : 'Write here, or type / for headings, lists and more'}</p>`;
-    return html`<div class="written-text">${text.trim() ? this.drawn.markup : start}</div>`;
+    if (!text.trim())
+      return html`<p class="written-text written-start">${this.isReadonly ? '' : 'Write here, or type / for headings, lists and more'}</p>`;
+    if (text === this.drawn.text) return this.drawn.element;
+    const element = Object.assign(document.createElement('div'), { className: 'written-text' });
+    element.append(sanitisedNodes(markdownToHTML(text)));
+    this.drawn = { text, element };
+    return element;
   }
 }
