@@ -4,14 +4,14 @@ import { towards, written } from '../../../common/utils/points.ts';
 
 interface Head {
   readonly label: string;
-  /** With its tip at 0 0, pointing right, and 1 long. Arcs give their radius as `r`. */
+  /** With its tip at 0 0, pointing right, and about 1 long. Arcs give their radius as `r`. */
   readonly outline: string;
   readonly isFilled?: boolean;
   /** How much of the line it takes the place of. */
   readonly covers?: number;
 }
 
-const triangle = 'M0 0L-1 -0.45L-1 0.45Z';
+const triangle = 'M0 0L-1.3 -0.6L-1.3 0.6Z';
 const diamond = 'M0 0L-0.6 -0.4L-1.2 0L-0.6 0.4Z';
 const circle = 'M0 0Ar-0.8 0Ar0 0Z';
 
@@ -19,8 +19,8 @@ const circle = 'M0 0Ar-0.8 0Ar0 0Z';
 export const heads = {
   noArrow: { label: 'None', outline: '' },
   arrow: { label: 'Arrow', outline: 'M-0.8 -0.55L0 0L-0.8 0.55' },
-  triangle: { label: 'Triangle', outline: triangle, isFilled: true, covers: 1 },
-  hollowTriangle: { label: 'Hollow triangle', outline: triangle, covers: 1 },
+  triangle: { label: 'Triangle', outline: triangle, isFilled: true, covers: 1.3 },
+  hollowTriangle: { label: 'Hollow triangle', outline: triangle, covers: 1.3 },
   diamond: { label: 'Diamond', outline: diamond, isFilled: true, covers: 1.2 },
   hollowDiamond: { label: 'Hollow diamond', outline: diamond, covers: 1.2 },
   circle: { label: 'Dot', outline: circle, isFilled: true, covers: 0.8 },

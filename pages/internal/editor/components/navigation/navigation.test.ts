@@ -92,7 +92,9 @@ test.each([...bars.map((kind) => [kind, ', ']), ...['List', 'Tree', 'Accordion',
     const before = itemsIn(component).map(({ outerHTML }) => outerHTML);
     Object.assign(component, { viewed: { item: 1 } }).render();
     await nextFrame();
-    expect(itemsIn(component).map(({ outerHTML }, index) => outerHTML !== before[index])).toEqual([false, true, false]);
+    // The steps before the shown one are finished.
+    const isEarlierMarked = kind === 'StepNav';
+    expect(itemsIn(component).map(({ outerHTML }, index) => outerHTML !== before[index])).toEqual([isEarlierMarked, true, false]);
   },
 );
 

@@ -1,6 +1,6 @@
 import { hexToRGB } from '../../../common/utils/colours.ts';
 import { choice, html, look, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
-import { darkenColor, notePalette, noteShadow, paper, paperFill } from './paper.ts';
+import { notePalette, noteShadow, paper, paperFill } from './paper.ts';
 
 export { NoteToolbar as QZ_StickyStackQuickSettings } from './note-panels.ts';
 
@@ -8,13 +8,16 @@ const schemes = { single: 'One colour', multi: 'Mixed colours' };
 const { fillAlpha, ...colors } = paperFill();
 const own = { ...colors, colorType: 'single' as keyof typeof schemes, shadowType: noteShadow, fillAlpha, fold: true };
 
+/** Sheets of one colour are told apart by their shadows. */
+const sheetEdge = '0 1px 3px rgb(0 0 0 / 0.28)';
+
 /** A pile of blank notes. */
 export class QZ_StickyStack extends withProperties(QZ_Component, own, { esize: { width: 180, height: 180 } }) {
   override draw() {
-    const shade = darkenColor(hexToRGB(this.fillColors[0], this.fillAlpha));
-    const beneath = this.colorType === 'multi' ? [notePalette[20], notePalette[18]] : [darkenColor(shade), shade];
+    const own = hexToRGB(this.fillColors[0], this.fillAlpha);
+    const beneath = this.colorType === 'multi' ? [notePalette[20], notePalette[18]] : [own, own];
     const sheet = (background: string | undefined, index: number) =>
-      html`<i style=${look({ position: 'absolute', inset: 0, background, rotate: index === 0 ? '-4deg' : '2.5deg' })}></i>`;
+      html`<i style=${look({ position: 'absolute', inset: 0, background, boxShadow: sheetEdge, rotate: index === 0 ? '-4deg' : '2.5deg' })}></i>`;
     return html`${beneath.map(sheet)}<div style="position: absolute; inset: 0">${paper(this, this.fold)}</div>`;
   }
 }

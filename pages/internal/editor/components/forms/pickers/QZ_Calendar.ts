@@ -1,3 +1,4 @@
+import { getContrastColor } from '../../../../common/utils/colours.ts';
 import {
   colorRow,
   fill,
@@ -15,18 +16,18 @@ import {
 import '../forms.css';
 import { fieldBorder, sized, within } from '../field.ts';
 
-const today = new Date();
+const firstShown = new Date();
 const monthNames = 'January February March April May June July August September October November December'.split(' ');
 const weekdays = ['Su', 'Mo', 'Tu', 'We', 'Th', 'Fr', 'Sa'];
 
 /** The days of one month, by weeks that begin on Sunday. */
 export class QZ_Calendar extends withProperties(
   QZ_Component,
-  { month: today.getMonth() + 1, year: today.getFullYear() },
+  { month: firstShown.getMonth() + 1, year: firstShown.getFullYear() },
   fill(),
   fieldBorder(),
   font({ fontColor: tones.ink, fontSize: 13 }),
-  { headerColor: tones.ink, headerFontColor: tones.paper, weekColor: tones.wash, weekFontColor: tones.faint },
+  { headerColor: tones.paper, headerFontColor: tones.ink, weekColor: tones.paper, weekFontColor: tones.faint },
   sized(240, 240),
 ) {
   readonly monthNames = monthNames;
@@ -37,11 +38,14 @@ export class QZ_Calendar extends withProperties(
     const dayOf = (monthIndex: number, day: number) => new Date(new Date(0).setUTCFullYear(year, monthIndex, day));
     const blanks = dayOf(month - 1, 1).getUTCDay();
     const days = Array.from({ length: blanks + dayOf(month, 0).getUTCDate() }, (_, index) => (index < blanks ? '' : index - blanks + 1));
+    const now = new Date();
+    const marked = now.getFullYear() === year && now.getMonth() === month - 1 && now.getDate();
+    const today = look({ backgroundColor: this.fontColor, color: getContrastColor(this.fontColor) });
     const content = html`<div class="form-month" style=${look({ backgroundColor: this.headerColor, color: this.headerFontColor })}>
         ${glyph('fa-chevron-left')}<span class="kind-label">${monthNames[month - 1]} ${year}</span>${glyph('fa-chevron-right')}
       </div>
       <div class="form-days" style=${look({ backgroundColor: this.weekColor, color: this.weekFontColor })}>${weekdays.map(cell)}</div>
-      <div class="form-days">${days.map(cell)}</div>`;
+      <div class="form-days">${days.map((day) => (day === marked ? html`<span class="form-today" style=${today}>${day}</span>` : cell(day)))}</div>`;
     // Letters that do not fit would run into each other.
     const fontSize = `${Math.min(this.fontSize, this.width / 11, this.height / 11)}px`;
     return frame(this, content, { display: 'grid', grid: '1.5fr 1fr 6fr / 100%', alignItems: 'stretch', gap: 0, fontSize });

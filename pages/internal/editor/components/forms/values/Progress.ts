@@ -22,7 +22,7 @@ export abstract class Progress extends withProperties(
   sized(240, 10),
 ) {
   override draw() {
-    const done = look(fillOf(this, 'progress'), { width: `${within(this.percentage, 0, 100)}%`, height: '100%' });
+    const done = look(fillOf(this, 'progress'), { width: `${within(this.percentage, 0, 100)}%`, height: '100%', borderRadius: 'inherit' });
     return frame(this, html`<div data-progress style=${done}></div>`);
   }
 }

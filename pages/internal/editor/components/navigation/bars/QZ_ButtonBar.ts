@@ -1,6 +1,9 @@
-import { border, fill, fillOf, frame, item, itemsOf, namedFill, tones, withProperties } from '../../base/kind.ts';
+import { border, fill, fillOf, frame, html, item, itemsOf, look, namedFill, tones, withProperties } from '../../base/kind.ts';
 import { fieldBorder, sized } from '../../forms/field.ts';
-import { Bar, labelled, laidOut, SelectedFillSettings } from '../ItemGroup.ts';
+import { Bar, labelled, laidOut, pixels, SelectedFillSettings } from '../ItemGroup.ts';
+
+/** Between the outline and the selected button. */
+const inset = 3;
 
 /** Buttons that share one outline. */
 export class QZ_ButtonBar extends withProperties(
@@ -11,11 +14,15 @@ export class QZ_ButtonBar extends withProperties(
   sized(270, 36),
 ) {
   override draw() {
-    const parting = { borderLeft: border.css(this).border };
-    const buttons = itemsOf(this).map((each) =>
-      item(each, { ...(each.index > 0 && parting), ...(each.isSelected && fillOf(this, 'selectedFill')) }),
-    );
-    return frame(this, laidOut('is-shared', buttons));
+    const borderRadius = pixels(this.borderRadius - inset);
+    const buttons = itemsOf(this).map((each, index, all) => {
+      // The selected button parts its neighbours by itself.
+      const isParted = index > 0 && !each.isSelected && !all[index - 1]?.isSelected;
+      const parting = html`<i style=${look({ borderLeft: border.css(this).border, visibility: isParted ? 'visible' : 'hidden' })}></i>`;
+      const button = item(each, each.isSelected ? { borderRadius, fontWeight: 'bold', ...fillOf(this, 'selectedFill') } : {});
+      return index > 0 ? [parting, button] : button;
+    });
+    return frame(this, laidOut('is-shared', buttons, { padding: pixels(inset) }));
   }
 
   override followText(before: Pick<this, 'text' | 'esize' | 'iconArray'>): void {

@@ -21,7 +21,7 @@ export class QZ_IconBar extends withProperties(
   { ...fill(), ...fieldBorder(), borderRadius: 12 },
   { ...labelled('Home, Search, Alerts, Profile'), fontSize: 12 },
   itemIcons({ 0: 'ti ti-home', 1: 'ti ti-search', 2: 'ti ti-bell', 3: 'ti ti-user' }),
-  namedFill('selectedFill', tones.wash, tones.track),
+  namedFill('selectedFill', tones.track, tones.wash),
   { extraPadding: 4, iconSize: 22, showLabel: true },
   sized(340, 64),
 ) {
@@ -31,7 +31,11 @@ export class QZ_IconBar extends withProperties(
     const [padding, borderRadius] = [pixels(this.extraPadding), pixels(this.borderRadius - this.extraPadding)];
     const buttons = itemsOf(this).map((each) => {
       const icon = glyph(each.icon || 'ti ti-circle', within(this.iconSize, 0));
-      return item({ ...each, icon: '' }, { borderRadius, ...(each.isSelected && fillOf(this, 'selectedFill')) }, icon);
+      return item(
+        { ...each, icon: '' },
+        { borderRadius, ...(each.isSelected && { fontWeight: 'bold', ...fillOf(this, 'selectedFill') }) },
+        icon,
+      );
     });
     return frame(this, laidOut(this.showLabel ? 'is-icons' : 'is-icons is-wordless', buttons, { padding, gap: padding }));
   }

@@ -32,13 +32,20 @@ export class QZ_StepNav extends withProperties(
   override draw() {
     const line = border.css(this).border;
     const isSeenThrough = this.selectedFillType === 'none' || this.selectedFillAlpha < 0.5;
-    const color = isSeenThrough ? undefined : getContrastColor(this.selectedFillColors[0]);
-    const steps = itemsOf(this).map((each) => {
-      const paint = each.isSelected ? { ...fillOf(this, 'selectedFill'), color } : fill.css(this);
-      const sign = each.icon ? glyph(each.icon) : each.index + 1;
-      return item({ ...each, icon: '' }, {}, html`<span class="nav-step" style=${look(paint, { border: line })}>${sign}</span>`);
+    const strong = isSeenThrough ? undefined : this.selectedFillColors[0];
+    const current = { ...fillOf(this, 'selectedFill'), color: strong && getContrastColor(strong), borderColor: strong };
+    const done = { ...fill.css(this), color: strong, borderColor: strong };
+    const shown = itemsOf(this);
+    const selected = shown.findIndex(({ isSelected }) => isSelected);
+    const steps = shown.map((each, index) => {
+      const isDone = index < selected;
+      const paint = each.isSelected ? current : isDone ? done : fill.css(this);
+      const sign = each.icon || isDone ? glyph(each.icon || 'ti ti-check') : index + 1;
+      const own = each.isSelected ? { fontWeight: 'bold' } : {};
+      return item({ ...each, icon: '' }, own, html`<span class="nav-step" style=${look({ border: line }, paint)}>${sign}</span>`);
     });
-    return frame(this, laidOut('is-steps', join(steps, html`<i style=${look({ borderTop: line })}></i>`)), bare);
+    const way = (index: number) => html`<i style=${look({ borderTop: line }, index < selected ? { borderColor: strong } : {})}></i>`;
+    return frame(this, laidOut('is-steps', join(steps, way)), bare);
   }
 }
 
