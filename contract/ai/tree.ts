@@ -1,6 +1,9 @@
 import { z } from 'zod';
 import { name } from './limits.ts';
 
+/** More would not fit into what a small model can write at once. */
+export const mostLines = 80;
+
 /** A tree as a model writes it: its lines from the top, each one level below the line that it belongs to. */
 export const tree = z.object({
   title: name,
@@ -14,7 +17,7 @@ export const tree = z.object({
       }),
     )
     .min(1)
-    .max(120),
+    .max(mostLines),
 });
 
 export type TreeAnswer = z.output<typeof tree>;

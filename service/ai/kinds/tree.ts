@@ -1,5 +1,6 @@
-import { type TreeAnswer, tree } from '../../../contract/ai/tree.ts';
+import { mostLines, type TreeAnswer, tree } from '../../../contract/ai/tree.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
+import { Refusal } from '../../Refusal.ts';
 import { kind, type Wanted } from '../kind.ts';
 
 /** What each kind of tree is called in a document, and the field that holds its detail. */
@@ -37,7 +38,10 @@ export default kind({
 function read(present: unknown, _wanted: Wanted): TreeAnswer {
   const { type, tree } = Object(present);
   const [name = 'pages'] = (Object.keys(kinds) as (keyof typeof kinds)[]).filter((each) => kinds[each].flavour === type);
-  const lines = nodesIn(tree).map(({ node, level }) => ({
+  const nodes = nodesIn(tree);
+  // Written anew it would lose the rest.
+  if (nodes.length > mostLines) throw new Refusal('This tree is too large for the AI to change.');
+  const lines = nodes.map(({ node, level }) => ({
     level,
     name: String(node.name ?? ''),
     detail: String(node[kinds[name].detail] ?? ''),

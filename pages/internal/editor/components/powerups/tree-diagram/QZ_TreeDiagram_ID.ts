@@ -121,6 +121,7 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   }
 
   setTitle(text: string): void {
+    if (this.isReadonly) return;
     QZ_ChangeManager.edit([this], () => {
       this.text = text;
     });
@@ -201,6 +202,7 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
 
   /** The panel gives way to the library, and comes back. */
   async openLibraryPicker(id: string, kind: 'icon' | 'image'): Promise<void> {
+    if (this.isReadonly) return;
     const { pickPicture } = await import('./NodePanel.ts');
     this.panel?.close();
     await pickPicture(this, id, kind);
