@@ -15,6 +15,7 @@ export default {
     'GET /join': page('join.html'),
     'GET /address': page('address.html'),
     'GET /password': page('password.html'),
+    'GET /favicon.ico': page('favicon.ico'),
     'GET /safeurlcheck.jsp': page('safeurlcheck.html'),
     // What an agent reads before it draws a wireframe.
     'GET /call/api/mcpcatalog/wireframe': page('wireframe-widgets.txt'),

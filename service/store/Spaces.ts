@@ -24,7 +24,6 @@ export class Spaces {
     return this.list(user, id)[0];
   }
 
-  /** A new workspace stands first in its owner's list. */
   create(user: UserRow, { id, title, coverArt = 'qzcoverart1' }: NewAtelion): AtelionRecord {
     if (!/^[\w-]{1,64}$/.test(id) || isBuiltIn(id)) throw new Refusal('A workspace needs an id of letters and digits.');
     if (this.database.get('SELECT 1 FROM spaces WHERE id = ?', id)) throw new Refusal('There is a workspace with this id already.');
@@ -34,11 +33,7 @@ export class Spaces {
         `INSERT INTO spaces (id, clientid, creator, title, coverArt, createDate, updateDate) VALUES (?, ?, ?, ?, ?, ?, ?)`,
         ...[id, user.company, user.username, checkTitle(title), coverArt, now, now],
       );
-      this.database.run(
-        `INSERT INTO spaceMembers (spaceid, userid, type, sort)
-         VALUES ($id, $user, 'Owner', (SELECT coalesce(min(sort), 1) - 1 FROM spaceMembers WHERE userid = $user))`,
-        { id, user: user.username },
-      );
+      this.database.run("INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, 'Owner')", id, user.username);
     });
     return this.find(user, id) as AtelionRecord;
   }
@@ -149,6 +144,11 @@ export const spaceTables: Tables = {
       PRIMARY KEY (spaceid, userid)
     ) WITHOUT ROWID;
     CREATE INDEX spacesOfUser ON spaceMembers (userid);`,
+  'a workspace that somebody makes or joins stands first in their list': `
+    CREATE TRIGGER spaceJoined AFTER INSERT ON spaceMembers BEGIN
+      UPDATE spaceMembers SET sort = (SELECT coalesce(min(sort), 1) - 1 FROM spaceMembers WHERE userid = new.userid AND spaceid <> new.spaceid)
+      WHERE spaceid = new.spaceid AND userid = new.userid;
+    END;`,
   builtInSpaces: `
     CREATE TABLE builtInSpaces (
       userid TEXT NOT NULL COLLATE NOCASE,

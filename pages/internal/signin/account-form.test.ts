@@ -3,8 +3,8 @@ import { userEvent } from 'vitest/browser';
 
 test('a refused form keeps what was typed, and a taken one says so in its place', async () => {
   document.body.innerHTML = `
-    <form action="signup" data-done="Your account is ready."><label><input name="username" /></label><p role="alert"></p><button>Create</button></form>`;
-  const answers = [new Response('Invalid E-mail address', { status: 422 }), new Response(null, { status: 204 })];
+    <form action="signup" data-done="Your account is ready."><label><input name="username" type="email" aria-label="Email" required /></label><p role="alert"></p><button>Create</button></form>`;
+  const answers = [new Response('This address is taken', { status: 422 }), new Response(null, { status: 204 })];
   const sent: string[] = [];
   vi.stubGlobal('fetch', async (_address: string, { body }: { body: URLSearchParams }) => {
     sent.push(String(body.get('username')));
@@ -12,10 +12,16 @@ test('a refused form keeps what was typed, and a taken one says so in its place'
   });
   await import('./account-form.ts');
 
+  const problem = expect.element(document.querySelector<HTMLElement>('[role=alert]'));
+  await userEvent.keyboard('{Enter}');
+  await problem.toHaveTextContent('Email is required');
   await userEvent.keyboard('ada{Enter}');
-  await expect.element(document.querySelector<HTMLElement>('[role=alert]')).toHaveTextContent('Invalid E-mail address');
+  await problem.toHaveTextContent('Invalid E-mail address');
+  expect(sent).toEqual([]);
   await userEvent.keyboard('@example.com{Enter}');
+  await problem.toHaveTextContent('This address is taken');
+  await userEvent.keyboard('{Enter}');
   await expect.element(document.querySelector('form')).toHaveTextContent(/^Your account is ready\.$/);
-  expect(sent).toEqual(['ada', 'ada@example.com']);
+  expect(sent).toEqual(['ada@example.com', 'ada@example.com']);
   vi.unstubAllGlobals();
 });

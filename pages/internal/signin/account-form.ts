@@ -9,17 +9,29 @@ const button = form.querySelector('button') as HTMLButtonElement;
 const isInApplication = 'shellWindowId' in globalThis;
 
 startWindow();
+// The message has the look of all others, and its place.
+form.noValidate = true;
 form.querySelector('input')?.focus();
 for (const element of document.querySelectorAll<HTMLElement>('.in-application')) element.hidden = !isInApplication;
 
 form.addEventListener('submit', async (event) => {
   event.preventDefault();
-  message.textContent = '';
+  const wrong = form.querySelector<HTMLInputElement>('input:invalid');
+  message.textContent = wrong ? problemOf(wrong) : '';
+  for (const field of form.querySelectorAll('input')) field.ariaInvalid = field === wrong ? 'true' : null;
+  if (wrong) return wrong.focus();
   button.disabled = true;
   message.textContent = await send();
   if (!message.textContent) return finish();
   button.disabled = false;
 });
+
+/** "Password is required", of a field whose label goes on about its length. */
+function problemOf({ ariaLabel, minLength, validity }: HTMLInputElement): string {
+  const name = ariaLabel?.split(',')[0] ?? '';
+  if (validity.valueMissing) return `${name} is required`;
+  return validity.tooShort ? `${name} needs at least ${minLength} characters` : 'Invalid E-mail address';
+}
 
 /** Answers what is wrong, or nothing. */
 async function send(): Promise<string> {

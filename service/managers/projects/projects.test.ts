@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
 import type { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
@@ -120,6 +121,10 @@ test('each member has an order of workspaces, the built-in ones among them', asy
     sorted.map((id, sort) => ({ id, sort })),
   );
   expect(await order()).toEqual(sorted);
+  await spaces.create(ada.company, { id: 'a1', title: 'Shared' }, ada);
+  const sharing = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
+  await sharing.addCollaborator(ada, 'a1', dora.username, 'Editor');
+  expect(await order()).toEqual(['a1', ...sorted]);
 });
 
 test('a project moves into another workspace, where only its members find it', async () => {

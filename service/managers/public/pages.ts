@@ -109,6 +109,6 @@ async function show(service: Service, reply: FastifyReply, file: string, values?
   reply.headers({ 'Content-Security-Policy': pagePolicy, 'Cache-Control': 'no-store', 'X-Robots-Tag': 'noindex' });
   if (!values) return page;
   const json = JSON.stringify(values).replaceAll('<', '\\u003c');
-  const head = `<meta name="viewport" content="width=device-width"><link rel="icon" href="data:,"><script id="public-view" type="application/json">${json}</script>`;
+  const head = `<meta name="viewport" content="width=device-width"><script id="public-view" type="application/json">${json}</script>`;
   return page.replace('</head>', () => `${head}</head>`);
 }

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { incompleteReply } from '../../common/remote.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { homeLabel } from './home-button.ts';
 
 /** Stands in the place of what could not be fetched. */
 export function canvasMessage(editor: EditorController): unknown {
@@ -9,7 +10,7 @@ export function canvasMessage(editor: EditorController): unknown {
   if (!loadingProblem) return nothing;
   const isUnanswered = loadingProblem === incompleteReply;
   const again = () => (page ? editor.viewPage(page, true) : location.reload());
-  const leave = html`<button class="qz-btn" @click=${() => qz_main.openDashboard?.()}>Back to the dashboard</button>`;
+  const leave = html`<button class="qz-btn" @click=${() => qz_main.openDashboard?.()}>${homeLabel()}</button>`;
   return html`<div class="editor-message">
     ${emptyState(`This ${page ? 'page' : 'project'} could not be opened`, {
       icon: isUnanswered ? 'wifi-off' : 'alert-triangle',

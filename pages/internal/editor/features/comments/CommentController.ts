@@ -33,14 +33,15 @@ export class CommentController extends withOperations(
   }
 
   cleanupComment(): void {
-    Object.assign(this, { draft: null, selectedId: null });
+    this.leaveDraft();
+    this.selectedId = null;
     this.editor.canvas.holder.classList.remove('is-commenting');
     this.drawMarkers();
   }
 
   /** One step out: of what is being written, of the selection, then of the mode. */
   stepBack(): void {
-    if (this.draft) this.draft = null;
+    if (this.draft) this.leaveDraft();
     else if (this.selectedId) this.selectedId = null;
     else this.editor.clearModes();
     this.editor.redraw();
@@ -57,7 +58,7 @@ export class CommentController extends withOperations(
     const { page } = this.editor;
     if (this.suggestion && page !== this.suggestion.copy) await this.endSuggestion();
     if (!this.isOpen) return;
-    if (this.draft?.kind === 'new' && this.draft.pageid !== page?.eid) this.draft = null;
+    if (this.draft?.kind === 'new' && this.draft.pageid !== page?.eid) this.leaveDraft();
     await this.lists.getCommentsByPage();
     this.selectNotificationFeedback();
   }

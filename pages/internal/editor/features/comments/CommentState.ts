@@ -17,6 +17,8 @@ export class CommentState {
   feedbackId: string | null = null;
   /** One at a time. */
   draft: Draft | null = null;
+  /** What was left without posting or cancelling it. */
+  leftDraft: Draft | null = null;
   /** The user changes `copy`, which stands in for the page of the same id and is no part of the project. */
   suggestion: { readonly draft: Draft; readonly copy: QZ_Page } | null = null;
 

@@ -112,6 +112,16 @@ test('a begun reply stays in sight on another page, and a click on that page lea
   expect([comments.draft?.kind, document.activeElement]).toEqual(['reply', box()]);
 });
 
+test('Escape keeps what was typed for the next comment, "Cancel" does not', async () => {
+  const { comments } = await openComments([]);
+  const again = () => comments.placeMarker({ x: 10, y: 10 }).message;
+  comments.placeMarker({ x: 80, y: 80 }).message = 'Half a thought';
+  comments.stepBack();
+  expect([comments.draft, again()]).toEqual([null, 'Half a thought']);
+  comments.cancelDraft();
+  expect(again()).toBe('');
+});
+
 test("the mode's button counts the comments of the open page, also while the mode is off", async () => {
   const counts = { first: 1, second: 0 };
   const { editor, comments, pageOf } = await openComments([], { getCommentData: () => counts });

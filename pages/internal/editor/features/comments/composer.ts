@@ -42,7 +42,7 @@ export const composerOperations = {
         ${isSuggestion || qz_main.PUBLIC ? nothing : toolButton('Attach a file', 'paperclip', attach)}
         ${draft.kind === 'edit' || qz_main.PUBLIC ? nothing : toolButton('Suggest a design', 'pencil', () => this.makeSuggestionHandler(draft))}
         <span class="qz-grow"></span>
-        <button class="qz-btn is-plain" @click=${() => this.stepBack()}>Cancel</button>
+        <button class="qz-btn is-plain" @click=${() => this.cancelDraft()}>Cancel</button>
         <button class="qz-btn is-main" @click=${post}>${draft.isPosting ? 'Posting…' : actions[draft.kind]}</button>
       </div>
     </div>`;

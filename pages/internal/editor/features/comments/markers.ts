@@ -46,7 +46,7 @@ export const markerOperations = {
   placeMarker(place: Point): Draft {
     const begun = this.draft && (this.draft.kind === 'new' || this.draft.message.trim()) ? this.draft : undefined;
     if (begun?.kind === 'new') begun.place = place;
-    this.draft = begun ?? new Draft('new', this.editor.page?.eid ?? '', place);
+    this.draft = begun ?? this.beginDraft(new Draft('new', this.editor.page?.eid ?? '', place));
     if (this.draft.kind === 'new') this.selectedId = null;
     else this.remindOfDraft();
     this.editor.redraw();

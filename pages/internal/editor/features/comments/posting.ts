@@ -20,10 +20,31 @@ const user = QZ_UserSession.getUser;
 
 /** The service is asked first; then the room and the workspace are told. After a failure what was typed is still there. */
 export const postingOperations = {
+  /** With what was typed for the same before. */
+  beginDraft(draft: Draft): Draft {
+    const { leftDraft: left } = this;
+    if (left?.kind !== draft.kind || left.comment?.id !== draft.comment?.id) return draft;
+    const { id, message, file, attached } = left;
+    this.leftDraft = null;
+    return Object.assign(draft, { id, message, file, attached });
+  },
+
+  /** Whoever only wanted to look aside finds their words again. */
+  leaveDraft(): void {
+    if (this.draft?.message.trim() && !this.draft.isPosting) this.leftDraft = this.draft;
+    this.draft = null;
+  },
+
+  cancelDraft(): void {
+    this.draft = null;
+    this.editor.redraw();
+  },
+
   /** Opens the box for a reply or an edit; the same button again closes it. */
   toggleDraft(kind: 'reply' | 'edit', comment: QZ_Feedback): void {
     const isOpen = this.draft?.kind === kind && this.draft.comment?.id === comment.id;
-    this.draft = isOpen ? null : new Draft(kind, comment.pageid ?? '', this.placeOf(comment), comment);
+    if (isOpen) this.leaveDraft();
+    else this.draft = this.beginDraft(new Draft(kind, comment.pageid ?? '', this.placeOf(comment), comment));
     void this.viewCommentItem(comment);
     // The box takes the very next key.
     this.editor.view?.renderNow();

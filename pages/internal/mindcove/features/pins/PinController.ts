@@ -69,7 +69,7 @@ export class PinController extends withOperations(PinState, placingOperations, w
     this.focusDialog();
   }
 
-  /** False when none is open. A pin whose recording was never posted goes with its dialog. */
+  /** False when none is open. A new pin on which nothing was posted goes with its dialog. */
   closeCommentDialog(): boolean {
     const { dialog, currentComp: pin, editor } = this;
     if (!dialog) return false;
@@ -77,9 +77,13 @@ export class PinController extends withOperations(PinState, placingOperations, w
     dialog.end.abort();
     this.drafts.set(dialog.cid, dialog.box.text);
     if (this.element.contains(document.activeElement)) focusCanvas(this.element);
-    if (dialog.recorder && pin?.entries.length === 0 && editor.EDITOR) {
+    const isNew = dialog.recorder ?? dialog.added;
+    if (isNew && !dialog.isBusy && pin?.entries.length === 0 && editor.EDITOR) {
+      this.leftText = dialog.box.text;
       QZ_ChangeManager.edit([pin], () => editor.removeComponent(pin));
       QZ_ChangeManager.delLastUndo();
+      const { undo = [] } = editor.page ?? {};
+      if (dialog.added && undo.includes(dialog.added)) undo.splice(undo.indexOf(dialog.added), 1);
     }
     editor.redraw();
     return true;

@@ -1,5 +1,6 @@
 import { addPageLayer } from '../../../editor/canvas/view/page-layer.ts';
 import { Pin } from '../../../editor/components/pins/Pin.ts';
+import type { QZ_UndoDAO } from '../../../editor/model/undo/QZ_UndoDAO.ts';
 import type { MessageBox } from '../../../subjects/mentions/MessageBox.ts';
 import { type Candidate, mentionMembers } from '../../../subjects/mentions/mentions.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
@@ -17,6 +18,8 @@ export interface PinDialog {
   isPicking: boolean;
   /** Something is on its way to the service. */
   isBusy: boolean;
+  /** The step that has brought a pin for the comment that is being written. */
+  added?: QZ_UndoDAO | undefined;
   /** The entries that the service was asked about, as text, and those of them that it does not vouch for. */
   checked: string;
   forged: readonly string[];
@@ -29,6 +32,8 @@ export class PinState {
   readonly layer: HTMLElement;
   /** What was typed and not sent, by pin. */
   readonly drafts = new Map<string, string>();
+  /** The same of a pin that went with it. */
+  leftText = '';
   filter: 'all' | 'unresolved' | 'resolved' = 'all';
 
   constructor(readonly editor: BoardController) {

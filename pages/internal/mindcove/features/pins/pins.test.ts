@@ -75,12 +75,17 @@ test('a thread and who resolved it are saved, and are no steps to undo', async (
   expect(JSON.parse(loaded.commentJson)).toMatchObject({ cid: pin.cid, comments: [{ message: 'Too <b>small</b>', clientid: 'team' }] });
 });
 
-test('Escape in the field closes the dialog, which keeps what was typed', async () => {
-  const { pins, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
+test('Escape takes a pin without a comment along, and the next one has what was typed', async () => {
+  const { editor, page, pins } = await drop<QZ_CommentComp>('QZ_CommentComp');
   await userEvent.keyboard('Half{Escape}');
   await expect.element(browser.getByRole('dialog')).not.toBeInTheDocument();
-  pins.showCommentDialog(pin);
+  expect([pins.pins, page.undo]).toEqual([[], []]);
+  await pins.dropPin('QZ_CommentComp', editor.viewCenter);
   expect(pins.dialog?.box.text).toBe('Half');
+  await userEvent.keyboard('{Enter}{Escape}');
+  await expect.poll(() => pins.pins.map(({ entries }) => entries.length)).toEqual([1]);
+  await pins.dropPin('QZ_CommentComp', editor.viewCenter);
+  expect(pins.dialog?.box.text).toBe('');
 });
 
 test('a comment that the service does not vouch for is marked, and the dialog goes with its pin', async () => {

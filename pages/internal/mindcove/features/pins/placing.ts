@@ -63,8 +63,14 @@ export const placingOperations = {
     const isReaction = pin.list === 'reactions';
     const toMiddle = isReaction ? 0 : pin.width / 2;
     editor.loadNewComponent(pin, Math.round(x + toMiddle), Math.round(y - toMiddle));
+    const isComment = !isReaction && !(pin instanceof MediaPin);
     if (pin instanceof MediaPin) QZ_ChangeManager.delLastUndo();
+    if (isComment) {
+      this.drafts.set(pin.cid, this.leftText);
+      this.leftText = '';
+    }
     this.showCommentDialog(pin);
+    if (isComment && this.dialog) this.dialog.added = editor.page?.undo.at(-1);
     if (isReaction) this.showReactionPicker(true);
   },
 
