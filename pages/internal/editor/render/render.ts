@@ -4,6 +4,7 @@ import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { contentBox } from '../canvas/view/canvas.ts';
+import { isDark, lightenAllInk } from '../canvas/view/ink.ts';
 import { whenGlyphsShow } from '../components/base/glyph.ts';
 import { whenHandDrawn } from '../components/base/hand-drawn.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
@@ -56,6 +57,7 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   await editor.whenLoaded();
   // A picture that cannot be loaded is missing on the page too.
   await Promise.allSettled(Array.from(document.images, (image) => image.decode()));
+  if (editor.canvas.holder.classList.contains('has-dark-board')) lightenAllInk(page.childComponents);
   await new Promise(requestAnimationFrame);
   return shell.takePicture(undefined, { left: 0, top: 0, ...pictureSize });
 }
@@ -66,7 +68,9 @@ function showAsBoard({ canvas: { holder, pages } }: EditorController, page: QZ_P
   const scale = Math.min(1, (pictureSize.width - 2 * margin) / width, (pictureSize.height - 2 * margin) / height);
   const [left, top] = [pictureSize.width / 2 - (x + width / 2) * scale, pictureSize.height / 2 - (y + height / 2) * scale];
   holder.classList.add('is-board');
-  holder.style.background = pages.style.background || '#ffffff';
+  const color = pages.style.background || '#ffffff';
+  holder.style.background = color;
+  holder.classList.toggle('has-dark-board', isDark(color));
   Object.assign(pages.style, { scale: String(scale), translate: `${left}px ${top}px`, background: 'none' });
 }
 

@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import '../../../styles/index.css';
+import { Stage } from '../../editor/canvas/sheets/Stage.ts';
+import { pageSheet } from '../../editor/canvas/sheets/sheets.ts';
 import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 
@@ -49,6 +51,22 @@ test.each([
   await expect.poll(() => isLightened(text)).toBe(theme === 'dark');
   (await editor.use('gridController'))?.setBackground(color);
   await expect.poll(() => isLightened(text)).toBe(isLight);
+});
+
+test.each([
+  ['#2b302e', 'IDEAMODE', [true, false]],
+  ['#fbf6e9', 'IDEAMODE', [false, false]],
+  ['#2b302e', 'wireframe', [false, false]],
+])('on a picture of a page of the colour %s (%s) a text and one on a note are light: %j', async (color, kind, isLight) => {
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
+  for (const x of [300, 10]) await editor.invokeComponent('QZ_Text', 'new', x, 10, { noselectcomp: true });
+  (await editor.use('gridController'))?.setBackground(color);
+  qz_main.IDEAMODE = kind === 'IDEAMODE';
+  const stage = new Stage(editor, await pageSheet(editor, page));
+  await stage.show(document.body);
+  onTestFinished(() => stage.remove());
+  const texts = [...stage.element.querySelectorAll('.qzWFCompCls')].slice(1);
+  expect(texts.map((text) => getComputedStyle(text).filter !== 'none')).toEqual(isLight);
 });
 
 test('the stroke of a co-editor shows light while it is drawn, and one that a section cuts off stays dark', async () => {

@@ -1,8 +1,6 @@
-import type { Box } from '../../common/utils/geometry.ts';
-import { uprightBox } from '../../editor/model/box-around.ts';
+import { isDark, lightenAllInk, lightenInk } from '../../editor/canvas/view/ink.ts';
 import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
-import { inkOf, isDark } from './ink.ts';
 
 /** While things move, the board is looked over once in so many milliseconds. */
 const pause = 120;
@@ -31,9 +29,8 @@ export class InkOnDark {
   }
 
   /** Of one that is on its way to the board too. */
-  mark(component: QZ_Component, isOnBoard = true): void {
-    const ink = this.isOn && isOnBoard && inkOf(component);
-    component.element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)));
+  mark(component: QZ_Component): void {
+    lightenInk(component, this.isOn);
   }
 
   /** Of the strokes under the pencils, those of co-editors too. */
@@ -66,20 +63,7 @@ export class InkOnDark {
   }
 
   private markAll(): void {
-    const grounds: Box[] = [];
-    for (const component of this.editor.page?.childComponents ?? []) {
-      if (!component.isDrawn || !component.isShown) continue;
-      const box = uprightBox(component);
-      const isInk = inkOf(component) !== undefined;
-      // What a frame cuts off shows only on that frame, wherever its middle is.
-      this.mark(component, isInk && !component.element.style.clipPath && !grounds.some((ground) => holdsMiddle(ground, box)));
-      if (!isInk) grounds.push(box);
-    }
+    lightenAllInk(this.editor.page?.childComponents ?? [], this.isOn);
     this.markStrokes();
   }
-}
-
-function holdsMiddle(ground: Box, { x, y, width, height }: Box): boolean {
-  const [left, top] = [x + width / 2 - ground.x, y + height / 2 - ground.y];
-  return left >= 0 && top >= 0 && left <= ground.width && top <= ground.height;
 }

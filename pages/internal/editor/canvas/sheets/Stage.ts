@@ -11,6 +11,7 @@ import { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderWaiting } from '../../model/render-queue.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import type { EditorController } from '../EditorController.ts';
+import { lightenAllInk } from '../view/ink.ts';
 import { boxWithin, hotspotsOf } from './hotspots.ts';
 
 /** For shadows and the heads of arrows, in page units. */
@@ -30,6 +31,7 @@ export class Stage {
   ) {
     this.pages = sheet.layers.map(() => new QZ_Page());
     this.element.dataset.theme = 'light';
+    this.element.classList.toggle('has-dark-board', sheet.isDarkBoard);
     this.paper.style.background = sheet.background ?? '';
     this.element.appendChild(this.paper).append(this.layers);
   }
@@ -48,6 +50,7 @@ export class Stage {
     parent.append(this.element);
     layers.append(...pages.map(({ element }) => element));
     await this.whenDrawn();
+    if (sheet.isDarkBoard) lightenAllInk(this.components);
     for (const component of this.components) if (this.isLeftOut(component)) component.element.style.opacity = '0';
 
     const area = wholeUnits(sheet.area ?? this.contentArea);

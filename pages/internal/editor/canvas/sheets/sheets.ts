@@ -5,6 +5,7 @@ import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
+import { isDark } from '../view/ink.ts';
 
 /** Around the content of a page that has no size, in page units. */
 const margin = 40;
@@ -13,11 +14,13 @@ const margin = 40;
 export async function pageSheet(
   editor: EditorController,
   page: QZ_Page,
-): Promise<Required<Pick<Sheet, 'layers' | 'places' | 'area' | 'background'>>> {
+): Promise<Required<Pick<Sheet, 'layers' | 'places' | 'area' | 'background' | 'isDarkBoard'>>> {
   const pages = [page, ...editor.mastersOf(page)].reverse();
   await Promise.all(pages.map((each) => editor.loadPage(each)));
   const layers = pages.map((each) => each.formXML());
-  return { layers, places: placesOn(...pages), area: pageArea(editor, page), background: backgroundOf(page) };
+  const background = backgroundOf(page);
+  const isDarkBoard = qz_main.IDEAMODE === true && isDark(background);
+  return { layers, places: placesOn(...pages), area: pageArea(editor, page), background, isDarkBoard };
 }
 
 /** Components and groups of a page on a transparent ground. */

@@ -1,0 +1,47 @@
+import './ink.css';
+import { getContrastColor, RGBToHex } from '../../../common/utils/colours.ts';
+import type { Box } from '../../../common/utils/geometry.ts';
+import { tones } from '../../components/base/control.ts';
+import type { Fill } from '../../components/base/properties.ts';
+import { uprightBox } from '../../model/box-around.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+
+/** Of the properties that may hold a component's main colour, the first that it has. */
+const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
+
+/** The colour of a component that draws on what lies beneath it, as a text or a line does. None for one with a ground of its own. */
+function inkOf(component: QZ_Component): string | undefined {
+  if (component.inkColor) return component.inkColor();
+  if ('imgLoaded' in component || 'embedLoaded' in component || 'fillColor' in component) return undefined;
+  const { fillType = 'none', fillAlpha = 1, fillColors } = component as Partial<Fill>;
+  // Stars, switches and buttons start filled with ink.
+  if (fillType !== 'none' && fillAlpha >= 0.5) return fillColors?.[0] === tones.ink ? tones.ink : undefined;
+  return inkNames.map((name) => Reflect.get(component.e2xml.settings.properties, name)).find((value) => typeof value === 'string');
+}
+
+export const isDark = (color: string): boolean => getContrastColor(RGBToHex(color)) === 'white';
+
+/** On a dark board, marked with `has-dark-board`, a component shows light while it is dark ink on the board itself. */
+export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
+  const ink = isOnBoard && inkOf(component);
+  component.element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)));
+}
+
+/** The same for all, the bottom one first. */
+export function lightenAllInk(components: Iterable<QZ_Component>, isBoardDark = true): void {
+  const grounds: Box[] = [];
+  for (const component of components) {
+    if (!component.isDrawn || !component.isShown) continue;
+    const box = uprightBox(component);
+    const isInk = inkOf(component) !== undefined;
+    // What a frame cuts off shows only on that frame, wherever its middle is.
+    const isOnBoard = isInk && !component.element.style.clipPath && !grounds.some((ground) => holdsMiddle(ground, box));
+    lightenInk(component, isBoardDark && isOnBoard);
+    if (!isInk) grounds.push(box);
+  }
+}
+
+function holdsMiddle(ground: Box, { x, y, width, height }: Box): boolean {
+  const [left, top] = [x + width / 2 - ground.x, y + height / 2 - ground.y];
+  return left >= 0 && top >= 0 && left <= ground.width && top <= ground.height;
+}
