@@ -1,3 +1,4 @@
+import { guidGenerator } from '../../common/utils/ids.ts';
 import { OrderedList } from './OrderedList.ts';
 import { isGroup, type Owner } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
@@ -42,6 +43,13 @@ export class QZ_GroupManager {
   addGroup(gid: string, member: Owner): void {
     if (!isGroup(member)) member.GROUPID = gid;
     else if (gid !== member.GROUPID && !this.isChildGroup(member.GROUPID, gid)) member.parent = gid;
+  }
+
+  /** Makes one group of these, inside the group `parent` when one is given. */
+  join(members: Iterable<Owner>, parent = '', groupname = ''): QZ_Group {
+    const group = Object.assign(this.ensureGroup(guidGenerator()), { parent, groupname });
+    for (const member of members) this.addGroup(group.GROUPID, member);
+    return group;
   }
 
   /** Dissolves a group. What lay in it keeps its place on the page, and lies in the group around it if there is one. */

@@ -42,13 +42,17 @@ export const copyingOperations = {
     await this.repeat(this.selected, [beside]);
   },
 
-  /** Adds one copy for each offset to the open page, all as one step, and selects them. */
-  addCopies(copy: Copy, offsets: readonly Offset[]): Owner[] {
+  /** Adds one copy for each offset to the open page, all as one step, and selects them. With a group name each copy is one item. */
+  addCopies(copy: Copy, offsets: readonly Offset[], groupname?: string): Owner[] {
     const { page, editor } = this;
     const items: Owner[] = [];
     if (!page) return items;
     const into = editor.currentGroupEdit ?? '';
-    QZ_ChangeManager.edit(offsets, (offset) => items.push(...copy.addTo(page, offset, into)), { reselect: true });
+    const add = (offset: Offset) => {
+      const added = copy.addTo(page, offset, into);
+      items.push(...(groupname === undefined || added.length < 2 ? added : [page.groupManager.join(added, into, groupname)]));
+    };
+    QZ_ChangeManager.edit(offsets, add, { reselect: true });
     editor.addFonts(page);
     editor.resizePage();
     editor.selectItems(items);

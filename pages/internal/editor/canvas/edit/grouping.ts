@@ -1,5 +1,4 @@
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { isGroup } from '../../model/PropertyStore.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditManager } from './EditManager.ts';
 
@@ -9,13 +8,9 @@ export const groupingOperations = {
   groupComponents(): void {
     const { page, selected, editor } = this;
     if (!page || selected.length < 2) return;
-    const { groupManager } = page;
-    const group = groupManager.ensureGroup(guidGenerator());
-    QZ_ChangeManager.edit([group], () => {
-      group.parent = editor.currentGroupEdit ?? '';
-      for (const item of selected) groupManager.addGroup(group.GROUPID, item);
-    });
-    editor.selectItems([group]);
+    const made: Owner[] = [];
+    QZ_ChangeManager.edit([page.groupManager], (groups) => made.push(groups.join(selected, editor.currentGroupEdit ?? '')));
+    editor.selectItems(made);
   },
 
   /** Dissolves the selected groups and selects what lay in them. */

@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
+import { palette } from '../../features/palette/feature.ts';
+import { outerBox } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Group } from '../../model/QZ_Group.ts';
+import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 test('a new component lies where it was asked for, and is one step', async () => {
@@ -38,4 +42,24 @@ test('of three components at one place the first stays', async () => {
   for (let count = 0; count < 3; count++) made.push(await editor.createComponent('QZ_Rectangle2', 5, 5));
   editor.ddeup();
   expect(editor.page?.childComponents.data).toEqual([made[0]]);
+});
+
+test.each([
+  { what: 'fits', width: 300, at: [75, 100] },
+  { what: 'is as large as the page', width: 375, at: [0, 100] },
+])('a template that $what lies within a phone page, as one named group and one step', async ({ width, at }) => {
+  const { editor, page } = await canvasAtHand(palette);
+  Object.assign(editor.projectObj as object, { sizeType: 'custom', origWidth: 375, origHeight: 812 });
+  await editor.createComponent('QZ_Rectangle2', 0, 0);
+  const piece = (id: string, y: number) =>
+    `<component type="QZ_Rectangle2" cid="${id}" eid="${id}" x="900" y="${y}" w="${width}" h="50"></component>`;
+  const data = `<library version="1.0">${piece('a', 0)}${piece('b', 70)}</library>`;
+  await editor.addDBComponent2Page(null, { id: 't', name: 'Login', data } as never, 200, 100);
+  const boxes = () => editor.selectedItems.map((item) => ({ name: (item as QZ_Group).groupname, ...outerBox(item) }));
+  expect(boxes()).toEqual([{ name: 'Login', x: at[0], y: at[1], width, height: 120 }]);
+  await editor.addDBComponent2Page(null, { id: 't', name: 'Login', data } as never);
+  expect(boxes().map(({ x, y }) => x >= 0 && x + width <= 375 && y >= 0 && y + 120 <= 812)).toEqual([true]);
+  QZ_ChangeManager.execUndo();
+  QZ_ChangeManager.execUndo();
+  expect([page.childComponents.size(), page.groupManager.groups]).toEqual([1, []]);
 });

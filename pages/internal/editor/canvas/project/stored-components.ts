@@ -3,10 +3,11 @@ import { QZ_PackManager, QZ_WireframeStoreManager } from '../../../common/manage
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_CustomFont } from '../../../common/records/fonts.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { Box, Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
 import { readCopy } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 import { takeCopiedFiles } from './copied-files.ts';
@@ -35,11 +36,11 @@ export async function addDBComponent2Page(
   if (type) editor.cachedDBComponents.set(type, record.data);
   const copy = await readCopy(record.data);
   if (!copy) throw new Error('What is stored of it cannot be read.');
-  const { x, y, width, height } = boxAround(copy.createComponents());
-  const isEmpty = !qz_main.IDEAMODE && page?.childComponents.data.length === 0;
-  // On an empty page the components keep the places that they were made with.
-  const place = at ?? (isEmpty ? { x: Math.max(0, x), y: Math.max(0, y) } : await findRoom(editor, width, height));
-  return page === editor.page ? editor.editManager.addCopies(copy, [{ dx: place.x - x, dy: place.y - y }]) : [];
+  const box = boxAround(copy.createComponents());
+  const place = await placeFor(editor, box, at);
+  if (page !== editor.page) return [];
+  // The notes of a board are for moving one by one.
+  return editor.editManager.addCopies(copy, [{ dx: place.x - box.x, dy: place.y - box.y }], qz_main.IDEAMODE ? undefined : record.name);
 }
 
 /** Before a paste; answers the copy as this project needs it. Without its files the components are pasted all the same. */
@@ -78,9 +79,20 @@ async function fetchAndAdd(
   }
 }
 
-async function findRoom(editor: EditorController, width: number, height: number): Promise<Point> {
-  const room = (await editor.use('componentList'))?.getFinalOffsets(width, height);
-  return { x: room?.offsetXPos ?? 0, y: room?.offsetYPos ?? 0 };
+/** On a page of a fixed size, what fits lies within it. */
+async function placeFor(editor: EditorController, { x, y, width, height }: Box, at?: Point): Promise<Point> {
+  const { page, projectObj } = editor;
+  const { sizeType, origWidth, origHeight } = sizeSettingsOf(page, projectObj);
+  const fits = !qz_main.IDEAMODE && sizeType !== 'sizeless' && width <= origWidth && height <= origHeight;
+  const within = (place: Point) =>
+    fits ? { x: Math.max(0, Math.min(place.x, origWidth - width)), y: Math.max(0, Math.min(place.y, origHeight - height)) } : place;
+  if (at) return within(at);
+  // On an empty page the components keep the places that they were made with.
+  if (!qz_main.IDEAMODE && page?.childComponents.data.length === 0) return within({ x: Math.max(0, x), y: Math.max(0, y) });
+  const palette = await editor.use('componentList');
+  const start = palette?.getInitOffsets() ?? { offsetXPos: 0, offsetYPos: 0 };
+  const room = fits ? (palette?.findAvailableViewportSpace(start, width, height) ?? start) : palette?.getFinalOffsets(width, height);
+  return within({ x: room?.offsetXPos ?? 0, y: room?.offsetYPos ?? 0 });
 }
 
 async function takeAssets(editor: EditorController, { images = [], customFonts = [] }: DBComponentRecord): Promise<void> {
