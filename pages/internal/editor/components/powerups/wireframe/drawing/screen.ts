@@ -84,8 +84,9 @@ export function nodeSvg(
   { kids = 0, addressOf }: Pick<PictureOptions, 'addressOf'> & { kids?: number } = {},
 ): string {
   const { notes, theme: own, props } = drawn(node, theme, kids);
+  const [w, h] = sizeOf(node);
   const shadow = WIDGETS.get(node.type)?.lift && shadowSpec(own, props.shadow);
-  const filter = shadow ? ` filter="${defs.shadow(shadow)}"` : '';
+  const filter = shadow ? ` filter="${defs.shadow(shadow, { w, h })}"` : '';
   const font = own.font === theme.font ? '' : ` font-family="${escaped(own.font)}"`;
   const written = writeNotes(notes, { theme: own, seed: node.id || node.type, defs, addressOf });
   const body = WIDGETS.get(node.type)?.trim ? `<g clip-path="${defs.clip(aboveFoot(node), 'wfTrim')}">${written}</g>` : written;

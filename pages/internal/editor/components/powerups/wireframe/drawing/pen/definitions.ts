@@ -1,4 +1,5 @@
 import { hvoEscapeXMLAttr } from '../../../../../../../../contract/markup.ts';
+import type { Size } from '../../../../../../../../contract/powerups/wireframe.ts';
 import { type Gradient, gradientOf } from '../looks/colors.ts';
 import { type Shadow, shadowPrimitives } from '../looks/shadows.ts';
 
@@ -14,6 +15,9 @@ export function hash(text: string): string {
   for (let index = 0; index < text.length; index++) sum = (Math.imul(sum, 31) + text.charCodeAt(index)) | 0;
   return (sum >>> 0).toString(36);
 }
+
+/** From this side on a shadow fits into the usual share around it. */
+const lowest = 64;
 
 let pictures = 0;
 
@@ -36,10 +40,12 @@ export class Definitions {
     return gradient ? this.add('wfGr', gradient.css, (id) => gradientDefs({ [id]: gradient })) : escaped(paint);
   }
 
-  shadow(spec: readonly Shadow[]): string {
-    const primitives = shadowPrimitives(spec);
-    const region = 'x="-30%" y="-30%" width="160%" height="180%" color-interpolation-filters="sRGB"';
-    return this.add('wfSh', primitives, (id) => `<filter id="${id}" ${region}>${primitives}</filter>`);
+  /** For something of this size: what is small needs more room around it, in its own measures. */
+  shadow(spec: readonly Shadow[], { w, h }: Size): string {
+    const across = w < lowest ? 'x="-100%" width="300%"' : 'x="-30%" width="160%"';
+    const down = h < lowest ? 'y="-100%" height="300%"' : 'y="-30%" height="180%"';
+    const body = ` ${across} ${down} color-interpolation-filters="sRGB">${shadowPrimitives(spec)}</filter>`;
+    return this.add('wfSh', body, (id) => `<filter id="${id}"${body}`);
   }
 
   clip(body: string, prefix = 'wfBoxClip'): string {

@@ -79,7 +79,7 @@ class Writer {
 
   private rect(note: RectNote): string {
     const { x, y, w, h, r, plain, shadow } = note;
-    const filter = shadow ? ` filter="${this.writing.defs.shadow(glassShadow)}"` : '';
+    const filter = shadow ? ` filter="${this.writing.defs.shadow(glassShadow, note)}"` : '';
     const element = (paint: string) => `<rect ${box(note)}${r ? ` rx="${r1(r)}"` : ''}${paint}${filter}/>`;
     if (!this.hand || plain) return element(this.filled(note));
     const corners: Point[] = [
