@@ -27,7 +27,11 @@ test('on a dark board only dark ink that lies on the board itself shows light, a
     ['QZ_Rectangle2', -300, { fillColors: ['#000000', '#000000'] }, false],
     ...['QZ_ImageComp', 'QZ_Embed', 'QZ_BYOC'].map((type) => [type, -300, { fillType: 'none' }, false] as const),
     ['QZ_Note', -300, {}, false],
-    ['QZ_AdvancedDataGrid', -400, {}, false],
+    ['QZ_AdvancedDataGrid', -1400, {}, true],
+    ['QZ_PieChart2', -900, {}, true],
+    ['QZ_PieChart2', -900, { fillColors: ['#FFF2CC', '#FFF2CC'] }, false],
+    ['QZ_StepNav', 800, {}, true],
+    ['QZ_SketchCheckBox', 800, {}, true],
   ] as const;
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
   const added: (QZ_Component | null)[] = [];

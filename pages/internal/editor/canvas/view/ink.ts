@@ -3,6 +3,7 @@ import { getContrastColor, RGBToHex } from '../../../common/utils/colours.ts';
 import type { Box } from '../../../common/utils/geometry.ts';
 import { tones } from '../../components/base/control.ts';
 import type { Fill } from '../../components/base/properties.ts';
+import { isSketched } from '../../components/base/twins.ts';
 import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
@@ -12,10 +13,12 @@ const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
 /** The colour of a component that draws on what lies beneath it, as a text or a line does. None for one with a ground of its own. */
 function inkOf(component: QZ_Component): string | undefined {
   if (component.inkColor) return component.inkColor();
-  if ('imgLoaded' in component || 'embedLoaded' in component || 'fillColor' in component) return undefined;
   const { fillType = 'none', fillAlpha = 1, fillColors } = component as Partial<Fill>;
+  // Between strokes by hand one sees the board.
+  const isHatched = isSketched(component) && (fillType !== 'solid' || fillAlpha < 0.5);
+  if ('imgLoaded' in component || 'embedLoaded' in component || ('fillColor' in component && !isHatched)) return undefined;
   // Stars, switches and buttons start filled with ink.
-  if (fillType !== 'none' && fillAlpha >= 0.5) return fillColors?.[0] === tones.ink ? tones.ink : undefined;
+  if (!isHatched && fillType !== 'none' && fillAlpha >= 0.5) return fillColors?.[0] === tones.ink ? tones.ink : undefined;
   return inkNames.map((name) => Reflect.get(component.e2xml.settings.properties, name)).find((value) => typeof value === 'string');
 }
 

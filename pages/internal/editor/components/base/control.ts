@@ -6,10 +6,26 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { lookOf } from './box.ts';
 import { customLook } from './custom-css.ts';
 import { glyph } from './glyph.ts';
-import { type Icon, look } from './properties.ts';
+import { type Fill, type Icon, look } from './properties.ts';
 
 /** The colours that untouched controls share, so that a screen of them looks of one piece. */
 export const tones = { ink: '#1F2925', faint: '#68716D', line: '#AEB6B2', track: '#DDE2E0', wash: '#F1F3F2', paper: '#FFFFFF' };
+
+/**
+ * The `inkColor` of what brings white paper: on a dark board paper and ink change places, as if it lay on the board itself.
+ * Paper of another colour stays as it is.
+ */
+export function inkOnPaper(drawing: object): string | undefined {
+  const {
+    fillColor,
+    fillColors,
+    fillType,
+    fillAlpha = 1,
+    fontColor,
+  } = drawing as Partial<Fill & Record<'fillColor' | 'fontColor', string>>;
+  const isBare = fillType === 'none' || fillAlpha < 0.5;
+  return isBare || /^#fff(fff)?$/i.test(fillColors?.[0] ?? fillColor ?? '') ? fontColor : undefined;
+}
 
 /** Like `box`, for a drawing of several pieces: they stand in a row, in the middle of its height, and are cut off at its edge. */
 export const frame = (component: QZ_Component, content: unknown, own: StyleInfo = {}): TemplateResult =>

@@ -5,7 +5,7 @@ export { QZ_Component, withProperties } from '../../model/QZ_Component.ts';
 export { iconBox } from '../settingparts/icon-box.ts';
 export { assignVisibly } from './assign-visibly.ts';
 export { box, circle, ellipse, middle, words } from './box.ts';
-export { frame, label, lines, tones, withIcon } from './control.ts';
+export { frame, inkOnPaper, label, lines, tones, withIcon } from './control.ts';
 export { customLook } from './custom-css.ts';
 export { glyph } from './glyph.ts';
 export { type Item, item, itemIcons, items, itemsOf, selectedItem, selectedItems, splitItems } from './items.ts';

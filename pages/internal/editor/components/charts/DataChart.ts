@@ -1,7 +1,7 @@
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { readJSON } from '../../model/sharing/merge.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
-import { fill, font, frame, shadow, tones, withProperties } from '../base/kind.ts';
+import { fill, font, frame, inkOnPaper, shadow, tones, withProperties } from '../base/kind.ts';
 import { Chart } from './Chart.ts';
 import { csvForm, numberIn, type TextForm } from './chart-text.ts';
 import { titleAndLegend } from './plots/heading.ts';
@@ -76,6 +76,10 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
   override setData(text: string): void {
     super.setData(text);
     this.populateChartColors();
+  }
+
+  override inkColor(): string | undefined {
+    return inkOnPaper(this);
   }
 
   override marks(): Mark[] {

@@ -1,10 +1,14 @@
 import { lookOf } from '../base/box.ts';
-import { html, look, wholeBox, withProperties } from '../base/kind.ts';
+import { html, inkOnPaper, look, wholeBox, withProperties } from '../base/kind.ts';
 import { within } from '../forms/field.ts';
 import { Titled } from './Titled.ts';
 
 /** A box whose title stands in a gap of its border. */
 export class QZ_GroupBox extends withProperties(Titled, { text: 'Group', textPadding: 6 }) {
+  override inkColor(): string | undefined {
+    return inkOnPaper(this);
+  }
+
   override draw() {
     const { textAlign } = this;
     const marginInline = textAlign === 'center' ? 'auto' : textAlign === 'right' ? 'auto 0' : '0';

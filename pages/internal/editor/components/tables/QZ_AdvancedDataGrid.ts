@@ -3,7 +3,7 @@ import { guidGenerator } from '../../../common/utils/ids.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
-import { font, QZ_Component, shadow, tones, withProperties } from '../base/kind.ts';
+import { font, inkOnPaper, QZ_Component, shadow, tones, withProperties } from '../base/kind.ts';
 import type { LineStyle } from '../base/properties.ts';
 import { blankCell, type Cell, type Cells, headerLook, readCells, writeCells } from './cells.ts';
 import { drawTable, textOf } from './draw-table.ts';
@@ -70,6 +70,11 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
         },
       });
     }
+  }
+
+  /** The last row is no header. */
+  override inkColor(): string | undefined {
+    return inkOnPaper(this.cells.at(-1)?.[0] ?? {});
   }
 
   get cells(): Cells {

@@ -9,6 +9,7 @@ import {
   fillOf,
   font,
   html,
+  inkOnPaper,
   look,
   namedFill,
   PropertiesPanel,
@@ -38,6 +39,10 @@ export class QZ_DataGrid extends withProperties(
 ) {
   override readonly kindTitle = 'Data grid';
   override readonly plainText = 'text';
+
+  override inkColor(): string | undefined {
+    return inkOnPaper(this);
+  }
 
   /** Its cells, and how many the longest row has. */
   protected get cells(): { rows: string[][]; width: number } {

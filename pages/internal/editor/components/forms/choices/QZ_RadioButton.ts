@@ -27,6 +27,10 @@ export class QZ_RadioButton extends withProperties(
   font({ fontColor: tones.ink }),
   sized(140, 24),
 ) {
+  override inkColor(): string | undefined {
+    return this.fontColor;
+  }
+
   override draw() {
     return this.drawWith('dot', { borderRadius: '50%' });
   }

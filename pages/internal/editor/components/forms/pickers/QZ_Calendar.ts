@@ -6,6 +6,7 @@ import {
   frame,
   glyph,
   html,
+  inkOnPaper,
   look,
   numberBox,
   PropertiesPanel,
@@ -31,6 +32,10 @@ export class QZ_Calendar extends withProperties(
   sized(240, 240),
 ) {
   readonly monthNames = monthNames;
+
+  override inkColor(): string | undefined {
+    return inkOnPaper(this);
+  }
 
   override draw() {
     const [month, year] = [Math.trunc(within(this.month, 1, 12)), Math.trunc(within(this.year, 1, 9999))];

@@ -21,6 +21,10 @@ export abstract class Progress extends withProperties(
   namedFill('progress', tones.ink, tones.faint),
   sized(240, 10),
 ) {
+  override inkColor(): string | undefined {
+    return this.progressColors[0];
+  }
+
   override draw() {
     const done = look(fillOf(this, 'progress'), { width: `${within(this.percentage, 0, 100)}%`, height: '100%', borderRadius: 'inherit' });
     return frame(this, html`<div data-progress style=${done}></div>`);

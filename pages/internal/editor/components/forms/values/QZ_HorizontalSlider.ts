@@ -30,6 +30,10 @@ export class QZ_HorizontalSlider extends withProperties(
     return {};
   }
 
+  override inkColor(): string | undefined {
+    return this.btnColor;
+  }
+
   override draw() {
     const share = `${within(this.percentage, 0, 100)}%`;
     const [height, size] = [`${within(this.lineThickness, 0)}px`, `${2 * within(this.btnSize, 0)}px`];

@@ -12,6 +12,10 @@ export class QZ_SlideshowNav extends withProperties(
 ) {
   override readonly kindTitle: string = 'Slideshow dots';
 
+  override inkColor(): string | undefined {
+    return this.selectedFillColors[0];
+  }
+
   override draw() {
     const dots = itemsOf(this).map(({ index, isSelected }) => {
       const paint = look(isSelected ? fillOf(this, 'selectedFill') : fill.css(this), border.css(this), { width: pixels(this.height) });

@@ -29,6 +29,10 @@ export class QZ_StepNav extends withProperties(
   override readonly kindTitle: string = 'Steps';
   override readonly hiddenControls = ['iconPlace'];
 
+  override inkColor(): string | undefined {
+    return this.fontColor;
+  }
+
   override draw() {
     const line = border.css(this).border;
     const isSeenThrough = this.selectedFillType === 'none' || this.selectedFillAlpha < 0.5;

@@ -6,6 +6,10 @@ import { sketchLine, unfilled } from './line.ts';
 export class QZ_SketchLine extends twinOf(QZ_Line2, { ...shading(), ...inked(2) }) {
   override readonly hiddenControls = unfilled;
 
+  override inkColor(): string | undefined {
+    return this.borderColor;
+  }
+
   override draw() {
     return sketchLine(this);
   }
