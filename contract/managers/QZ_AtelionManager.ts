@@ -7,6 +7,12 @@ import { slug } from '../sharing.ts';
 const newSpace = z.object({ id, title: text, coverArt: text.optional() });
 export type NewAtelion = z.output<typeof newSpace>;
 
+export interface FoundPage {
+  eid: string;
+  name: string;
+  project: ProjectRecord;
+}
+
 /** A built-in picture or "custom" with the id of an upload, then perhaps its size and its position. */
 const coverArt = text.regex(/^(custom#--__--#)?[\w-]{1,64}(#--__--#\d+,\d+(#--__--#-?\d+(\.\d+)?)?)?$/);
 
@@ -43,6 +49,8 @@ export const QZ_AtelionManager = {
   ).answers<'success'>(),
   /** The user's projects with this text in their title, the last changed first; `isRecent` leaves it at the first few. */
   searchAtelionProjects: call({ user }, { search: text }, { isIntegration: flag }, { isRecent: flag }).answers<ProjectRecord[]>(),
+  /** The pages of the user's projects with this text in their name; the last changed first. */
+  searchPages: call({ user }, { search: text }).answers<FoundPage[]>(),
   /** "newclientid_" and the workspace's new company when it is done; else "notexists", "notaccepted" or "fail". */
   changeOwner: call({ user }, { space: z.looseObject({ id: spaceId }) }, { email }).answers<string>(),
   /** Turns its public link on or off; "exist" when the slug is taken. */

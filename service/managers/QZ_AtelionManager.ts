@@ -1,5 +1,6 @@
 import { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
 import { answer, inSpace, type Manager, signedIn } from '../base/manager.ts';
+import { findPages } from './projects/find-pages.ts';
 
 const recentLength = 12;
 const searchLength = 200;
@@ -26,6 +27,7 @@ export default {
       searchAtelionProjects: signedIn(({ service, user }, { search, isRecent }) =>
         service.projects.listRecent(user, isRecent ? recentLength : searchLength, search),
       ),
+      searchPages: signedIn(({ service, user }, { search }) => findPages(service, user, search, searchLength)),
     }),
   },
 } satisfies Manager;

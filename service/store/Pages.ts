@@ -34,6 +34,12 @@ export class Pages {
     return new Date(now);
   }
 
+  /** `names` are by the ids of the pages. */
+  rename({ id }: ProjectRecord, names: Record<string, string>): void {
+    const sql = 'UPDATE pages SET name = value FROM json_each(?) WHERE projectid = ? AND eid = key AND name <> value';
+    this.database.run(sql, JSON.stringify(names), id);
+  }
+
   /** When it was saved last, without reading the whole of it. */
   dateOf(project: ProjectRecord, eid: string): Date | null {
     const sql = 'SELECT updateDate FROM pages WHERE projectid = ? AND eid = ? AND deleteDate IS NULL';

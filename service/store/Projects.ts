@@ -60,6 +60,14 @@ export class Projects {
     return this.list(user, ids, { length, search });
   }
 
+  /** Boards have a single page, which nobody names. */
+  listPagesNamed(user: UserRow, length: number, search: string): { projectid: string; eid: string }[] {
+    const sql = `
+      SELECT projectid, eid FROM pages JOIN (SELECT id FROM projects WHERE id IN (${visible}) AND ${isAlive} AND drawingType <> 'mindcove')
+      ON projectid = id WHERE deleteDate IS NULL AND instr(folded(name), folded($search)) ORDER BY updateDate DESC LIMIT $length`;
+    return this.database.all(sql, { user: user.username, length, search });
+  }
+
   /** From all places, or of these ids only; the last changed first. */
   listLabelled(user: UserRow, label: BuiltInLabel, ids?: string[]): ProjectRecord[] {
     const among = ids ? 'AND id IN (SELECT value FROM json_each($ids))' : '';

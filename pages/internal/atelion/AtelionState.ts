@@ -24,6 +24,7 @@ export class AtelionState {
   globalSearchText = '';
   /** What was found last; nothing while the service searches. */
   globalSearchProjectCollection: QZ_Project[] | null = null;
+  foundPages: { readonly eid: string; readonly name: string; readonly project: QZ_Project }[] = [];
   hasSearchFailed = false;
   /** The bar beside the open workspace. */
   sideBar: SideBarName | null = null;

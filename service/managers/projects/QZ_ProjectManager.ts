@@ -3,7 +3,7 @@ import { isBuiltInLabel } from '../../../contract/records/LabelRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
-import { checkSiteMap } from '../sharing/site-map.ts';
+import { checkSiteMap, readSiteMap } from '../sharing/site-map.ts';
 
 export default {
   calls: {
@@ -35,10 +35,11 @@ export default {
       updateReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, true)),
       restoreReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, false)),
       saveNew: inProject('Editor', (caller, project, { project: { data, position } }) => {
-        const { rooms, projects } = caller.service;
+        const { rooms, projects, pages } = caller.service;
         return rooms.save(caller, project.id, '', position, () => {
           checkSiteMap(caller.service, project, data, position);
           projects.save(project, data);
+          pages.rename(project, Object.fromEntries(Array.from(readSiteMap(data), ([eid, { name }]) => [eid, name])));
         });
       }),
     }),

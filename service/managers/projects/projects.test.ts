@@ -109,6 +109,22 @@ test('a workspace holds its projects in the order given', async () => {
   await expect(projects.create(bert, { ...drawing, id: 'd', title: 'd', spaceId: 's1' })).rejects.toThrow('no access to this workspace');
 });
 
+test('a page is found by its present name, hidden ones not by Reviewers', async () => {
+  const page = (eid: string, name: string, more = '') => `<page eid="${eid}" pageName="${name}" ${more}></page>`;
+  await projects.create(ada, { ...drawing, id: 'paged', title: 'Shop', data: '<tree/>' });
+  for (const eid of ['cart', 'draft', 'lost']) await projects.savePage(ada, { projectid: 'paged', eid, name: 'Page', data: '<page/>' });
+  await projects.saveNew(ada, { id: 'paged', data: page('cart', 'Überblick') + page('draft', 'Überblick 2', 'navHide="true"') });
+  const found = async (user: UserRecord) =>
+    (await spaces.searchPages(user, 'über')).map(({ eid, name, project }) => [eid, name, project.title]).sort();
+  expect(await found(ada)).toEqual([
+    ['cart', 'Überblick', 'Shop'],
+    ['draft', 'Überblick 2', 'Shop'],
+  ]);
+  expect(await found(bert)).toEqual([]);
+  await projects.addCollaborator(ada, 'paged', bert.username, 'Reviewer');
+  expect(await found(bert)).toEqual([['cart', 'Überblick', 'Shop']]);
+});
+
 test('each member has an order of workspaces, the built-in ones among them', async () => {
   const dora = await service.signUp('dora@example.com');
   for (const id of ['d1', 'd2']) await spaces.create(dora.company, { id, title: id }, dora);

@@ -7,7 +7,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 
 /** The pages by their ids, in their order. */
-type SiteMap = Map<string, { name: string; parent: string }>;
+type SiteMap = Map<string, { name: string; parent: string; isHidden: boolean }>;
 
 /** Such an Editor saves only the site map that is stored, with what the others have done to it up to the text's position. */
 export function checkSiteMap(service: Service, project: ProjectRecord, data: string, position?: SavedPosition): void {
@@ -34,12 +34,21 @@ function siteMapFor({ projects, edits }: Service, project: ProjectRecord, positi
     .reduce(applyEdit, stored);
 }
 
-function readSiteMap(xml: string): SiteMap {
+/** With what its editors have done to it since it was saved. */
+export function presentSiteMap({ projects, edits }: Service, project: ProjectRecord): SiteMap {
+  return edits.unsaved(project.id, '').edits.reduce(applyEdit, readSiteMap(projects.open(project).data));
+}
+
+export function readSiteMap(xml: string): SiteMap {
   const pages: SiteMap = new Map();
-  const onopentag = (tag: string, { eid = '', pagename, parentpage = '' }: Record<string, string | undefined>) => {
+  const onopentag = (tag: string, { eid = '', pagename, parentpage = '', navhide = '' }: Record<string, string | undefined>) => {
     if (tag !== 'page' && pagename === undefined) return;
     // A second page of one id must not pass for the first.
-    pages.set(pages.has(eid) ? `${eid} ${pages.size}` : eid, { name: pagename ?? '', parent: parentpage });
+    pages.set(pages.has(eid) ? `${eid} ${pages.size}` : eid, {
+      name: pagename ?? '',
+      parent: parentpage,
+      isHidden: navhide.toLowerCase() === 'true',
+    });
   };
   new Parser(shallow({ onopentag }), { xmlMode: true, lowerCaseTags: true, lowerCaseAttributeNames: true }).end(xml);
   return pages;
@@ -48,11 +57,12 @@ function readSiteMap(xml: string): SiteMap {
 function applyEdit(pages: SiteMap, edit: Edit): SiteMap {
   if (!('eid' in edit)) return pages;
   const page = pages.get(edit.eid);
-  if (edit.cmd === 'addPage') pages.set(edit.eid, { name: edit.pageName, parent: edit.parentPage });
+  if (edit.cmd === 'addPage') pages.set(edit.eid, { name: edit.pageName, parent: edit.parentPage, isHidden: edit.navHide });
   if (edit.cmd === 'renamePage' && page) page.name = edit.pageName;
   if (edit.cmd === 'updatePageParent' && page) page.parent = edit.parentPage;
+  if (edit.cmd === 'navHide' && page) page.isHidden = edit.navHide;
   const order = reorder([...pages.keys()], treeReordering(edit));
-  return new Map(order.map((eid) => [eid, pages.get(eid) ?? { name: '', parent: '' }]));
+  return new Map(order.map((eid) => [eid, pages.get(eid) ?? { name: '', parent: '', isHidden: false }]));
 }
 
 /** Only the order among siblings counts, and of a name only what XML can hold. */

@@ -7,27 +7,29 @@ let timer = 0;
 
 /** Searching in all workspaces at once. */
 export const searchingOperations = {
-  /** Shows what has this text in its title, once the user pauses in typing; an empty text ends the search. */
+  /** Shows what has this text in its title or name, once the user pauses in typing; an empty text ends the search. */
   searchEverything(text: string): void {
     clearTimeout(timer);
     if (text === this.globalSearchText) return;
     this.globalSearchText = text;
     this.globalSearchProjectCollection = null;
+    this.foundPages = [];
     this.main.redraw();
     if (text.trim()) timer = window.setTimeout(() => this.findProjects(text), 150);
   },
 
   async findProjects(text: string): Promise<void> {
-    const answer = await QZ_AtelionManager.searchAtelionProjects(
-      QZ_UserSession.getUser(),
-      text.trim(),
-      qz_main.INTEGRATION ?? false,
-      false,
-    ).catch(() => undefined);
+    const [user, search] = [QZ_UserSession.getUser(), text.trim()];
+    const [answer, pages] = await Promise.all([
+      QZ_AtelionManager.searchAtelionProjects(user, search, qz_main.INTEGRATION ?? false, false).catch(() => undefined),
+      // Another service may not know how to look for these.
+      QZ_AtelionManager.searchPages(user, search).catch(() => []),
+    ]);
     // The user has typed on in the meantime.
     if (text !== this.globalSearchText) return;
     this.hasSearchFailed = !answer;
     this.globalSearchProjectCollection = (answer ?? []).map((project) => new QZ_Project().cast(project));
+    this.foundPages = pages.map((page) => ({ ...page, project: new QZ_Project().cast(page.project) }));
     this.main.redraw();
   },
 } satisfies ThisType<AtelionController>;

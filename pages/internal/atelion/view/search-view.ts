@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { icon } from '../../common/icons.ts';
 import { counted } from '../../common/utils/amounts.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
 import { spaceIcon } from '../../subjects/workspaces/space-icon.ts';
@@ -9,12 +10,12 @@ import { failed, type View, type WorkView } from './WorkView.ts';
 /** The workspaces and the projects that the search for everything has found. */
 export function searchView({ main, projects }: WorkView): View {
   const { atelionController: atelion } = main;
-  const { globalSearchText: text, globalSearchProjectCollection: found } = atelion;
+  const { globalSearchText: text, globalSearchProjectCollection: found, foundPages, projectController } = atelion;
   if (found && atelion.hasSearchFailed) return failed('The search failed', () => atelion.findProjects(text));
   const head = html`<header class="qz-content-head">
     <div class="qz-grow qz-clip">
       <h1 class="qz-title qz-clip">“${text}”</h1>
-      <p class="qz-quiet" role="status">${found ? `${counted(found.length, 'project')} found` : busyLine('Searching')}</p>
+      <p class="qz-quiet" role="status">${found ? `${counted(found.length, 'project')}${foundPages.length > 0 ? ` and ${counted(foundPages.length, 'page')}` : ''} found` : busyLine('Searching')}</p>
     </div>
     ${viewModeSwitch(atelion)}
   </header>`;
@@ -25,11 +26,21 @@ export function searchView({ main, projects }: WorkView): View {
   );
   const spaceResults = html`<h2 class="qz-heading qz-content-section">Spaces</h2>
     <div class="dashboard-found-spaces">${spaces}</div>
-    ${found?.length ? html`<h2 class="qz-heading qz-content-section">Projects</h2>` : nothing}`;
+`;
+  const pages = foundPages.map(
+    ({ eid, name, project }) => html`<button class="qz-row is-tall" @click=${() => projectController.openProject(project, eid)}>
+      ${icon('file')}<span class="qz-clip">${name}<small>${project.title}</small></span>
+    </button>`,
+  );
+  const pageResults = html`<h2 class="qz-heading qz-content-section">Pages</h2>
+    <div class="dashboard-found-spaces">${pages}</div>`;
+  const hasOthers = spaces.length > 0 || pages.length > 0;
   return {
     content: [
       head,
       spaces.length > 0 ? spaceResults : nothing,
+      pages.length > 0 ? pageResults : nothing,
+      hasOthers && found?.length ? html`<h2 class="qz-heading qz-content-section">Projects</h2>` : nothing,
       html`<div class="qz-content-section">${projects.show(found ?? [], atelion.atelionViewMode)}</div>`,
     ],
   };
