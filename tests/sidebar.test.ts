@@ -26,6 +26,13 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.waitForURL('**/editor.html?*');
   await expect.poll(() => titles(page, 'space:')).toEqual(['Wireframe']);
   await keepPicture(page, 'wireframe');
+  // The properties take a part of the canvas with each selection, and the sidebar stays all the same.
+  await page.setViewportSize({ width: 1280, height: 720 });
+  await page.evaluate(async () => void (await qz_main.editorController?.invokeComponent('QZ_Rectangle2', 'new', 40, 40)));
+  await page.getByRole('complementary', { name: 'Properties' }).waitFor();
+  await keepPicture(page, 'selected');
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 400)));
+  expect(await page.locator('body.qzWSOpen:not(.qzWSAnim)').count()).toBe(1);
   await row(page, 'recents', 'Plans').click();
   await page.waitForURL('**/mindcove-editorview.html?*');
   await page.locator('.qzWFCompCls').waitFor();

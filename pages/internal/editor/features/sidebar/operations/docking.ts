@@ -45,8 +45,11 @@ export const dockingOperations = {
   /** Steps aside while the canvas is cramped, unless the user has opened it then, and comes back afterwards. */
   fitCanvas(): void {
     if (document.body.matches('.qzWSAnim, :active')) return;
-    const { offsetWidth: width } = this.editor.canvas.holder;
-    if (width === 0) return;
+    const { canvas, lastSetting } = this.editor;
+    if (canvas.holder.offsetWidth === 0) return;
+    // The properties come and go with each selection. Were they counted, so would the sidebar.
+    const properties = lastSetting?.element.closest<HTMLElement>('.editor-right-side');
+    const width = canvas.holder.offsetWidth + (properties?.offsetWidth ?? 0);
     const dockedWidth = this.isOpen() ? width : width - this.element.offsetWidth;
     // A little more is needed to come back, or it would come and go for ever.
     const least = innerWidth / 2 + (this.isOpen() ? 0 : 16);
