@@ -109,8 +109,15 @@ test('a pasted picture lands, tells its colours, is dragged from the library, an
   await editor.keyboard.press('Escape');
 
   await button(editor, 'Images').click();
-  await button(editor, 'image.png').dragTo(editor.locator('#qzEditorHolder'));
+  const [from, onto] = [await button(editor, 'image.png').boundingBox(), await editor.locator('#qzEditorHolder').boundingBox()];
+  if (!from || !onto) throw new Error('The library or the page does not show');
+  await editor.mouse.move(from.x + 20, from.y + 20);
+  await editor.mouse.down();
+  await editor.mouse.move(onto.x + onto.width / 2, onto.y + onto.height / 2, { steps: 8 });
+  const shown = await editor.locator('.editor-placing .qzImageCompWrapper').boundingBox();
+  await editor.mouse.up();
   await editor.locator('.qzImageCompWrapper > img').nth(1).waitFor();
+  expect(await editor.locator('.qzImageCompWrapper').nth(1).boundingBox()).toEqual(shown);
 
   await editor.evaluate(async () => void (await qz_main.editorController?.invokeComponent('QZ_BYOC', 'new', 40, 40)));
   await button(editor, 'Code editor').click();

@@ -18,6 +18,8 @@ export interface TileOptions<Item> {
   readonly name: (item: Item) => string;
   readonly face: (item: Item) => unknown;
   readonly take: (item: Item) => unknown;
+  /** The `pointerdown` of a tile that can be dragged elsewhere. */
+  readonly press?: (event: PointerEvent, item: Item) => void;
   readonly isCurrent?: (item: Item) => boolean;
 }
 
@@ -126,7 +128,7 @@ export class TileGrid<Item> {
 
   /** The Tab key stops at one tile, and arrow keys go on from there. */
   private tiles({ items, columns, top, height }: Row<Item>, index: number, isTabStop: boolean): TemplateResult {
-    const { name, face, take, isCurrent } = this.options;
+    const { name, face, take, press, isCurrent } = this.options;
     const tile = (item: Item, column: number) =>
       html`<button
         class="qz-tile"
@@ -134,6 +136,7 @@ export class TileGrid<Item> {
         aria-label=${name(item)}
         aria-current=${isCurrent?.(item) || nothing}
         tabindex=${isTabStop && column === 0 ? 0 : -1}
+        @pointerdown=${(event: PointerEvent) => press?.(event, item)}
         @click=${() => take(item)}
       >
         ${face(item)}

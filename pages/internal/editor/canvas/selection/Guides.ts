@@ -23,7 +23,7 @@ export class Guides implements Drawn {
   private snapping: Snapping | undefined;
 
   /** Only the given parts of the box move. With Alt the user places it freely. */
-  snap(box: Readonly<Box>, { altKey }: PointerEvent, parts?: MovingParts): Snap {
+  snap(box: Readonly<Box>, { altKey }: Pick<MouseEvent, 'altKey'>, parts?: MovingParts): Snap {
     this.lines.clear();
     renderSoon(this);
     if (altKey) return { x: null, y: null };

@@ -3,8 +3,10 @@ import { type ArtworkKind, isShapeCaption } from '../../../../../contract/artwor
 import { type IconName, icon } from '../../../common/icons.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
+import { closePopover, closePopovers, openPopover } from '../../../common/widgets/popover.ts';
+import { runGesture } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { startPlacing } from '../../canvas/input/start-placing.ts';
 import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';
 import { loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
@@ -32,6 +34,7 @@ export class ArtworkController {
   panel(kind: ArtworkKind): Library {
     this.panels[kind] ??= new Library(kind, this.packs, this.activePack(kind), {
       take: (path, title) => this.add(kind, path, title),
+      press: (event, path, title) => this.drag(event, kind, path, title),
       packChosen: (pack) => this.keepActivePack(kind, pack),
     });
     return this.panels[kind];
@@ -74,11 +77,43 @@ export class ArtworkController {
   /** Adds a picture by its stored path, where the user sees it; null when it cannot be had, which the user is told. */
   async add(kind: ArtworkKind, path: string, title = ''): Promise<Picture | null> {
     const { editor } = this;
+    const [component, palette] = await Promise.all([this.load(kind, path, title), editor.use('componentList')]);
+    if (!component) return null;
+    const frame: { rememberIconPack?(pack: string): void } | null | undefined = palette?.activeShapeFrame as object | null | undefined;
+    if (kind === 'icons') frame?.rememberIconPack?.(path.split('/').at(-2) ?? '');
+    const add = (x: number, y: number) => editor.placeComponent(component, { x, y });
+    if (palette) palette.place({ components: [component], add });
+    else this.placeNearCorner(component);
+    editor.foldFloatingSide();
+    focusCanvas(document.body);
+    return component;
+  }
+
+  /** Drags a picture from its library onto the page. */
+  private drag(press: PointerEvent, kind: ArtworkKind, path: string, title: string): void {
+    const { editor } = this;
+    if (press.button !== 0 || !editor.isHandlingPointer) return;
+    const load = async () => {
+      const component = await this.load(kind, path, title);
+      const add = (x: number, y: number) => {
+        if (component && editor.isHandlingPointer) editor.placeComponent(component, { x, y });
+        focusCanvas(document.body);
+      };
+      return component && { components: [component], add };
+    };
+    runGesture(press, editor.lifetime, () => {
+      closePopovers();
+      return startPlacing(editor, load());
+    });
+  }
+
+  /** A picture that is on no page yet. */
+  private async load(kind: ArtworkKind, path: string, title: string): Promise<Picture | null> {
+    const { editor } = this;
     const { page } = editor;
-    const [file, component, palette] = await Promise.all([
+    const [file, component] = await Promise.all([
       loadSvg(path).catch(tellProblem),
       editor.newComponent(kinds[kind]) as Promise<Picture | null>,
-      editor.use('componentList'),
     ]);
     if (!file || !component || editor.page !== page || !editor.canAdd) return null;
     if ('showPicture' in component) component.showPicture(path, file);
@@ -87,13 +122,6 @@ export class ArtworkController {
       component.setPicture({ ...file, id: path }, false);
       Object.assign(component, { text: caption ? refineCaptionName(title) : '', showAltText: true, caption, maintainSize: caption });
     }
-    const frame: { rememberIconPack?(pack: string): void } | null | undefined = palette?.activeShapeFrame as object | null | undefined;
-    if (kind === 'icons') frame?.rememberIconPack?.(path.split('/').at(-2) ?? '');
-    const add = (x: number, y: number) => editor.placeComponent(component, { x, y });
-    if (palette) palette.place({ components: [component], add });
-    else this.placeNearCorner(component);
-    editor.foldFloatingSide();
-    focusCanvas(document.body);
     return component;
   }
 

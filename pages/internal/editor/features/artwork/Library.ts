@@ -21,6 +21,8 @@ import { type Packs, refineCaptionName } from './Packs.ts';
 interface Listener {
   /** The stored path of the chosen picture, and its label. */
   take(path: string, title: string): unknown;
+  /** The pointer goes down on a picture. */
+  press?(event: PointerEvent, path: string, title: string): void;
   packChosen?(pack: string): void;
 }
 
@@ -56,6 +58,7 @@ export class Library {
         kind === 'shapes' ? html`<span class="qz-clip">${refineCaptionName(l)}</span>` : '',
       ],
       take: ({ setid, n, l }) => listener.take(assetPath(kind, setid, n), l),
+      press: (event, { setid, n, l }) => listener.press?.(event, assetPath(kind, setid, n), l),
     });
     void this.list();
   }

@@ -55,6 +55,24 @@ test('a click places a shape in one step, in its own size and with its caption',
   });
 });
 
+test('a shape is dragged from its panel to its place on the page, in one step', async () => {
+  const file = '<svg xmlns="http://www.w3.org/2000/svg" width="160" height="120"><rect/></svg>';
+  fakeService({ listArtwork: () => [entry('sign_in')] }, { 'shapes/weblayouts/sign_in.svg': file });
+  const { editor, page, send } = await canvasAtHand(palette, shapes);
+  editor.takeSection('svgshapepacksettings', '<svgShapePackSettings activepack="weblayouts"></svgShapePackSettings>');
+  editor.openNavBarContent('qzNavShapesBtn');
+  await expect.element(button('Sign in')).toBeVisible();
+  const tile = button('Sign in').element();
+  const { left, top } = tile.getBoundingClientRect();
+  tile.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, clientX: left + 5, clientY: top + 5 }));
+  send('pointermove', { x: 300, y: 200 }, { altKey: true });
+  await expect.poll(() => document.querySelector('.editor-placing')?.textContent?.trim()).toBe('Sign in');
+  send('pointermove', { x: 310, y: 210 }, { altKey: true });
+  send('pointerup', { x: 310, y: 210 });
+  await expect.poll(() => page.childComponents.data).toMatchObject([{ NAME: 'QZ_ImageComp', x: 230, y: 150, shapepack: 'weblayouts' }]);
+  expect([page.undo.length, document.querySelector('.editor-placing')]).toEqual([1, null]);
+});
+
 test('of thousands of icons only those in view exist; all packs are searched once typing rests', async () => {
   const pack = Array.from({ length: 5000 }, (_, index) => entry(`icon ${index}`));
   const calls = fakeService({ listArtwork: (_text: string, _kind: string, all?: boolean) => (all ? [entry('home', 'phosphor')] : pack) });

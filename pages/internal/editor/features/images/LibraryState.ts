@@ -1,5 +1,6 @@
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import type { Placing } from '../../canvas/input/start-placing.ts';
 import { filesOf, type ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { QZ_ImageEditor } from './editor/QZ_ImageEditor.ts';
 import type { FileKind } from './media-file.ts';
@@ -25,6 +26,8 @@ export class LibraryState {
   readonly words = { entry: 'image', project: 'wireframes', search: 'images' };
   /** How far up and left of the pointer a dropped file has its corner, in page units. */
   readonly dropOffset: number = 0;
+  /** The picture that is being dragged out of the library. */
+  dragged: Placing | null = null;
   /** What the open dialog asks for. */
   wanted: readonly FileKind[] | undefined;
 

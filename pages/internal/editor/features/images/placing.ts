@@ -1,5 +1,6 @@
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
+import { startPlacing } from '../../canvas/input/start-placing.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -13,6 +14,9 @@ export const isPicture = ({ type }: QZ_Image): boolean => (type || 'image') === 
 
 /** Between pictures that arrive together, in page units. */
 const gap = 20;
+
+/** The browser's own picture of what is dragged gives way to the one on the page. */
+const unseen = Object.assign(new Image(), { src: 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7' });
 
 /** Pictures of the library come to the page. */
 export const placingOperations = {
@@ -36,7 +40,31 @@ export const placingOperations = {
 
   async dropEntry(entry: string, at: Point, target: QZ_Component | null): Promise<void> {
     const image = this.getImageByID('qzImgItem', entry);
-    if (image && !this.fillEmptyBox(target, image)) await this.placeEntry(image, at);
+    if (!image || this.fillEmptyBox(target, image)) return;
+    if (this.dragged) this.dragged.end();
+    else await this.placeEntry(image, at);
+  },
+
+  /** A picture that is dragged out of the library shows in its size, and lines up with what lies on the page. */
+  showDragged({ dataTransfer, currentTarget }: DragEvent, image: QZ_Image): void {
+    const { editor } = this;
+    const load = async () => {
+      const component = await editor.newComponent('QZ_ImageComp');
+      const add = (x: number, y: number) => void this.placeImage(image, { x, y });
+      return component && { components: [Object.assign(component, pictureValues(image))], add };
+    };
+    const placing = startPlacing(editor, load());
+    const over = new AbortController();
+    const options = { signal: AbortSignal.any([over.signal, editor.lifetime]), capture: true };
+    const finish = () => {
+      over.abort();
+      placing.cancel();
+      this.dragged = null;
+    };
+    this.dragged = placing;
+    dataTransfer?.setDragImage(unseen, 0, 0);
+    addEventListener('dragover', (event) => placing.move(event), options);
+    currentTarget?.addEventListener('dragend', finish, options);
   },
 
   /** A picture, or the component that plays or offers another file. */
@@ -50,10 +78,8 @@ export const placingOperations = {
     return this.handleEditorPageFileDrop([file], { x: x + width + 2 * gap + this.dropOffset, y: y + this.dropOffset }, null, ['file']);
   },
 
-  placeImage({ id, width, height }: QZ_Image, { x, y }: Point, pointScale = 1): Promise<QZ_Component | null> {
-    const esize = { width: Math.max(1, Math.round(width / pointScale)), height: Math.max(1, Math.round(height / pointScale)) };
-    const values = { imageID: id, maintainSize: true, ...(width > 0 && height > 0 && { esize, originalEsize: { width, height } }) };
-    return this.editor.invokeComponent('QZ_ImageComp', 'new', Math.round(x), Math.round(y), { values });
+  placeImage(image: QZ_Image, { x, y }: Point, pointScale = 1): Promise<QZ_Component | null> {
+    return this.editor.invokeComponent('QZ_ImageComp', 'new', Math.round(x), Math.round(y), { values: pictureValues(image, pointScale) });
   },
 
   /** Where a picture goes that nobody points at a place for. */
@@ -96,3 +122,8 @@ export const placingOperations = {
     this.imageEditorController?.close();
   },
 } satisfies ThisType<ImageController>;
+
+function pictureValues({ id, width, height }: QZ_Image, pointScale = 1): object {
+  const esize = { width: Math.max(1, Math.round(width / pointScale)), height: Math.max(1, Math.round(height / pointScale)) };
+  return { imageID: id, maintainSize: true, ...(width > 0 && height > 0 && { esize, originalEsize: { width, height } }) };
+}

@@ -147,7 +147,10 @@ export const viewOperations = {
       event.preventDefault();
       if (!isPicker) openMenu(event.type === 'click' ? (event.currentTarget as HTMLElement) : event, items());
     };
-    const drag = ({ dataTransfer }: DragEvent) => dataTransfer?.setData(draggedPicture, `qzImgItem${image.id}`);
+    const drag = (event: DragEvent) => {
+      event.dataTransfer?.setData(draggedPicture, `qzImgItem${image.id}`);
+      if (isPicture(image)) this.showDragged(event, image);
+    };
     const more = html`<button class="qz-tool is-small" aria-label="More for ${image.name}" @click=${showMenu}>${icon('dots')}</button>`;
     return html`<li id=${isPicker ? nothing : `qzImgItem${image.id}`} @contextmenu=${showMenu}>
       <button class="images-thumbnail" aria-label=${image.name} draggable=${EDITOR && !isPicker ? 'true' : 'false'} @dragstart=${drag} @click=${() => choose(image)}>

@@ -10,13 +10,13 @@ import { openMenu } from '../../../common/widgets/menu.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import { runGesture } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { startPlacing } from '../../canvas/input/start-placing.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { handDrawn, seedOf } from '../../components/base/hand-drawn.ts';
 import { fidelitySwitch } from '../../window/fidelity-switch.ts';
 import type { ComponentList } from './ComponentList.ts';
 import { previewOnHover } from './hover-preview.ts';
 import { packChooser, recentPackBar } from './pack-bar.ts';
-import { startPlacing } from './start-placing.ts';
 
 /** A second click on a symbol within this time edits it. */
 const doubleClickTime = 250;

@@ -1,6 +1,6 @@
 import { clamp } from '../../../../../contract/clamp.ts';
+import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { miniature } from './miniature.ts';
-import type { Placeable } from './Placeable.ts';
 
 /** So long the pointer rests on an item before its preview shows. */
 const delay = 500;

@@ -1,7 +1,8 @@
+import type { Placeable } from '../../canvas/input/start-placing.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { needsAssets } from '../../model/saved/copy-document.ts';
 import type { ComponentList } from './ComponentList.ts';
-import { asInstance, newCopy, newKind, type Placeable } from './Placeable.ts';
+import { asInstance, newCopy, newKind } from './new-content.ts';
 import { searchItems } from './search-items.ts';
 
 /** What of the shown category is listed, and what becomes of an item that is picked. */

@@ -1,5 +1,5 @@
+import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { boxAround } from '../../model/box-around.ts';
-import type { Placeable } from './Placeable.ts';
 
 /** New components as they will look on the page, in an element of at most this size. */
 export function miniature({ components }: Placeable, width: number, height: number): HTMLElement {

@@ -1,8 +1,7 @@
 import './tools.css';
 import { render } from 'lit';
 import { closePopovers, openPopover } from '../../../common/widgets/popover.ts';
-import type { Placeable } from '../../../editor/features/palette/Placeable.ts';
-import { startPlacing } from '../../../editor/features/palette/start-placing.ts';
+import { type Placeable, startPlacing } from '../../../editor/canvas/input/start-placing.ts';
 import { runGesture } from '../../../stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { AddAnything } from './AddAnything.ts';

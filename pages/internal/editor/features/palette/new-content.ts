@@ -1,16 +1,9 @@
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { boxAround } from '../../model/box-around.ts';
-import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { readCopy } from '../../model/saved/copy-document.ts';
 import { outerText, parseMarkup } from '../../model/saved/markup.ts';
-
-/** New components that are on no page yet. */
-export interface Placeable {
-  readonly components: readonly QZ_Component[];
-  /** Puts them on the open page with the corner of the box around them at this place, and selects them. */
-  add(x: number, y: number): void;
-}
 
 /** Kinds that stored pages still hold, and what is placed in their stead. */
 const successors = new Map([

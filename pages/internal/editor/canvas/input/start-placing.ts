@@ -1,17 +1,31 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import './start-placing.css';
+import type { Box, Point } from '../../../common/utils/geometry.ts';
 import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
-import type { EditorController } from '../../canvas/EditorController.ts';
 import { boxAround } from '../../model/box-around.ts';
-import type { Placeable } from './Placeable.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** New components that are on no page yet. */
+export interface Placeable {
+  readonly components: readonly QZ_Component[];
+  /** Puts them on the open page with the corner of the box around them at this place, and selects them. */
+  add(x: number, y: number): void;
+}
+
+export interface Placing extends Gesture {
+  move(event: MouseEvent): void;
+  /** Where their corner lies now; nothing while they are loaded. */
+  readonly place: Readonly<Point> | undefined;
+}
 
 /** Drags new components onto the page, where they line up like all that is dragged. Released beside the canvas they are gone. */
-export function startPlacing(editor: EditorController, loading: Promise<Placeable | null>): Gesture {
+export function startPlacing(editor: EditorController, loading: Promise<Placeable | null>): Placing {
   const { canvas } = editor;
   const guides = editor.startGuides();
   const preview = Object.assign(document.createElement('div'), { className: 'editor-placing' });
   preview.dataset.theme = 'light';
   document.body.append(preview);
-  let pointer: PointerEvent | undefined;
+  let pointer: MouseEvent | undefined;
   let box: Box | undefined;
 
   const show = () => {
@@ -42,6 +56,9 @@ export function startPlacing(editor: EditorController, loading: Promise<Placeabl
   });
   return {
     cursor: 'grabbing',
+    get place() {
+      return box;
+    },
     move(event) {
       pointer = event;
       show();
