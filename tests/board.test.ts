@@ -53,7 +53,7 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await dashboard.getByRole('main').getByRole('button', { name: 'Interviews', exact: true }).click();
   board = await openedBoard(app);
   expect(await kinds(board)).toHaveLength(5);
-  expect(await board.getByText('What we heard').boundingBox()).toMatchObject({
+  await expect.poll(() => board.getByText('What we heard').boundingBox()).toMatchObject({
     x: expect.closeTo(place?.x ?? 0, -1),
     y: expect.closeTo(place?.y ?? 0, -1),
   });
