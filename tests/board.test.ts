@@ -53,10 +53,12 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await dashboard.getByRole('main').getByRole('button', { name: 'Interviews', exact: true }).click();
   board = await openedBoard(app);
   expect(await kinds(board)).toHaveLength(5);
-  await expect.poll(() => board.getByText('What we heard').boundingBox()).toMatchObject({
-    x: expect.closeTo(place?.x ?? 0, -1),
-    y: expect.closeTo(place?.y ?? 0, -1),
-  });
+  await expect
+    .poll(() => board.getByText('What we heard').boundingBox())
+    .toMatchObject({
+      x: expect.closeTo(place?.x ?? 0, -1),
+      y: expect.closeTo(place?.y ?? 0, -1),
+    });
 });
 
 test('a board of this machine is protected, saved and opened again', async () => {

@@ -1,3 +1,4 @@
+import { targetOf } from '../../../common/utils/focus.ts';
 import { isGestureUnderWay } from '../../../stage/run-gesture.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -17,8 +18,11 @@ export const autoSaveOperations = {
     this.autoSaveStarted = true;
     repeatAtRest(this.revisionTime, () => this.autoSaveRevisionFunc(), this.lifetime);
     repeatAtRest(this.autoSaveTime, () => this.autoSaveFunc(), this.lifetime);
-    // Of what is being written the project may know nothing yet.
-    addEventListener('input', () => this.EDITOR && !qz_main.SUGGESTMODE && qz_main.setUnSaveState?.(), { signal: this.lifetime });
+    // Of what is being written the project may know nothing yet. A search is no work.
+    const write = (event: Event) => {
+      if (this.EDITOR && !qz_main.SUGGESTMODE && !targetOf(event)?.matches('[type=search]')) qz_main.setUnSaveState?.();
+    };
+    addEventListener('input', write, { signal: this.lifetime });
     addEventListener('online', () => this.failedSaves > 0 && this.saveProject(), { signal: this.lifetime });
   },
 
