@@ -12,7 +12,7 @@ import { adjacent } from '../../../../../../contract/powerups/planning.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { weekStartsOn } from '../../../../common/widgets/fields/calendar.ts';
-import { withProperties } from '../../base/kind.ts';
+import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Planning } from '../planning/Planning.ts';
 import { drawCalendar } from './draw-calendar.ts';
@@ -61,6 +61,12 @@ export class QZ_Calendar_ID extends withProperties(Planning<Calendar, typeof cha
 
   protected itemsOf({ events }: Calendar) {
     return datedEvents(events).map(({ event }) => ({ item: event }));
+  }
+
+  /** In colours that somebody has chosen it is the same on every board. */
+  override inkColor(): string | undefined {
+    const { bgColor, fontColor } = this.document?.settings ?? {};
+    return this.calendarTheme === 'default' && !bgColor && !fontColor ? tones.ink : undefined;
   }
 
   protected override measure(): Size {

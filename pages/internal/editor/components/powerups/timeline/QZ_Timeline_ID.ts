@@ -9,7 +9,7 @@ import {
   type TimelineSettings,
 } from '../../../../../../contract/powerups/timeline.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
-import { withProperties } from '../../base/kind.ts';
+import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
 import { coverFiles } from '../planning/covers.ts';
@@ -48,6 +48,10 @@ export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof cha
 
   protected itemsOf({ events }: Timeline) {
     return sortByDate(events).map((event) => ({ item: event, place: coverCaption(event) }));
+  }
+
+  override inkColor(): string | undefined {
+    return this.settings.theme === 'dark' ? undefined : tones.ink;
   }
 
   /** Across, the line lies at half the height, so each half holds the tallest card. */

@@ -11,7 +11,7 @@ import { followers } from '../../../model/render-queue.ts';
 import { openPage, services } from '../../../model/services.ts';
 import { withAct } from '../../../model/sharing/merge.ts';
 import { lookOf } from '../../base/box.ts';
-import { border, corners, customLook, fill, font, look, QZ_Component, withProperties } from '../../base/kind.ts';
+import { border, corners, customLook, fill, font, inkOnPaper, look, QZ_Component, withProperties } from '../../base/kind.ts';
 import { defaultAccent, getAccentColors } from './accent.ts';
 
 const card = {
@@ -49,6 +49,10 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   /** Missing where the model works alone. */
   get editor(): EditorController | undefined {
     return services().editorController as EditorController | undefined;
+  }
+
+  override inkColor(): string | undefined {
+    return inkOnPaper(this);
   }
 
   get followsContent(): boolean {

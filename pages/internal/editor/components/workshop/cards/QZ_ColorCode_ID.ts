@@ -38,6 +38,9 @@ const swatch = {
 export class QZ_ColorCode_ID extends withProperties(Widget, swatch, customCSS()) {
   override readonly kindTitle = 'Colour swatch';
 
+  /** It shows a colour as it is, on every board. */
+  override inkColor(): undefined {}
+
   /** Without its background it has no border either. */
   protected override get cardLook() {
     return { padding: `${this.compPadding}px`, gap: '0.4em', ...(this.fillAlpha === 0 && { borderColor: 'transparent' }) };
