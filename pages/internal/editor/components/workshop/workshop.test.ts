@@ -53,6 +53,15 @@ test('the owner writes a poll and starts it; a vote moves, and is no undo step',
   expect(changeSync.mock.lastCall?.[0]).toMatchObject({ type: 'propSingle', propName: 'votesJson', propValue: poll.votesJson });
 });
 
+test('what somebody else writes in an option in the moment before Enter stays', async () => {
+  const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me' });
+  await page.getByText('Option 1').dblClick();
+  await userEvent.keyboard('Option 1 or tea');
+  poll.pollDataJson = '{"options":["My Option 1","Option 2"]}';
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+  await expect.poll(() => poll.pollDataJson).toContain('"My Option 1 or tea"');
+});
+
 test.each([
   ['', { startPoll: true }, 'Please login to vote'],
   ['me', { pollEnded: true }, 'This poll has ended'],

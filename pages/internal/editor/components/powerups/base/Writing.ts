@@ -23,7 +23,7 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 export class Writing {
   private name = '';
 
-  constructor(private readonly owner: { readonly isReadonly: boolean; redraw(): void }) {}
+  constructor(private readonly owner: { readonly isReadonly: boolean; redraw(): void; redrawNow(): void }) {}
 
   start(name: string): void {
     this.name = name;
@@ -33,7 +33,10 @@ export class Writing {
   /** The field, while the text of this name is written. */
   field(name: string, written: Written): TemplateResult | undefined {
     if (this.name !== name || this.owner.isReadonly) return undefined;
-    return fieldFor(written, () => this.name === name && this.start(''));
+    return fieldFor(written, {
+      draw: () => this.owner.redrawNow(),
+      end: () => this.name === name && this.start(''),
+    });
   }
 
   /** A text that Enter, and one click or two, turn into a field. */
@@ -50,11 +53,16 @@ export class Writing {
 }
 
 const firstTexts = new WeakMap<Element, string>();
+/** What each field writes in, as it was last drawn. */
+const latest = new WeakMap<Element, Written>();
 
 /** It takes the focus as it appears. Enter and leaving it keep the text, Escape does not. */
-function fieldFor({ label, text, write, whenEmpty = '', repeats = false, wraps = false }: Written, end: () => void): TemplateResult {
+function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; readonly end: () => void }): TemplateResult {
+  const { label, text, whenEmpty = '', repeats = false, wraps = false } = written;
   const start = (field?: Element) => {
-    if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) || firstTexts.has(field)) return;
+    if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
+    latest.set(field, written);
+    if (firstTexts.has(field)) return;
     firstTexts.set(field, text);
     field.value = text;
     queueMicrotask(() => {
@@ -63,10 +71,13 @@ function fieldFor({ label, text, write, whenEmpty = '', repeats = false, wraps =
     });
   };
   const commit = (field: Field) => {
-    const [first, written] = [firstTexts.get(field) ?? '', field.value.trim().replace(/\s*\n\s*/g, ' ') || whenEmpty];
+    const [first, words] = [firstTexts.get(field) ?? '', field.value.trim().replace(/\s*\n\s*/g, ' ') || whenEmpty];
     field.value = first;
-    // Others may have written in it since the field appeared.
-    if (written && written !== first) write(mergePlainWords(first, written, text));
+    if (!words || words === first) return;
+    // Others may have written in it since the field appeared, and after the last drawing.
+    draw();
+    const { text: present, write } = latest.get(field) ?? written;
+    write(mergePlainWords(first, words, present));
   };
   const press = (event: KeyboardEvent) => {
     const field = event.currentTarget as Field;

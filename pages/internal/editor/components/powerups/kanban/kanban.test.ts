@@ -5,6 +5,7 @@ import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { type Board, type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
 import { addCustomFamily } from '../../../../common/fonts/local-fonts.ts';
+import { focusedElement } from '../../../../common/utils/focus.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
@@ -168,6 +169,9 @@ test('the dialog writes only what was changed, shows what arrives, and steps to 
   expect(findCard(kanban.document as Board, 'b')).toBeUndefined();
 });
 
+/** In the same moment, before anything is drawn. */
+const pressEnter = () => focusedElement()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
+
 test('two who write in one name, title or description keep the words of both', async () => {
   const { kanban, inside, fromPeer } = await open();
   kanban.openEditor();
@@ -175,7 +179,7 @@ test('two who write in one name, title or description keep the words of both', a
   await inside.getByRole('heading', { name }).click();
   await inside.getByRole('textbox').fill(`New: ${name}`);
   fromPeer(({ columns }) => Object.assign(columns[0] ?? {}, { title: `${name} soon` }));
-  await userEvent.keyboard('{Enter}');
+  pressEnter();
   await expect.poll(() => kanban.document?.columns[0]?.title).toBe(`New: ${name} soon`);
 
   await inside.getByRole('article', { name: 'Card a' }).click();
@@ -183,9 +187,11 @@ test('two who write in one name, title or description keep the words of both', a
   await dialog.getByText('About the checkout').click();
   await dialog.getByRole('textbox', { name: 'Description' }).fill('All about the checkout');
   fromPeer((board) => Object.assign(findCard(board, 'a')?.card ?? {}, { description: 'About the checkout and the cart' }));
-  await dialog.getByRole('textbox', { name: 'Title' }).fill('New: Card a');
+  const title = dialog.getByRole('textbox', { name: 'Title' });
+  (title.element() as HTMLElement).focus();
+  await title.fill('New: Card a');
   fromPeer((board) => Object.assign(findCard(board, 'a')?.card ?? {}, { title: 'Card a again' }));
-  await userEvent.keyboard('{Enter}');
+  pressEnter();
   const written = () => findCard(kanban.document as Board, 'a')?.card;
   await expect.poll(written).toMatchObject({ title: 'New: Card a again', description: 'All about the checkout and the cart' });
 });

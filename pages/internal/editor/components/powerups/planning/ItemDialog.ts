@@ -147,7 +147,11 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
 
   private title({ id, title }: Item): unknown {
     if (this.source.powerUp.isReadonly) return html`<h3 class="item-title">${title || 'Untitled'}</h3>`;
-    const property = { value: title ?? '', write: (title: string) => this.source.update(id, { title: title.trim() }) };
+    const property = {
+      value: title ?? '',
+      write: (title: string) => this.source.update(id, { title: title.trim() }),
+      stored: () => this.source.find(id)?.item.title ?? '',
+    };
     return html`<input class="item-title" aria-label="Title" placeholder=${this.source.prompts?.title ?? 'Heading'} .value=${settled(property, plain)} @focus=${edits(property, plain)} />`;
   }
 
@@ -170,7 +174,8 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     if (first !== undefined && !isReadonly) {
       const leave = ({ currentTarget }: Event) => {
         const { value } = currentTarget as HTMLTextAreaElement;
-        if (value !== first) this.source.update(id, { description: mergePlainWords(first, value, description ?? '') });
+        const present = this.source.find(id)?.item.description ?? '';
+        if (value !== first) this.source.update(id, { description: mergePlainWords(first, value, present) });
         this.firstDescription = undefined;
         this.dialog?.redraw();
       };

@@ -120,6 +120,7 @@ export class EventDialog extends LiveDialog {
     const text = (name: 'title' | 'labelValue' | 'description') => ({
       value: event[name] ?? '',
       write: (text: string) => this.update({ [name]: text }),
+      stored: () => this.event?.[name] ?? '',
     });
     const line = (label: string, name: 'title' | 'labelValue') =>
       html`<label class="timeline-field"><span>${label}</span><span class="qz-field"

@@ -104,6 +104,7 @@ export class NodePanel implements Follower {
         if (name !== 'name' || text.trim()) diagram.change('updateNode', { id, node: { [name]: text.trim() } });
         this.renderNow();
       },
+      stored: () => findNodeById(diagram.tree, id)?.[name] ?? '',
     });
     const field = ([name, label]: [string, string]) => {
       const options = { width: 'wide' } as const;

@@ -32,16 +32,19 @@ interface Writing {
   /** With the trimmed text, unless it is empty or the one that the field began with. */
   readonly write: (text: string) => void;
   /** A field that changes a text takes the focus as it appears, and goes by `end`. Any other stays for the next text. */
-  readonly changing?: { readonly text: string; readonly end: () => void };
+  readonly changing?: { readonly text: string; readonly draw: () => void; readonly end: () => void };
 }
 
 /** What each field began with: the text that it changes may be another one by now. */
 const firstTexts = new WeakMap<Element, string>();
+const latestTexts = new WeakMap<Element, string>();
 
 /** Enter keeps the text and Escape does not; Shift and Enter begin a line. Later drawings leave what is typed alone. */
 export function writingField({ label, write, changing }: Writing): TemplateResult {
   const begin = (field?: Element) => {
-    if (!changing || !(field instanceof HTMLTextAreaElement) || firstTexts.has(field)) return;
+    if (!changing || !(field instanceof HTMLTextAreaElement)) return;
+    latestTexts.set(field, changing.text);
+    if (firstTexts.has(field)) return;
     firstTexts.set(field, changing.text);
     field.value = changing.text;
     queueMicrotask(() => {
@@ -52,8 +55,10 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
   const keep = (field: HTMLTextAreaElement) => {
     const [first = '', text] = [firstTexts.get(field), field.value.trim()];
     field.value = first;
-    // Others may have written in it since the field appeared.
-    if (text && text !== first) write(mergePlainWords(first, text, changing?.text ?? first));
+    if (!text || text === first) return;
+    // Others may have written in it since the field appeared, and after the last drawing.
+    changing?.draw();
+    write(mergePlainWords(first, text, latestTexts.get(field) ?? first));
   };
   const press = (event: KeyboardEvent) => {
     const field = event.currentTarget as HTMLTextAreaElement;
@@ -70,8 +75,8 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
     wakeShortcuts();
     // The field may lose the focus because a drawing takes it away: that has to end before anything is written.
     queueMicrotask(() => {
-      changing?.end();
       if (changing) keep(currentTarget as HTMLTextAreaElement);
+      changing?.end();
     });
   };
   return html`<textarea
@@ -106,8 +111,9 @@ export class Rewriting<Key> {
 
   /** The text of a row. With `write` a double click turns it into a field. */
   text(key: Key, text: string, label: string, write: ((text: string) => void) | false): TemplateResult {
+    const draw = () => this.widget.renderNow();
     const end = () => this.key === key && this.open(undefined);
-    if (write && key === this.key) return writingField({ label, write, changing: { text, end } });
+    if (write && key === this.key) return writingField({ label, write, changing: { text, draw, end } });
     return html`<span class="widget-text ${write ? 'is-control' : ''}" dir="auto" @dblclick=${write ? () => this.open(key) : nothing}>${text}</span>`;
   }
 }
