@@ -42,6 +42,20 @@ test('an outage is shown, and what was drawn meanwhile is saved when the service
   expect(await texts(await openEditor(app, user, project))).toEqual(['during the outage']);
 });
 
+test('a window of 1280 pixels says that the disk is full, in its bar and in the notice', async () => {
+  const { editor } = await openProject(await startApplication(), rectangles(1));
+  await editor.setViewportSize({ width: 1280, height: 760 });
+  await write(editor, 'unsaved');
+  await editor.evaluate(() => {
+    const refuse = () => Promise.reject(new Error('The disk is full, so nothing was saved. Make room on it, and try again.'));
+    Object.assign(qz_main.editorController?.store ?? {}, { savePage: refuse });
+  });
+  await saveButton(editor).click();
+  await editor.locator('.qz-notice').getByText('The disk is full').waitFor();
+  const reason = editor.locator('.editor-bar').getByText('The disk is full', { exact: true });
+  expect(await reason.evaluate(({ parentElement }) => (parentElement?.scrollWidth ?? 0) - (parentElement?.clientWidth ?? 0))).toBe(0);
+});
+
 test('a window that ends without warning leaves its unsaved work to the next', async () => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, rectangles(1));

@@ -13,5 +13,5 @@ export function connectionState({ failedSaves }: EditorController): unknown {
 }
 
 /** What the bar has no room for stands in the tooltip. */
-export const problemSign = (name: IconName, text: string, detail = text): unknown =>
+export const problemSign = (name: IconName, text: unknown, detail = String(text)): unknown =>
   html`<span class="editor-problem" role="status" title=${detail}>${icon(name)}<span class="qz-clip">${text}</span></span>`;

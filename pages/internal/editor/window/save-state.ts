@@ -13,7 +13,13 @@ export function saveState(editor: EditorController): unknown {
   if (!editor.EDITOR || qz_main.SUGGESTMODE) return nothing;
   const isSaved = !QZ_ChangeManager.getCHANGED();
   const save = () => editor.saveProject();
-  const reason = editor.savingProblem === incompleteReply ? 'no connection' : editor.savingProblem;
-  return html`${editor.failedSaves > 0 && !isSaved ? problemSign('wifi-off', `Not saved yet: ${reason}`, reason) : nothing}
+  return html`${editor.failedSaves > 0 && !isSaved ? failure(editor.savingProblem) : nothing}
     <button class="qz-btn" style=${isSaved ? 'visibility: hidden' : nothing} title=${tooltip} @click=${save}>${icon('device-floppy')} Save Changes</button>`;
+}
+
+/** The bar has room for the beginning of the reason. */
+function failure(reason: string): unknown {
+  const isCutOff = reason === incompleteReply;
+  const short = isCutOff ? 'No connection' : reason.split(/[,.:;]/)[0];
+  return problemSign(isCutOff ? 'wifi-off' : 'alert-triangle', html`Not saved yet<small>${short}</small>`, isCutOff ? short : reason);
 }

@@ -23,7 +23,7 @@ test('of a pass in which one page fails, the others are announced and the one st
   await editor.saveProject();
   expect(room.siteMapSync.mock.calls.map(([command, { eid }]) => `${command} ${eid}`)).toEqual(['savePage a', 'savePage c']);
   expect([pages[1]?.changed, QZ_ChangeManager.getCHANGED(), editor.failedSaves]).toEqual([true, true, 1]);
-  expect(document.querySelector('.qz-notice')?.textContent?.trim()).toBe('Cannot save due to server issue. Try again');
+  expect(document.querySelector('.qz-notice')?.textContent?.trim()).toBe('Cannot save due to server issue. Try again\nb is refused');
   refused.clear();
   await editor.saveProject();
   expect([pages.map(({ changed }) => changed), QZ_ChangeManager.getCHANGED(), editor.failedSaves]).toEqual([

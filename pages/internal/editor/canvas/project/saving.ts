@@ -32,7 +32,7 @@ export const savingOperations = {
     const isFileSaved = await saveFile();
     const saved = changed.filter((_page, index) => isFileSaved && results[index]);
     const hasServiceFailed = !isTreeSaved || results.includes(false);
-    if (hasServiceFailed && this.failedSaves === 0) display_ActionIndicator('Cannot save due to server issue. Try again');
+    if (hasServiceFailed && this.failedSaves === 0) tellFailure(this.savingProblem);
     this.failedSaves = hasServiceFailed ? this.failedSaves + 1 : 0;
     if (!isTreeSaved) this.arePicturesOutdated ||= arePicturesOutdated;
     this.snapScreenshot(saved, arePicturesOutdated && isTreeSaved);
@@ -138,6 +138,13 @@ export const savingOperations = {
     this.redraw();
   },
 } satisfies ThisType<EditorController>;
+
+/** With the reason, where the service has given one: only the user can make room on a full disk. */
+function tellFailure(reason: string): void {
+  const message = 'Cannot save due to server issue. Try again';
+  if (reason === incompleteReply) display_ActionIndicator(message);
+  else display_ActionIndicator(`${message}\n${reason}`, 8000);
+}
 
 /** A project of this machine goes from its folder into its file. False when that fails, or when the user names no file. */
 async function saveFile(): Promise<boolean> {
