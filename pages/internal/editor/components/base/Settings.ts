@@ -28,6 +28,7 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   /** Sections of one name are open or closed together, in every panel. */
   readonly NAME: string = this.constructor.name.replace('QZ_', '');
   abstract readonly components: readonly C[];
+  private sorted: { readonly components: readonly C[]; readonly kinds: readonly C[] } | undefined;
 
   constructor(readonly editor: EditorController) {}
 
@@ -54,9 +55,16 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
 
   abstract renderNow(): void;
 
+  /** One component of each selected kind: which properties there are, and what the kind says of itself, goes for all of them. */
+  protected get kinds(): readonly C[] {
+    const { components } = this;
+    if (this.sorted?.components !== components) this.sorted = { components, kinds: oneOfEachKind(components) };
+    return this.sorted.kinds;
+  }
+
   /** Whether a selected component has the property, and its kind does not hide the control for it. */
   protected has(name: keyof Values<C>): boolean {
-    return this.components.some((component) => name in component && !component.hiddenControls?.includes(name as string));
+    return this.kinds.some((kind) => name in kind && !kind.hiddenControls?.includes(name as string));
   }
 
   /** Where components differ, the value of the last one that has the property. */
@@ -112,11 +120,14 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   /** What a control shows: nothing where the components differ. A switch stands as the last one has it, and one press evens all. */
   private common<Value>(names: (keyof Values<C>)[], shown: (value: unknown) => unknown): Value | undefined {
     const last = shown(this.value(...names)) ?? undefined;
+    if (typeof last === 'boolean' || this.components.length < 2) return last as Value;
+    const nameIn = (kind: C) => (names as string[]).find((name) => name in kind && !kind.hiddenControls?.includes(name));
+    const nameOf = new Map(this.kinds.map((kind) => [kind.constructor, nameIn(kind)]));
     const differs = (component: C) => {
-      const name = (names as string[]).find((name) => name in component && !component.hiddenControls?.includes(name));
+      const name = nameOf.get(component.constructor);
       return name !== undefined && !isSame(shown(Reflect.get(component, name)), last);
     };
-    return typeof last !== 'boolean' && this.components.length > 1 && this.components.some(differs) ? undefined : (last as Value);
+    return this.components.some(differs) ? undefined : (last as Value);
   }
 
   private connect<Value>(
@@ -137,4 +148,10 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     };
     return { value: read(), write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)), stored };
   }
+}
+
+function oneOfEachKind<C extends object>(components: readonly C[]): C[] {
+  const kinds = new Map<unknown, C>();
+  for (const component of components) if (!kinds.has(component.constructor)) kinds.set(component.constructor, component);
+  return [...kinds.values()];
 }

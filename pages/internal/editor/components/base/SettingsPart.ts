@@ -21,6 +21,7 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
   abstract readonly needs: keyof Group;
   /** It leaves the components of the other kit alone. */
   protected readonly kit: 'wire' | 'sketch' | undefined = undefined;
+  private ofKit: { readonly all: readonly Having<Group>[]; readonly own: readonly Having<Group>[] } | undefined;
   private readonly popover = Object.assign(document.createElement('div'), {
     className: 'qz-popover qz-section-body editor-quick-part',
     role: 'dialog',
@@ -31,8 +32,13 @@ export abstract class SettingsPart<Group extends object = object> extends Settin
   }
 
   get components(): readonly Having<Group>[] {
-    const { components } = this.settingsHolder;
-    return this.kit ? components.filter((component) => isSketched(component) === (this.kit === 'sketch')) : components;
+    const { components: all } = this.settingsHolder;
+    if (!this.kit) return all;
+    if (this.ofKit?.all !== all) {
+      const own = all.filter((component) => isSketched(component) === (this.kit === 'sketch'));
+      this.ofKit = { all, own: own.length === all.length ? all : own };
+    }
+    return this.ofKit.own;
   }
 
   get isNeeded(): boolean {

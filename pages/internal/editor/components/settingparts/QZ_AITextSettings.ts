@@ -18,7 +18,7 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
 
   /** Where the AI writes all that a component holds, that has a button of its own. */
   override get isNeeded() {
-    return super.isNeeded && !this.components.some((component) => 'generatedContent' in component);
+    return super.isNeeded && !this.kinds.some((kind) => 'generatedContent' in kind);
   }
 
   override controls() {

@@ -26,7 +26,7 @@ export class QZ_BorderSettings extends SettingsPart<AnyBorder> {
     const side = { value: this.currentSelectedBorder, write: (side: keyof typeof sides) => this.selectSide(side) };
     const style = this.entry('borderType', index);
     const isNone = style.value === 'none' || this.value('borderShow') === false;
-    const always = this.components.some(({ alwaysHasBorder }) => alwaysHasBorder);
+    const always = this.kinds.some(({ alwaysHasBorder }) => alwaysHasBorder);
     const shownStyle = { ...style, value: isNone ? (always ? 'solid' : 'none') : style.value } as const;
     const hasRadius = this.has('borderRadius');
     return [

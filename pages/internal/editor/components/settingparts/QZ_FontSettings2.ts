@@ -13,7 +13,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
 
   override controls() {
     // A power-up has only a family and a size.
-    const isStyled = this.components.some((component) => !component.USERINTERACT);
+    const isStyled = this.kinds.some((kind) => !kind.USERINTERACT);
     return [
       this.familyButton(),
       isStyled && dropDown('Weight', this.weight, weights, { id: `qzFontWeightType_${this.eid}` }),

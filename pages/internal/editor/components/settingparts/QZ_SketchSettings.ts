@@ -21,7 +21,7 @@ export class QZ_SketchSettings extends SettingsPart<HandDrawn> {
   protected override readonly kit = 'sketch';
 
   override controls() {
-    const min = this.components.some(({ alwaysHasBorder }) => alwaysHasBorder) ? 1 : 0;
+    const min = this.kinds.some(({ alwaysHasBorder }) => alwaysHasBorder) ? 1 : 0;
     return [
       this.has('fillType') && dropDown('Fill style', this.property('fillType'), fillStyles, { width: 'wide' }),
       this.has('fillColor') && colorBox('Fill colour', this.property('fillColor')),
