@@ -79,11 +79,3 @@ export function searchArtwork<Entry extends { l: string | null; tags?: string | 
   });
   return found.sort((one, other) => one.rank - other.rank).map(({ entry }) => entry);
 }
-
-/** Which themes suit a kind of component: those of a filled box, those of bare letters, or none. */
-export function themeFamilyOf(type: string): 'box' | 'letters' | undefined {
-  if (/^QZ_(Text|Label|BulletList|Link|CheckBox|RadioButton)(Group|List)?\d*(_html)?$/.test(type)) return 'letters';
-  const boxes =
-    /Button|Rectangle|Circle|Ellipse|Triangle|Rhombus|^QZ_Icon|Input|TextArea|Drop[dD]own|Search|Panel|Box|Chip|Tag|Badge|Alert|Tooltip/;
-  return boxes.test(type) ? 'box' : undefined;
-}

@@ -1,4 +1,3 @@
-import { themeFamilyOf } from '../../contract/artwork.ts';
 import { QZ_WireframeStoreManager } from '../../contract/managers/QZ_WireframeStoreManager.ts';
 import { writeProperty } from '../../contract/saved-property.ts';
 import { text } from '../../contract/shapes.ts';
@@ -67,9 +66,12 @@ const looks: Record<'box' | 'letters', Record<string, Look>> = {
   },
 };
 
+/** They have no box that shows. */
+const bareKinds = /^QZ_(Text|Label|BulletList|CheckBox|RadioButton)2?(_html)?$/;
+
 function themesOf(type: string) {
-  const family = /^\w+$/.test(type) ? themeFamilyOf(type) : undefined;
-  return Object.entries(family ? looks[family] : {}).map(([name, look]) => ({ id: `${type}-${name.toLowerCase()}`, name, type, look }));
+  const all = bareKinds.test(type) ? looks.letters : looks.box;
+  return Object.entries(/^\w+$/.test(type) ? all : {}).map(([name, look]) => ({ id: `${type}-${name.toLowerCase()}`, name, type, look }));
 }
 
 const findTheme = (id: string) => themesOf(id.split('-')[0] ?? '').find((theme) => theme.id === id);

@@ -93,6 +93,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly growsWithText?: boolean;
   /** Its tool holds it by the middle, others by their corner. */
   declare readonly isHeldByMiddle?: boolean;
+  /** The service has designs for it. */
+  declare readonly hasThemes?: boolean;
   /** Its items stand in a row, and commas part them in its text. */
   declare readonly HVALUES?: boolean;
   /** What users call the kind, where its name does not say it. */

@@ -31,6 +31,7 @@ export class QZ_Icon extends withProperties(
   corners({ borderRadius: 0 }),
   glyph,
 ) {
+  override readonly hasThemes = true;
   override readonly kindTitle = 'Font icon';
   /** It has no text, and so no font section. */
   override readonly hiddenControls = ['fontSize'];

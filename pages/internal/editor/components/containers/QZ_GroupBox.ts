@@ -5,6 +5,8 @@ import { Titled } from './Titled.ts';
 
 /** A box whose title stands in a gap of its border. */
 export class QZ_GroupBox extends withProperties(Titled, { text: 'Group', textPadding: 6 }) {
+  override readonly hasThemes = true;
+
   override inkColor(): string | undefined {
     return inkOnPaper(this);
   }

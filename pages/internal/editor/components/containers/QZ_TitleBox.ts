@@ -4,6 +4,7 @@ import { Titled } from './Titled.ts';
 
 /** A card with a title. */
 export class QZ_TitleBox extends withProperties(Titled, shadow(), { text: 'Title', fontSize: 16, textPadding: 16 }) {
+  override readonly hasThemes = true;
   override readonly alwaysHasBorder = true;
 
   override draw() {

@@ -35,6 +35,8 @@ export class QZ_BulletList extends withProperties(
   { selectedItemColor: '#0B7FC2', gap: 8, listPadding: 4, bulletType: 'disc' as keyof typeof bulletTypes },
   { esize: { width: 160, height: 80 } },
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     const rows = itemsOf(this).map((each) => {
       const mark = this.bulletType === 'number' ? `${each.index + 1}.` : marks[this.bulletType];

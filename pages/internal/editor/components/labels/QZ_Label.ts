@@ -29,6 +29,8 @@ export class QZ_Label extends withProperties(
   { verticalCenter: true, labelType: 'normal' as LabelType, esize: { width: 120, height: 24 } },
   customCSS(),
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     const place = { justifyContent: places[this.textAlign], alignItems: this.verticalCenter ? 'center' : 'baseline' };
     return frame(this, withIcon(this, label(this, { flex: 'initial' })), place);

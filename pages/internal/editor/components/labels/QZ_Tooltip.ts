@@ -40,6 +40,8 @@ export class QZ_Tooltip extends withProperties(
   { ...pointer, textPadding: 6, lineHeight: 1.3 },
   sized(130, 40),
 ) {
+  override readonly hasThemes = true;
+
   /** Its outline, and the place of its text. */
   protected get shape(): ReturnType<typeof bubble> {
     return bubble(this, { side: this.tipDirection, position: this.tipPosition / 100, length: 7, isEven: true });

@@ -1,5 +1,4 @@
 import { html } from 'lit';
-import { themeFamilyOf } from '../../../../../contract/artwork.ts';
 import { icon } from '../../../common/icons.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
@@ -12,8 +11,8 @@ export class QZ_ThemeSettings extends SettingsPart<Pick<QZ_Component, 'esize'>> 
   protected override readonly kit = 'wire';
 
   override get isNeeded() {
-    const [type, other] = new Set(this.components.map(({ NAME }) => NAME));
-    return type !== undefined && !other && themeFamilyOf(type) !== undefined && this.editor.hasFeature('themeController');
+    const [kind, other] = this.kinds;
+    return kind?.hasThemes === true && !other && this.editor.hasFeature('themeController');
   }
 
   override controls() {

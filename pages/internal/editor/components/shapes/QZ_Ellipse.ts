@@ -4,6 +4,8 @@ const size = { esize: { width: 140, height: 90 } };
 
 /** An ellipse of older pages, without a text. */
 export class QZ_Ellipse extends withProperties(QZ_Component, fill(), shadow(), border(), size) {
+  override readonly hasThemes = true;
+
   override draw() {
     return box(this, ellipse(this));
   }

@@ -2,6 +2,8 @@ import { box, fill, QZ_Component, shadow, sideBorder, withProperties } from '../
 
 /** A rectangle of older pages, without a text. */
 export class QZ_Rectangle extends withProperties(QZ_Component, fill(), shadow(), sideBorder()) {
+  override readonly hasThemes = true;
+
   override draw() {
     return box(this);
   }

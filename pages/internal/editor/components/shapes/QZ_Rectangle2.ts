@@ -9,6 +9,8 @@ export class QZ_Rectangle2 extends withProperties(
   text({ textAlign: 'center' }),
   customCSS(),
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     return box(this, middle);
   }

@@ -5,6 +5,7 @@ const size = { esize: { width: 160, height: 24 } };
 
 /** A block of rich text. */
 export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' }), spacing(), customCSS(), size) {
+  override readonly hasThemes = true;
   override readonly growsWithText = true;
 
   override draw() {

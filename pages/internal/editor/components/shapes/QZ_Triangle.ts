@@ -26,6 +26,8 @@ const type = { triangleType: 'top' as keyof typeof corners };
 
 /** A triangle that points to a side or fills a corner of its box. */
 export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), border(), type) {
+  override readonly hasThemes = true;
+
   override draw() {
     return polygon(this, corners[this.triangleType] ?? corners.top);
   }

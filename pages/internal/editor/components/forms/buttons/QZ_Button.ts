@@ -27,6 +27,8 @@ export class QZ_Button extends withProperties(
   textIcon(),
   sized(120, 40),
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     return frame(this, withIcon(this, label(this, { flex: 'initial' })), { justifyContent: places[this.textAlign] });
   }

@@ -30,6 +30,8 @@ export class QZ_ToggleButton extends withProperties(
   textIcon(),
   sized(44, 24),
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     const { width, height, selected } = this;
     const line = Math.trunc(this.borderWidth) || 1;

@@ -32,6 +32,8 @@ export abstract class DropdownField extends withProperties(
   { selectedItemColor: tones.ink, gap: 12, showList: false },
   sized(240, 40),
 ) {
+  override readonly hasThemes = true;
+
   /** The height of the field alone, with its borders. */
   get closedHeight(): number {
     return Math.round(this.fontSize * 1.3) + 22;

@@ -27,6 +27,8 @@ export class QZ_RadioButton extends withProperties(
   font({ fontColor: tones.ink }),
   sized(140, 24),
 ) {
+  override readonly hasThemes = true;
+
   override inkColor(): string | undefined {
     return this.fontColor;
   }

@@ -32,6 +32,7 @@ export class QZ_RadioButton2 extends withProperties(
   customCSS(),
   sized(140, 24),
 ) {
+  override readonly hasThemes = true;
   override readonly hiddenControls = ['shadowType', 'icon'];
   /** What its `icon` can be. */
   readonly styles = radioStyles;

@@ -10,6 +10,8 @@ export class QZ_SearchBox extends withProperties(
   entry('Search', tones.faint),
   sized(240, 40),
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     return frame(this, [glyph('fa-search'), label(this)]);
   }

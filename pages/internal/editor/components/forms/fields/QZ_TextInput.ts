@@ -10,6 +10,8 @@ export class QZ_TextInput extends withProperties(
   textIcon(),
   sized(240, 40),
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     return frame(this, withIcon(this, label(this)));
   }

@@ -10,6 +10,8 @@ export class QZ_DateInput extends withProperties(
   { iconColor: tones.ink },
   sized(240, 40),
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     return frame(this, [label(this), glyph('fa-calendar', undefined, this.iconColor)]);
   }

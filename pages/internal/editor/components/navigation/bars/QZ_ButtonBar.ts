@@ -13,6 +13,8 @@ export class QZ_ButtonBar extends withProperties(
   namedFill('selectedFill', tones.track, tones.wash),
   sized(270, 36),
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     const borderRadius = pixels(this.borderRadius - inset);
     const buttons = itemsOf(this).map((each, index, all) => {

@@ -25,6 +25,7 @@ export class QZ_IconBar extends withProperties(
   { extraPadding: 4, iconSize: 22, showLabel: true },
   sized(340, 64),
 ) {
+  override readonly hasThemes = true;
   override readonly hiddenControls = ['iconPlace'];
 
   override draw() {

@@ -9,6 +9,8 @@ export class QZ_IconButton extends withProperties(
   { text: 'Share', icon: 'ti ti-share', iconSize: 24 },
   sized(72, 72),
 ) {
+  override readonly hasThemes = true;
+
   override draw() {
     const name = label(this, { flex: 'none', maxWidth: '100%' });
     const column = { flexDirection: 'column', justifyContent: 'center', gap: this.text ? '0.35em' : 0 };
