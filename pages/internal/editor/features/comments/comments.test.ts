@@ -8,6 +8,7 @@ import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { EditorWindow } from '../../window/EditorWindow.ts';
 import type { CommentController } from './CommentController.ts';
+import { Draft } from './Draft.ts';
 import { comments as feature } from './feature.ts';
 
 const record = (id: string, more = {}) => ({
@@ -120,6 +121,14 @@ test('Escape keeps what was typed for the next comment, "Cancel" does not', asyn
   expect([comments.draft, again()]).toEqual([null, 'Half a thought']);
   comments.cancelDraft();
   expect(again()).toBe('');
+});
+
+test('no arrow ends at the foot of a page of a fixed size', async () => {
+  const { editor, comments } = await openComments([]);
+  const ends = (y: number) => comments.saveAnnotation(Object.assign(new Draft('new', 'first', { x: 80, y: 80 }), { arrow: { x: 80, y } }));
+  expect(ends(760)).toBeDefined();
+  Object.assign(editor.projectObj as object, { sizeType: 'custom', origWidth: 1024, origHeight: 768 });
+  expect([ends(753), ends(754)]).toEqual([{ x: 80, y: 753 }, undefined]);
 });
 
 test("the mode's button counts the comments of the open page, also while the mode is off", async () => {

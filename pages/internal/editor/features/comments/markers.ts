@@ -13,6 +13,8 @@ import { Draft, readPlace, threadOf } from './Draft.ts';
 
 /** In screen pixels; a shorter drag draws no arrow. */
 const shortestArrow = 30;
+/** In pixels of a page of a fixed size, at its lower edge: no arrow ends there. */
+const lowerMargin = 15;
 
 /** What lies on the page in comment mode: a marker for each thread, and the arrow of the selected comment or of the draft. */
 export const markerOperations = {
@@ -58,12 +60,12 @@ export const markerOperations = {
     document.querySelector<HTMLElement>('.comment-panel .comment-box')?.focus();
   },
 
-  /** The end of the arrow, unless it is too near or beyond a page of a fixed size. */
+  /** The end of the arrow, unless it is too near, or beyond or at the foot of a page of a fixed size. */
   saveAnnotation({ place, arrow }: Draft): Point | undefined {
     const { page, projectObj, pageSize, SCALE } = this.editor;
     if (!place || !arrow || Math.hypot(arrow.x - place.x, arrow.y - place.y) * SCALE < shortestArrow) return undefined;
     const isFixed = sizeSettingsOf(page, projectObj).sizeType !== 'sizeless';
-    return isFixed && (arrow.x > pageSize.width || arrow.y > pageSize.height) ? undefined : arrow;
+    return isFixed && (arrow.x > pageSize.width || arrow.y > pageSize.height - lowerMargin) ? undefined : arrow;
   },
 
   drawMarkers(): void {
