@@ -76,11 +76,11 @@ class QZ_LineLookSettings extends SettingsPart<Look> {
 
   /** Dashes run along a line, so a solid one has none that could. */
   private tracing<Name extends 'arrowStyle' | 'arrowAnim'>(name: Name): Property<Look[Name]> {
-    const write = (value: Look[Name]) => {
-      const next = (each: 'arrowStyle' | 'arrowAnim') => (each === name ? value : this.value(each));
-      const isStill = next('arrowStyle') === 'solid' && next('arrowAnim') === 'pathtracing-anim';
-      this.choose({ [name]: value }, () => (!isStill ? {} : name === 'arrowAnim' ? { arrowStyle: 'dashed' } : { arrowAnim: 'none' }));
-    };
+    const write = (value: Look[Name]) =>
+      this.choose({ [name]: value }, ({ arrowStyle, arrowAnim }) => {
+        if (value === 'pathtracing-anim' && arrowStyle === 'solid') return { arrowStyle: 'dashed' };
+        return value === 'solid' && arrowAnim === 'pathtracing-anim' ? { arrowAnim: 'none' } : {};
+      });
     return { ...this.look(name), write };
   }
 

@@ -202,6 +202,18 @@ test('tracing needs dashes: choosing it or a solid line changes both as one step
   expect(look()).toEqual(['dashed', 'pathtracing-anim']);
 });
 
+test('among several connectors each solid one gets dashes for tracing, and none keeps it on a solid line', async () => {
+  const [solid, dotted] = [await connect(), await connect(at(150, 500))];
+  dotted.arrowStyle = 'dotted';
+  const looks = () => [solid, dotted].map(({ arrowStyle, arrowAnim }) => `${arrowStyle} ${arrowAnim}`);
+  canvas.editor.selectItems([solid, dotted]);
+  await panel.getByLabelText('Animation').selectOptions('pathtracing-anim');
+  expect(looks()).toEqual(['dashed pathtracing-anim', 'dotted pathtracing-anim']);
+  solid.arrowAnim = 'dot-anim';
+  await panel.getByLabelText('Line style').selectOptions('solid');
+  expect(looks()).toEqual(['solid dot-anim', 'solid none']);
+});
+
 test('a label is written where the line is double-clicked, slides along it, and goes without its text', async () => {
   const connector = await connect();
   connector.arrowType = 'line';
