@@ -71,7 +71,7 @@ export class HoverBar {
   /** The toolbar of a selection is never pushed aside. */
   private get isOffered(): boolean {
     const { editor } = this;
-    if (isWatching() || editor.focusMode || editor.CONNECTOR_MODE || editor.lastQuickSetting) return false;
+    if (isWatching() || editor.focusMode || editor.lastQuickSetting) return false;
     return editor.isViewing || editor.isHandlingPointer;
   }
 

@@ -99,6 +99,7 @@ test('a link takes the place of the one before, runs in play mode, and is delete
 
 test('the bar of a hovered link follows it, but never pushes the toolbar of a selection aside', async () => {
   const { editor, a, note, middle } = await open();
+  editor.CONNECTOR_MODE = true;
   const bar = screen.getByRole('toolbar', { name: 'Link and focus' });
   await userEvent.hover(a.element);
   await expect.poll(() => qz_main.linkController).toBeDefined();
