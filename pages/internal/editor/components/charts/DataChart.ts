@@ -4,7 +4,7 @@ import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
 import { fill, font, frame, inkOnPaper, shadow, tones, withProperties } from '../base/kind.ts';
 import { Chart } from './Chart.ts';
 import { csvForm, numberIn, type TextForm } from './chart-text.ts';
-import { titleAndLegend } from './plots/heading.ts';
+import { type Heading, titleAndLegend } from './plots/heading.ts';
 import { type Mark, type Plot, type Series, uncluttered } from './plots/marks.ts';
 
 export interface LegendColor {
@@ -36,6 +36,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
   /** What the AI calls the kind: "Area". */
   abstract readonly aiName: string | undefined;
   protected abstract readonly plot: Plot;
+  protected readonly heading: Heading = titleAndLegend;
   /** Colours beyond its legends stay in the list. */
   protected readonly keepsColors: boolean = false;
   /** Rows of one name are one legend, in the colour of the first. */
@@ -94,7 +95,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
       }),
     );
     const legends = showLegend ? this.legendColors.flatMap(([index]) => series[index] ?? []) : [];
-    const { marks, box } = titleAndLegend(this, title, legends, fontSize);
+    const { marks, box } = this.heading(this, title, legends, fontSize);
     const hasData = series.some(({ values }) => values.some((value) => value !== undefined));
     if (!hasData) return [...marks, { text: 'No data', x: box.x + box.width / 2, y: box.y + box.height / 2 }];
     return marks.concat(uncluttered(this.plot({ box, categories, series, fontSize, gridColor, showGrid, showLabels }), fontSize));

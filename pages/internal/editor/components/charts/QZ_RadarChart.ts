@@ -1,5 +1,6 @@
 import { withProperties } from '../base/kind.ts';
 import { DataChart } from './DataChart.ts';
+import { titleAndColumn } from './plots/heading.ts';
 import { radar } from './plots/round.ts';
 
 export { ChartQuickSettings as QZ_RadarChartQuickSettings, ChartSettings as QZ_RadarChartSettings } from './chart-panels.ts';
@@ -12,5 +13,6 @@ export class QZ_RadarChart extends withProperties(DataChart, {
   override readonly kindTitle = 'Radar Chart';
   override readonly aiName = 'Radar';
   protected override readonly plot = radar;
+  protected override readonly heading = titleAndColumn;
   override readonly columns = { areOpen: true };
 }

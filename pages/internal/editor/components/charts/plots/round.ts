@@ -27,12 +27,14 @@ export const pie: Plot = ({ box, series, fontSize, gridColor, showLabels }) => {
 /** A spoke for each category, and a ring through the values of each series. */
 export const radar: Plot = ({ box, categories, series, fontSize, gridColor, showGrid, showLabels }) => {
   const side = Math.min(widest(categories, fontSize), box.width / 4);
-  const radius = Math.max(1, Math.min(box.width / 2 - side - fontSize, box.height / 2 - fontSize * 1.5));
   const scale = valueScale(
     series.flatMap(({ values }) => values),
     4,
   );
   const angleOf = (category: number) => top + (2 * Math.PI * category) / categories.length;
+  // The web of six spokes is narrower than a circle.
+  const breadth = categories.reduce((most, _, category) => Math.max(most, Math.abs(Math.cos(angleOf(category)))), 0.5);
+  const radius = Math.max(1, Math.min((box.width / 2 - side - fontSize) / breadth, box.height / 2 - fontSize * 1.3));
   const point = (category: number, reach: number): [number, number] => [
     box.x + box.width / 2 + reach * Math.cos(angleOf(category)),
     box.y + box.height / 2 + reach * Math.sin(angleOf(category)),
