@@ -4,7 +4,7 @@ import { hexToRGB } from '../../../common/utils/colours.ts';
 import { border, box, corners, fill, html, look, type QZ_Component, wholeBox } from '../base/kind.ts';
 import type { Fill, Shadow } from '../base/properties.ts';
 
-/** The colours of notes; the first eight are at hand in the toolbar. */
+/** The colours of notes; the first eight are at hand in the toolbars of notes and boards. */
 export const notePalette = [
   ...['#FFF8C4', '#FFE6C7', '#FFD6D6', '#F3D9FF', '#D6E4FF', '#C9F0F7', '#DEF7C4', '#ECEFF4'],
   ...['#F7D9D2', '#F9E7CE', '#EFF3D2', '#D7EBD8', '#D2E7E9', '#D9E0EC', '#E4DCEC', '#F0E1E8'],

@@ -5,9 +5,9 @@ import { cards } from './cards.ts';
 import { offeredComps } from './registry.ts';
 import type { TopbarController } from './TopbarController.ts';
 
-/** The strong row of the palette of notes. */
+/** Those that the toolbar of a note offers too. */
 const noteColors = ['Yellow', 'Orange', 'Red', 'Violet', 'Blue', 'Turquoise', 'Green', 'Grey'].map(
-  (name, index) => [name, notePalette.at(index - 8)] as const,
+  (name, index) => [name, notePalette[index]] as const,
 );
 
 const heading = (width: number, fontSize: number) => ({
