@@ -94,9 +94,12 @@ test('a protected file is imported with its page, picture and document, and its 
 });
 
 test('chips and the search narrow what shows; labels gather projects, and keep their names and order', async () => {
-  const { page } = await start();
+  const { page, projects, user } = await start();
+  await projects.savePage(user, { projectid: 'Checkout', eid: 'last', name: 'Receipt', data: '<component type="Page"/>' });
+  await projects.saveNew(user, { id: 'Checkout', data: '<qzproject><page eid="last" pageName="Receipt"></page></qzproject>' });
   await page.getByRole('searchbox', { name: 'Search everything' }).fill('re');
   await expectCards(page).toEqual(['Retro']);
+  await page.getByRole('main').getByRole('button', { name: 'Receipt' }).waitFor();
   await page.getByRole('main').getByRole('button', { name: 'Research' }).click();
   await press(page, 'Boards');
   await expectCards(page).toEqual(['Retro']);

@@ -146,6 +146,17 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await ada.getByText('I like it').waitFor({ state: 'detached' });
   expect(await grace.getByText('Unconfirmed').count()).toBe(0);
 
+  await press(grace, 'Comment (C)');
+  await grace.mouse.click(700, 300);
+  await grace.keyboard.type('And here?');
+  await shoot(grace, 'reviewer-pins');
+  expect(await ada.locator('.pin').count()).toBe(1);
+  await grace.keyboard.press('Enter');
+  await ada.locator('.pin[title="And here?"]').waitFor();
+  await grace.getByRole('dialog').getByText('And here?').waitFor();
+  expect(await grace.getByText('Unconfirmed').count()).toBe(0);
+  await grace.keyboard.press('Escape');
+
   await dropPin(ada, 'Reaction', 300, 450);
   await ada.locator('.pin-choices img').evaluateAll((all: HTMLImageElement[]) => Promise.all(all.map((picture) => picture.decode())));
   await shoot(ada, 'reactions');

@@ -29,6 +29,8 @@ export type FeedbackFilter = z.output<typeof filter>;
 const pinPlace = z.object({ pageid: id, cid: id, list: z.enum(['comments', 'reactions']) });
 export type PinPlace = z.output<typeof pinPlace>;
 
+const newPin = z.object({ pageid: id, cid: id, x: z.number(), y: z.number() });
+
 const pinContent = z.object({
   id,
   message: z.string().max(20_000, 'The message is too long.').optional(),
@@ -60,6 +62,8 @@ export const QZ_FeedbackManager = {
 
   /** Makes a comment or a reaction for a pin. Who may edit puts it there; for others, who name its place, the service does. */
   addPinEntry: call({ user }, { projectId }, { content: pinContent }, { place: pinPlace.optional() }).answers<PinEntry>(),
+  /** Puts a pin with its first comment onto the board, for who may not edit that. */
+  addPin: call({ user }, { projectId }, { content: pinContent }, { pin: newPin }).answers<PinEntry>(),
   /** For who may not edit, and only what is their own. */
   removePinEntry: call({ user }, { projectId }, { id }, { place: pinPlace }).answers(),
   /** Notes that the user has resolved or reopened a pin, and answers when, in milliseconds. */

@@ -158,6 +158,26 @@ test('a Reviewer adds words or one reaction to a pin, and changes nothing else',
     await expect(add({ id: entry, message: 'Mine' }, cid)).rejects.toThrow(refusal);
 });
 
+test('a Reviewer pins a comment to a board, and nothing to what is no board', async () => {
+  const id = await newBoard();
+  const owner = await join(ada, id);
+  const pin = { pageid: 'board', cid: 'new', x: 100, y: 50 };
+  const entry = await feedback.addPin(grace, id, { id: 'first', message: 'a </property> b' }, pin);
+  const [{ changeobj }] = (await owner.news<{ changeobj: { type: string; components: string } }>()) as [
+    { changeobj: { type: string; components: string } },
+  ];
+  expect(changeobj.type).toBe('undoChange');
+  expect(JSON.parse(changeobj.components)[0].componentQueue[0].componentXML).toContain('cid="new" x="110" y="60"');
+  expect(await feedback.findForgedEntries(ada, id, [{ ...entry }])).toEqual([]);
+  await feedback.addPinEntry(grace, id, { id: 'second', message: 'More' }, { pageid: 'board', cid: 'new', list: 'comments' });
+  for (const [content, place, refusal] of [
+    [{ id: 'third', message: 'Mine' }, pin, 'posted before'],
+    [{ id: 'third', message: ' ' }, { ...pin, cid: 'other' }, 'empty'],
+    [{ id: 'third', message: 'Mine' }, { ...pin, cid: 'other', pageid: 'none' }, 'no such board'],
+  ] as const)
+    await expect(feedback.addPin(grace, id, content, place)).rejects.toThrow(refusal);
+});
+
 test('the service vouches for who has resolved a pin, until it is reopened', async () => {
   const id = await newBoard();
   const createDate = new Date(await feedback.resolvePin(ada, id, 'pin', true)).toISOString();

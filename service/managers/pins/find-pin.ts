@@ -17,11 +17,9 @@ export interface FoundPin extends PinPlace {
 const kinds = { comments: ['QZ_CommentComp', 'QZ_AudioCommentComp', 'QZ_VideoCommentComp'], reactions: ['QZ_ReactionComp'] };
 
 /** A pin as the saved page and the edits since then have it. Nothing of this is taken from who asks. */
-export function findPin({ projects, pages, edits }: Service, project: ProjectRecord, place: PinPlace): FoundPin {
+export function findPin(service: Service, project: ProjectRecord, place: PinPlace): FoundPin {
   const { pageid, cid, list } = place;
-  if (project.readonly || projects.isInTrash(project)) throw new Refusal('This board can only be looked at.');
-  const saved = pages.find(project, pageid)?.data ?? '';
-  const unsaved = edits.unsaved(project.id, pageid).edits.map((edit) => Object(Object(edit).changeobj ?? edit));
+  const { saved, unsaved, isTaken } = readBoard(service, project, pageid);
   // The value of a property may be a Reviewer's words, which must not pass for a pin.
   const markups = [saved, ...unsaved.filter(({ type }) => type !== 'propSingle').flatMap(markupsIn)].filter((text) => text.includes(cid));
   const pin = markups
@@ -33,8 +31,16 @@ export function findPin({ projects, pages, edits }: Service, project: ProjectRec
   const edited = unsaved.findLast((change) => change.cid === cid && change.propName === name);
   const text = edited?.propValue ?? DomUtils.textContent(DomUtils.findAll(({ attribs }) => attribs.name === name, pin.children));
   const entries: unknown = Object(parseJSON(text))[list];
-  const isTaken = (id: string) => (saved + JSON.stringify(unsaved)).includes(id);
   return { ...place, eid: pin.attribs.eid ?? cid, entries: Array.isArray(entries) ? entries.filter(Boolean) : [], isTaken };
+}
+
+/** The page as it was saved, and what was changed since. */
+export function readBoard({ projects, pages, edits }: Service, project: ProjectRecord, pageid: string) {
+  if (project.readonly || projects.isInTrash(project)) throw new Refusal('This board can only be looked at.');
+  const saved = pages.find(project, pageid)?.data ?? '';
+  const unsaved = edits.unsaved(project.id, pageid).edits.map((edit) => Object(Object(edit).changeobj ?? edit));
+  const isTaken = (id: string) => (saved + JSON.stringify(unsaved)).includes(id);
+  return { saved, unsaved, isTaken };
 }
 
 /** An edit holds the components that it makes as XML, some inside a JSON text. */

@@ -2,12 +2,14 @@ import { randomUUID } from 'node:crypto';
 import { QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManager.ts';
 import { type PinEntry, pinProperties, resolutionId } from '../../../contract/records/PinEntry.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { Change } from '../../../contract/rooms/changes.ts';
+import { writeProperty } from '../../../contract/saved-property.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { userColumn } from '../../store/Database.ts';
-import { type FoundPin, findPin } from './find-pin.ts';
+import { type FoundPin, findPin, readBoard } from './find-pin.ts';
 
 /**
  * The comments and reactions of a board lie in its pins, where whoever edits the board could write any name. So each is made here, and
@@ -35,6 +37,22 @@ export default {
         if (!keep(service, project, entry)) throw new Refusal('This was posted before.');
         const placed = [{ names: [id], after: [], index: Number.MAX_SAFE_INTEGER, value: entry }];
         if (pin) changePin(caller, project, pin, { placed, isNew: true }, [...pin.entries, entry]);
+        return entry;
+      }),
+
+      addPin: inProject('Reviewer', (caller, project, { content: { id, ...given }, pin: { pageid, cid, x, y } }) => {
+        const { service, user } = caller;
+        const { firstName, lastName, company: clientid, username } = user;
+        const { saved, isTaken } = readBoard(service, project, pageid);
+        if (project.drawingType !== 'mindcove' || !saved) throw new Refusal('There is no such board.');
+        if (isTaken(cid)) throw new Refusal('This was posted before.');
+        const pin: FoundPin = { pageid, cid, list: 'comments', eid: randomUUID(), entries: [], isTaken };
+        const content = allowedOn(pin, { id, ...given }, clientid);
+        const entry: PinEntry = { id, createDate: new Date().toISOString(), firstName, lastName, ...content, clientid, username };
+        if (!keep(service, project, entry)) throw new Refusal('This was posted before.');
+        const copy = { componentObj: null, componentXML: writePin(pin, x, y, entry), pasteInPlace: true, componentParent: null };
+        const components = JSON.stringify([{ componentQueue: [copy] }]);
+        changeBoard(caller, project, pageid, { type: 'undoChange', components, currentGroupEdit: null });
         return entry;
       }),
 
@@ -95,11 +113,23 @@ function allowedOn(pin: FoundPin, { id, message }: Pick<PinEntry, 'id' | 'messag
 }
 
 /** An edit of the service's own, for somebody who may not edit: it adds or removes one entry of one list, and can do nothing else. */
-function changePin({ service, user }: Caller, project: ProjectRecord, pin: FoundPin, change: object, entries: readonly object[]): void {
+function changePin(caller: Caller, project: ProjectRecord, pin: FoundPin, change: object, entries: readonly object[]): void {
   const { pageid, eid, cid, list } = pin;
   const patch = JSON.stringify({ keys: [[list, { removed: [], changed: [], placed: [], ...change }]] });
   const propValue = JSON.stringify({ cid, [list]: entries });
   const changeobj = { type: 'propSingle', eid, cid, propName: pinProperties[list], propValue, action: null, patch } as const;
+  changeBoard(caller, project, pageid, changeobj);
+}
+
+/** As copies hold a component: 10 pixels beside its place, and as large as its frame. */
+function writePin({ eid, cid }: FoundPin, x: number, y: number, entry: PinEntry): string {
+  const properties = { commentJson: JSON.stringify({ cid, comments: [entry] }), commentCount: 1, creator: entry.username };
+  const settings = Object.entries(properties).map(([name, value]) => writeProperty(name, value));
+  const place = `x="${x + 10}" y="${y + 10}" w="50" h="50"`;
+  return `<component type="QZ_CommentComp" eid="${eid}" cid="${cid}" ${place}><settings>${settings.join('')}</settings></component>`;
+}
+
+function changeBoard({ service, user }: Caller, project: ProjectRecord, pageid: string, changeobj: Change): void {
   const signature = { document: pageid, writer: `${user.username}/${randomUUID()}`, number: 1 };
   const edit = service.edits.append(project.id, { cmd: 'changesync', pageid, changeobj, ...signature });
   if (edit) service.rooms.tell(project.id, edit);

@@ -77,6 +77,11 @@ export class PinController extends withOperations(PinState, placingOperations, w
     dialog.end.abort();
     this.drafts.set(dialog.cid, dialog.box.text);
     if (this.element.contains(document.activeElement)) focusCanvas(this.element);
+    if (pin && this.ownPins.has(pin.cid) && !dialog.isBusy) {
+      this.leftText = dialog.box.text;
+      this.ownPins.delete(pin.cid);
+      editor.page?.removeComponent(pin.eid);
+    }
     const isNew = dialog.recorder ?? dialog.added;
     if (isNew && !dialog.isBusy && pin?.entries.length === 0 && editor.EDITOR) {
       this.leftText = dialog.box.text;

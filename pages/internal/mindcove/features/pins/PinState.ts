@@ -34,6 +34,8 @@ export class PinState {
   readonly drafts = new Map<string, string>();
   /** The same of a pin that went with it. */
   leftText = '';
+  /** New pins of a Reviewer, which only this window has until something is posted on them. */
+  readonly ownPins = new Set<string>();
   filter: 'all' | 'unresolved' | 'resolved' = 'all';
 
   constructor(readonly editor: BoardController) {

@@ -1,10 +1,13 @@
-import { nothing } from 'lit';
+import { html, nothing } from 'lit';
 import { addressPart, writeAddress } from '../../../editor/canvas/view/address.ts';
 import type { Feature } from '../../../editor/features/Feature.ts';
 import { Lazy } from '../../../editor/features/Lazy.ts';
 import { pillButton } from '../../window/tool-pill.ts';
+import { isReviewing } from './reviewing.ts';
 
 const controller = new Lazy('pinController', async () => (await import('./PinController.ts')).PinController);
+
+const aimComment = controller.run((pins) => pins.aimPin('QZ_CommentComp'));
 
 const showMenu = controller.run((pins) => pins.showCommentPopup());
 
@@ -16,9 +19,13 @@ export const pins: Feature = {
   panel: { id: 'qzNavCommentsBtn', title: 'Comments', icon: 'message-circle', content: controller.draw((pins) => pins.allComments()) },
   parts: {
     barMiddle: () => pillButton('qzNavbarCommentBtn', 'Comment or react (C)', 'message-circle', showMenu),
-    overCanvas: () => qz_main.pinController?.overCanvas() ?? nothing,
+    overCanvas: (editor) => [isReviewing(editor) ? reviewerTools() : nothing, qz_main.pinController?.overCanvas() ?? nothing],
   },
-  keys: { editing: { c: showMenu }, always: { Escape: () => qz_main.pinController?.closeCommentDialog() ?? false } },
+  keys: {
+    editing: { c: showMenu },
+    viewing: { c: (editor) => isReviewing(editor) && aimComment() },
+    always: { Escape: () => qz_main.pinController?.closeCommentDialog() ?? false },
+  },
   menus: {
     page: ({ canAdd }) => [canAdd && { label: 'Add Comment/Reaction', shortcut: 'C', run: showMenu }],
     project: (editor) => [{ label: 'Comments', icon: 'message-circle', run: () => editor.openNavBarContent('qzNavCommentsBtn') }],
@@ -32,6 +39,7 @@ export const pins: Feature = {
     const click = ({ shiftKey, ctrlKey, metaKey }: MouseEvent) => {
       const isFree = !shiftKey && !ctrlKey && !metaKey && (editor.isHandlingPointer || editor.isViewing);
       if (id && isFree) editor.page?.getComponentByID(id)?.openEditor?.(editor);
+      id = undefined;
     };
     editor.canvas.holder.addEventListener('pointerdown', press, { signal: editor.lifetime });
     editor.canvas.holder.addEventListener('click', click, { signal: editor.lifetime });
@@ -41,3 +49,9 @@ export const pins: Feature = {
     void controller.run((pins) => pins.openThread(cid))();
   },
 };
+
+/** In the place of the tools of those who edit. */
+const reviewerTools = () =>
+  html`<div id="qzBoardToolbar" class="qz-float is-dock" role="toolbar" aria-label="Board tools">
+    ${pillButton('qzNavbarCommentBtn', 'Comment (C)', 'message-circle', aimComment)}
+  </div>`;

@@ -5,6 +5,7 @@ import { MediaPin } from '../../../editor/components/pins/MediaPin.ts';
 import { Pin } from '../../../editor/components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
 import type { PinController } from './PinController.ts';
+import { isReviewing } from './reviewing.ts';
 
 /** New pins come to the board. */
 export const placingOperations = {
@@ -30,6 +31,7 @@ export const placingOperations = {
   aimPin(type: string): void {
     const { editor } = this;
     const { holder } = editor.canvas;
+    this.closeCommentDialog();
     const mode = new AbortController();
     const options = { signal: AbortSignal.any([mode.signal, editor.lifetime]), capture: true };
     const end = (event: Event, place?: Point) => {
@@ -59,10 +61,12 @@ export const placingOperations = {
   async dropPin(type: string, { x, y }: Point): Promise<void> {
     const { editor } = this;
     const pin = await editor.newComponent(type);
-    if (!(pin instanceof Pin) || !editor.canAdd) return;
+    if (!(pin instanceof Pin) || !(editor.canAdd || isReviewing(editor))) return;
     const isReaction = pin.list === 'reactions';
     const toMiddle = isReaction ? 0 : pin.width / 2;
-    editor.loadNewComponent(pin, Math.round(x + toMiddle), Math.round(y - toMiddle));
+    const middle = { x: Math.round(x + toMiddle), y: Math.round(y - toMiddle) };
+    if (editor.canAdd) editor.loadNewComponent(pin, middle.x, middle.y);
+    else this.placeOwnPin(pin, middle);
     const isComment = !isReaction && !(pin instanceof MediaPin);
     if (pin instanceof MediaPin) QZ_ChangeManager.delLastUndo();
     if (isComment) {
@@ -70,8 +74,16 @@ export const placingOperations = {
       this.leftText = '';
     }
     this.showCommentDialog(pin);
-    if (isComment && this.dialog) this.dialog.added = editor.page?.undo.at(-1);
+    if (isComment && this.dialog && editor.canAdd) this.dialog.added = editor.page?.undo.at(-1);
     if (isReaction) this.showReactionPicker(true);
+  },
+
+  /** Nobody hears of it, and nothing is recorded. */
+  placeOwnPin(pin: Pin, { x, y }: Point): void {
+    const { page } = this.editor;
+    pin.ecoordinates = { x: x - pin.width / 2, y: y - pin.height / 2 };
+    this.ownPins.add(pin.cid);
+    page?.place(pin, page.childComponents.size());
   },
 
   deletePin(pin: Pin): void {

@@ -127,6 +127,7 @@ export const writingOperations = {
   async addEntry(pin: Pin, content: Content): Promise<boolean> {
     const { EDITOR } = this.editor;
     const { firstName, lastName, company: clientid, username } = user();
+    if (this.ownPins.has(pin.cid)) return this.postOwnPin(pin, content);
     const entry = this.hasWitness
       ? await QZ_FeedbackManager.addPinEntry(user(), this.projectId, content, EDITOR ? undefined : this.placeOf(pin))
       : ({ ...content, createDate: new Date().toISOString(), firstName, lastName, clientid, username } as PinEntry);
@@ -135,6 +136,16 @@ export const writingOperations = {
     const isStored = !EDITOR || (await this.store(present, [...present.entries, entry]));
     if (pin.list === 'comments') void this.tellWorkspace(present, entry);
     return isStored;
+  },
+
+  /** The room then brings the pin that everybody has, in the place of this one. */
+  async postOwnPin(pin: Pin, content: Content): Promise<true> {
+    const { cid, x, y } = pin;
+    const { pageid } = this.placeOf(pin);
+    const entry = await QZ_FeedbackManager.addPin(user(), this.projectId, content, { pageid, cid, x, y });
+    this.ownPins.delete(cid);
+    void this.tellWorkspace(pin, entry);
+    return true;
   },
 
   async store(pin: Pin, entries: readonly PinEntry[]): Promise<boolean> {
