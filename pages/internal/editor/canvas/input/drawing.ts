@@ -60,9 +60,14 @@ export const drawingOperations = {
     return rounded(isHeldByMiddle ? { x: x - width / 2, y: y - height / 2 } : { x, y });
   },
 
-  /** The kind that is placed for a clean one: its twin, where it has one and the sketchy kit is chosen. A board has only the clean kit. */
+  /** Whether the sketchy kit is chosen. A board has only the clean one. */
+  get isSketchy(): boolean {
+    return this.fidelityType === 'sketch' && !qz_main.IDEAMODE;
+  },
+
+  /** The kind that is placed for a clean one: its twin, where it has one and the sketchy kit is chosen. */
   inFidelity(type: string, sketchType = twins[type]): string {
-    return (this.fidelityType === 'sketch' && !qz_main.IDEAMODE && sketchType) || type;
+    return (this.isSketchy && sketchType) || type;
   },
 
   /** Chooses the kit that palette, launcher and keys place from. The project keeps it, whichever co-editor saves next. */

@@ -1,7 +1,9 @@
 import type { DBComponentRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { startByHand } from '../../components/base/hand-drawn.ts';
 import { loadKind } from '../../components/base/kinds.ts';
+import { isSketched } from '../../components/base/twins.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -67,6 +69,7 @@ export const addingOperations = {
     // Its element carries the id from the start.
     const component = kind ? Object.assign(new kind.Component(), { eid: guidGenerator(), cid: guidGenerator() }) : null;
     if (!component) display_ActionIndicator('This component could not be loaded. Try again');
+    if (component && (this.isSketchy || isSketched(component))) startByHand(component);
     component?.prepare?.();
     return component;
   },

@@ -1,4 +1,6 @@
 import type { RoughGenerator } from 'roughjs/bin/generator.js';
+import { defaultFont } from '../../../common/fonts/local-fonts.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 let generator: RoughGenerator | undefined;
 let loading: Promise<void> | undefined;
@@ -12,6 +14,13 @@ export function handDrawn(drawn: { render(): void }, path: string, seed: number)
 
 /** A seed is never 0: that stands for none. */
 export const newSeed = (): number => 1 + Math.floor(Math.random() * (2 ** 31 - 1));
+
+/** A new component is written by hand, unless its kind has a font of its own, and a path is drawn by hand too. */
+export function startByHand(component: QZ_Component): void {
+  const { fontType, sketchy } = component as { fontType?: string; sketchy?: boolean };
+  if (fontType === defaultFont) Object.assign(component, { fontType: 'architectsdaughter' });
+  if (sketchy === false) Object.assign(component, { sketchy: true, seed: newSeed() });
+}
 
 /** What was stored without a seed still looks the same in every window. */
 export const seedOf = (cid: string): number => [...cid].reduce((seed, letter) => (seed * 31 + letter.charCodeAt(0)) % 2_147_483_646, 0) + 1;

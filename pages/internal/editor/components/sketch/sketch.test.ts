@@ -77,3 +77,18 @@ test('the sketchy kit places twins, and the clean kind where there is none', asy
   expect(sectionSync).toHaveBeenCalledWith('fidelity', '<fidelity>sketch</fidelity>');
   expect(placed()).toEqual(['QZ_SketchRectangle', 'QZ_Text', 'QZ_Hotspot_html']);
 });
+
+test('the sketchy kit writes by hand and draws paths so, but leaves code its font', async () => {
+  const start = async (name: string) => {
+    const { fontType, sketchy } = (await editor.newComponent(name)) as QZ_Component & { fontType?: string; sketchy?: boolean };
+    return [fontType, sketchy];
+  };
+  const [clean, byHand] = ['sourcesanspro', 'architectsdaughter'];
+  expect([await start('QZ_Text'), await start('QZ_SketchButton')]).toEqual([[clean], [byHand]].map(([font]) => [font, undefined]));
+  editor.takeFidelityType('sketch');
+  expect([await start('QZ_Text'), await start('QZ_ArrowPath')]).toEqual([
+    [byHand, undefined],
+    [byHand, true],
+  ]);
+  expect(await start('QZ_CodeBlock_ID')).toEqual(['JetBrains Mono', undefined]);
+});
