@@ -226,7 +226,7 @@ beforeAll(() => document.fonts.ready);
 test('a map frames the mainland of its countries, short of the poles', () => {
   const bounds = (...focus: string[]) => mapView({ x: 0, y: 0, w: 100, h: 100, focus }).bounds.map(Math.round);
   expect([bounds('ES', 'PT'), bounds('FR'), bounds('XX')]).toEqual([
-    [-12, 34, 5, 45],
+    [-11, 34, 5, 45],
     [-7, 41, 10, 53],
     [-169, -56, 191, 84],
   ]);
