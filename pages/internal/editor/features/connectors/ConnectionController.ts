@@ -6,6 +6,7 @@ import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { type Gesture, runGesture } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
+import { startByHand } from '../../components/base/hand-drawn.ts';
 import { loadKind } from '../../components/base/kinds.ts';
 import { type Attachment, attachTo, joinableBox, shapeSides, sideTowards } from '../../components/paths/attachment.ts';
 import { lineLook, type Path } from '../../components/paths/Path.ts';
@@ -39,9 +40,10 @@ export class ConnectionController {
     this.labels.open(path);
   }
 
-  /** A connector that looks as the user chose last. It is on no page yet. */
+  /** A connector that looks as the user chose last, and before that as its kit does. It is on no page yet. */
   newConnector(startComp: Attachment, endComp: Attachment): QZ_ConnectorPath {
     const connector = Object.assign(new QZ_ConnectorPath(), { eid: guidGenerator(), cid: guidGenerator(), startComp, endComp });
+    if (this.editor.isSketchy) startByHand(connector);
     for (const name of remembered) {
       const value = toFormOf(Reflect.get(connector, name), this.editor.lastConnectionProperties[name]);
       if (value !== undefined) Reflect.set(connector, name, value);
@@ -115,7 +117,7 @@ export class ConnectionController {
         finish();
         // A co-editor may have deleted a shape meanwhile.
         if (isReset || !targets.isJoined || !isPresent(shape) || editor.page !== page) return;
-        const added = this.newConnector(start, connector.endComp);
+        const added = Object.assign(this.newConnector(start, connector.endComp), { seed: connector.seed });
         added.setPoints(connector.points);
         editor.addComponent(added, page, true);
         editor.selectItems([added]);

@@ -191,6 +191,15 @@ test('the look reaches co-editors with its seed, and the next connector starts w
   await expectTheSameForCoEditors();
 });
 
+test('with the sketchy kit a connector is drawn by hand, until the user chooses otherwise', async () => {
+  canvas.editor.takeFidelityType('sketch');
+  const { sketchy, seed, fontType } = await connect();
+  expect([sketchy, seed > 0, fontType]).toEqual([true, true, 'architectsdaughter']);
+  await screen.getByRole('toolbar').getByRole('button', { name: 'Hand-drawn' }).click();
+  expect((await connect(at(150, 500))).sketchy).toBe(false);
+  await expectTheSameForCoEditors();
+});
+
 test('tracing needs dashes: choosing it or a solid line changes both as one step', async () => {
   const connector = await connect();
   const look = () => [connector.arrowStyle, connector.arrowAnim];
