@@ -107,8 +107,11 @@ export type FlavourKey = keyof typeof flavours;
 
 export const isFlavour = (key: unknown): key is FlavourKey => typeof key === 'string' && Object.hasOwn(flavours, key);
 
+/** Of a tree that does not say what it is. */
+export const defaultFlavour: FlavourKey = 'sitemap';
+
 /** Stored trees may name one that this version does not know. */
-export const flavourOf = (key: unknown): Flavour => flavours[isFlavour(key) ? key : 'sitemap'];
+export const flavourOf = (key: unknown): Flavour => flavours[isFlavour(key) ? key : defaultFlavour];
 
 /** For an empty tree, whose flavour follows from what is read. */
 export const anyFlavour = {

@@ -168,8 +168,8 @@ export class NodePanel implements Follower {
   }
 }
 
-/** Lets the user take a picture for a node from a library. The node may be gone when they have chosen. */
-export async function pickPicture(diagram: QZ_TreeDiagram_ID, id: string, kind: 'icon' | 'image'): Promise<void> {
+/** Lets the user take a picture for a node from a library, then goes on. The node may be gone when they have chosen. */
+export async function pickPicture(diagram: QZ_TreeDiagram_ID, id: string, kind: 'icon' | 'image', goOn: () => unknown): Promise<void> {
   const { editor } = diagram;
   const anchor = diagram.nodeElement(id);
   const { image = '', imageType } = findNodeById(diagram.tree, id) ?? {};
@@ -177,10 +177,12 @@ export async function pickPicture(diagram: QZ_TreeDiagram_ID, id: string, kind: 
   if (kind === 'image') {
     const picture = await (await editor.use('imageController'))?.pick();
     if (picture) take(lastingAddress(picture.id), 'image');
+    goOn();
   } else if (anchor) {
     const takeIcon = (path: string) => {
       diagram.lastIconPack = path.split('/').at(-2) ?? '';
       take(path, 'icon');
+      goOn();
     };
     const first = imageType === 'icon' ? image : assetPath('icons', diagram.lastIconPack || diagram.flavour.iconPack, '');
     (await editor.use('artworkController'))?.pick(anchor, 'icons', takeIcon, first);

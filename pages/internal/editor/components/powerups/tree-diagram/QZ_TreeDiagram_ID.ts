@@ -12,7 +12,7 @@ import {
   type TreeNode,
   treeForm,
 } from '../../../../../../contract/powerups/tree-diagram.ts';
-import { type Flavour, type FlavourKey, flavourOf, flavours, isFlavour } from '../../../../../../contract/powerups/tree-flavours.ts';
+import { defaultFlavour, type Flavour, flavourOf, flavours, isFlavour } from '../../../../../../contract/powerups/tree-flavours.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
@@ -145,18 +145,18 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     if (isFlavour(key)) this.plant(starterDoc(flavours[key]), key);
   }
 
-  /** Takes a tree that was read or written elsewhere, with the flavour that it implies. */
+  /** Takes a tree that was read or written elsewhere, with the flavour that it implies; else it keeps its own. */
   applyImport({ root, flavor }: { readonly root: Seed; readonly flavor?: string }): void {
-    this.plant(root, isFlavour(flavor) ? flavor : undefined);
+    this.plant(root, isFlavour(flavor) ? flavor : this.designType || defaultFlavour);
     this.revealOnResize = true;
   }
 
-  private plant(root: Seed, flavour?: FlavourKey): void {
+  private plant(root: Seed, flavour: string): void {
     if (this.isReadonly) return;
     this.forgetFolds();
     this.selectNode('');
     QZ_ChangeManager.edit([this], () => {
-      if (flavour) this.designType = flavour;
+      this.designType = flavour;
       this.change('plant', { root });
     });
     this.editor.updateQuickSettings();
@@ -205,7 +205,7 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     if (this.isReadonly) return;
     const { pickPicture } = await import('./NodePanel.ts');
     this.panel?.close();
-    await pickPicture(this, id, kind);
+    await pickPicture(this, id, kind, () => this.editNode(id));
   }
 
   override navigateFromSelected(key: string): boolean {
@@ -258,7 +258,12 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   }
 
   getAITreeData(): string {
-    return this.tree ? JSON.stringify({ type: this.designType, tree: inAIForm(this.tree) }) : decodeURI(this.treeData);
+    if (this.tree) return JSON.stringify({ type: this.designType, tree: inAIForm(this.tree) });
+    try {
+      return decodeURI(this.treeData);
+    } catch {
+      return this.treeData;
+    }
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {

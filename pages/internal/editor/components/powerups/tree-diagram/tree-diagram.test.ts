@@ -1,6 +1,6 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { nodesOf } from '../../../../../../contract/powerups/tree.ts';
 import { type Seed, treeForm } from '../../../../../../contract/powerups/tree-diagram.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
@@ -60,4 +60,45 @@ test('people are added, named, moved and removed with the keyboard', async () =>
   await expect.poll(written).toBe('Ada(Hopper(Bo Kim))');
   expect(nodesOf(diagram.tree)).toHaveLength(4);
   expect(treeForm.read(diagram.treeData)).toMatchObject({ nodeData: { name: 'Ada', root: true } });
+});
+
+test('the panel of a node comes back when a picture was picked for it', async () => {
+  const { diagram } = await open('Ada(Grace Lin)');
+  Object.assign(qz_main, { imageController: { pick: async () => ({ id: 'portrait' }) } });
+  await diagram.editNode('Grace');
+  await page.getByRole('button', { name: '+ Image' }).click();
+  await page.getByRole('button', { name: 'Remove icon/image' }).click();
+  await expect.element(page.getByRole('button', { name: '+ Image' })).toBeVisible();
+  expect(diagram.selectedId).toBe('Grace');
+});
+
+test('a tree that comes into an empty diagram without a flavour is a site map; a chosen flavour stays', async () => {
+  const { diagram } = await open('', { type: '' });
+  diagram.applyImport({ root: seed('Home(Shop)') });
+  expect(diagram.designType).toBe('sitemap');
+  diagram.applyImport({ root: seed('Ada(Grace)'), flavor: 'orgchart' });
+  diagram.applyImport({ root: seed('Ada(Lin)'), flavor: 'unknown' });
+  expect(diagram.designType).toBe('orgchart');
+});
+
+test('a stored tree that cannot be read goes to the AI as it stands', async () => {
+  const { diagram } = await open('', { type: '' });
+  diagram.treeData = '%7Bhalf%20a%20tree';
+  expect(diagram.getAITreeData()).toBe('{half a tree');
+  diagram.treeData = '%7Bcut%E0';
+  expect(diagram.getAITreeData()).toBe('%7Bcut%E0');
+});
+
+test('in focus mode the tree scrolls to a node until all of it shows above the scrollbar', async () => {
+  const { editor, diagram } = await open('Ada(Grace(Lin(Kim(Bo(Eve(Max(Zoe)))))) Uma(Ida) Ugo(Tom) Ulf(Jo))');
+  Object.assign(editor, { focusComp: diagram });
+  diagram.esize = { width: 660, height: 320 };
+  diagram.redrawNow();
+  const scroller = diagram.ground.querySelector('.qz-scroll') as HTMLElement;
+  // It stands for a scrollbar, which the browser of the tests does not show.
+  scroller.style.borderBottom = '16px solid';
+  diagram.revealNode('Zoe');
+  expect(scroller.scrollTop).toBeGreaterThan(0);
+  const { bottom } = diagram.nodeElement('Zoe')?.getBoundingClientRect() ?? { bottom: Number.POSITIVE_INFINITY };
+  expect(bottom).toBeLessThanOrEqual(scroller.getBoundingClientRect().top + scroller.clientHeight + 1);
 });

@@ -29,7 +29,10 @@ export function wayToFrame(frame: DOMRect, holder: DOMRect): { left: number; top
 export function revealInside({ presence, editor, ground }: PowerUp, element: HTMLElement): void {
   const scroller = presence.isFocused ? ground.querySelector<HTMLElement>('.qz-scroll') : editor.canvas.holder;
   if (!scroller) return;
-  const way = wayToShow(element.getBoundingClientRect(), scroller.getBoundingClientRect(), presence.isFocused ? 0 : margin);
+  const { left, top } = scroller.getBoundingClientRect();
+  // What lies under its scrollbars does not show.
+  const seen = { left, top, right: left + scroller.clientWidth, bottom: top + scroller.clientHeight };
+  const way = wayToShow(element.getBoundingClientRect(), seen, presence.isFocused ? 0 : margin);
   if (way.left || way.top) scroller.scrollBy({ ...way, behavior: 'instant' });
 }
 
