@@ -65,7 +65,7 @@ export const windowOperations = {
       await show(url);
       return;
     }
-    const address = /https?:/.test(url) ? url : `http://${url}`;
+    const address = /https?:/i.test(url) ? url : `http://${url}`;
     if (!(await confirm('This link leads outside Quazel.', { detail: address, action: 'Open' }))) return;
     await show(`${QZ_Global.serverURL()}safeurlcheck.jsp?url=${encodeURIComponent(address)}`);
   },

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { nodesOf } from '../../../../../../contract/powerups/tree.ts';
 import { type Seed, treeForm } from '../../../../../../contract/powerups/tree-diagram.ts';
+import { windowOperations } from '../../../main/window.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp } from '../../../testing/open-power-up.ts';
 import type { QZ_TreeDiagram_ID } from './QZ_TreeDiagram_ID.ts';
@@ -101,4 +102,15 @@ test('in focus mode the tree scrolls to a node until all of it shows above the s
   expect(scroller.scrollTop).toBeGreaterThan(0);
   const { bottom } = diagram.nodeElement('Zoe')?.getBoundingClientRect() ?? { bottom: Number.POSITIVE_INFINITY };
   expect(bottom).toBeLessThanOrEqual(scroller.getBoundingClientRect().top + scroller.clientHeight + 1);
+});
+
+test('a page opens from its node, once the user has seen the address', async () => {
+  const { diagram, inside } = await open('Home(Shop)', { type: 'sitemap' });
+  Object.assign(qz_main, { openURL: windowOperations.openURL });
+  diagram.change('updateNode', { id: 'Home', node: { url: 'HTTPS://example.com' } });
+  diagram.change('updateNode', { id: 'Shop', node: { url: '/shop' } });
+  await inside.getByRole('button', { name: 'Open HTTPS://example.com/shop' }).click();
+  await expect.element(page.getByText('HTTPS://example.com/shop', { exact: true })).toBeVisible();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect(diagram.selectedId).toBe('');
 });
