@@ -11,6 +11,12 @@ afterAll(() => stage.close());
 const note = (id: string, x: number) =>
   `<component type="QZ_Note2" eid="${id}" cid="${id}" x="${x}" y="40" w="240" h="200"><settings><property name="text" type="String">Plan:</property></settings></component>`;
 
+const markdown =
+  '<component type="QZ_Markdown2_ID" eid="m" cid="m" x="40" y="300" w="2400" h="300"><settings><property name="markdowntext" type="String"># Plan\n\nFirst row\n\n- One\n- Two\n\nLast row</property></settings></component>';
+
+/** From one word to the next. */
+const ways = [['ArrowUp', 'End'], [], ['End', 'Enter'], ['ArrowDown', 'End'], ['ArrowUp', 'ArrowUp', 'End'], [], ['Control+End']];
+
 /** Somebody who writes word after word into one note, each unlike any other, with the keys of the keyboard. */
 class Writer {
   private readonly typed: string[] = [];
@@ -42,6 +48,23 @@ class Writer {
     }
   }
 
+  /** Opens a document in one of its views. */
+  async beginDocument(view: 'written' | 'source'): Promise<void> {
+    await this.begin('m');
+    await this.page.locator('.written-view').waitFor();
+    if (view === 'written') return;
+    await this.page.getByRole('button', { name: 'Goto: Markdown edit' }).click();
+    await this.page.locator('.cm-editor').waitFor();
+  }
+
+  /** Goes to other rows between the words, and begins new ones. */
+  async wander(count: number, seed: number): Promise<void> {
+    for (let time = 0; time < count; time++) {
+      for (const key of ways[(time * time + seed * time) % ways.length] ?? []) await this.page.keyboard.press(key);
+      await this.write(1);
+    }
+  }
+
   /** Closes the window, unless it `crashes`, and comes back to the same note. */
   async reopen(cid: string, crashes = false): Promise<void> {
     if (!crashes) expect(await this.page.evaluate(() => hands.main.mayClose())).toBe(true);
@@ -61,7 +84,12 @@ async function start(drawingType: string, isOnOneNote = true) {
   const windows = await Windows.start(stage, { drawingType });
   onTestFinished(() => windows.end());
   const { projects, project, user } = windows;
-  await projects.savePage(user, { eid: 'first', name: 'First', projectid: project.id, data: pageXML([note('a', 40), note('b', 400)]) });
+  await projects.savePage(user, {
+    eid: 'first',
+    name: 'First',
+    projectid: project.id,
+    data: pageXML([note('a', 40), note('b', 400), markdown]),
+  });
   const grace = await windows.addMember('grace@example.com', 'Editor');
   const open = async (name: string, member: typeof user) => {
     const wire = await Wire.to(Reflect.get(windows, 'service').url);
@@ -172,3 +200,40 @@ test.for(['wireframe', 'mindcove'])(
     await expectAllWords(windows, writers);
   },
 );
+
+test.for([1, 2])(
+  'two who write at random in one document, each in another view, keep all their words through outages (%i)',
+  { timeout: 200_000 },
+  async (seed) => {
+    const { windows, writers } = await start('mindcove', false);
+    const [ada, grace] = writers;
+    await Promise.all(writers.map(({ page }) => page.evaluate(() => hands.main.editorController.stopEditingText())));
+    await ada.beginDocument('written');
+    await grace.beginDocument('source');
+    const writing = Promise.all(writers.map((writer, index) => writer.wander(20, seed + index)));
+    for (const [{ wire }, time] of [
+      [ada, 300],
+      [grace, 2000],
+      [ada, 900],
+    ] as const) {
+      await rest(1500);
+      wire.cut();
+      await rest(time);
+      wire.mend();
+    }
+    await writing;
+    await windows.quiet();
+    for (const { page } of writers) await page.waitForFunction(isAsHighAsItsText);
+    for (const { page } of writers) {
+      await page.evaluate(() => hands.main.editorController.getComponentByCId('m')?.closeEditor?.());
+      await page.locator('.written-view, .cm-editor').waitFor({ state: 'detached' });
+    }
+    await expectAllWords(windows, writers);
+  },
+);
+
+function isAsHighAsItsText(): boolean {
+  const text = document.querySelector<HTMLElement>('#m .written-body');
+  const box = document.querySelector<HTMLElement>('#m');
+  return text !== null && box !== null && Math.abs(box.offsetHeight - text.offsetHeight) < 4;
+}

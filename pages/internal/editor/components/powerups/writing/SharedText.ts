@@ -55,10 +55,10 @@ export class SharedText {
     this.storeSoon();
   }
 
-  /** Somebody else may have written, or the board has taken something back. */
-  follow(isLast = false): void {
+  /** Somebody else may have written, or the board has taken something back. Whether it now shows another text. */
+  follow(isLast = false): boolean {
     const { component, surface, known, property } = this;
-    if (property === known || (surface.isComposing && !isLast)) return;
+    if (property === known || (surface.isComposing && !isLast)) return false;
     // The caret goes along with the words around it, which a co-editor may have written at the same place.
     const written = this.hasWritten ? surface.read(true) : this.stored;
     const { source } = component;
@@ -68,6 +68,7 @@ export class SharedText {
     this.stored = source;
     if (merged !== written) surface.follow(merged);
     if (withoutSigns(merged) !== source) this.storeSoon();
+    return merged !== written;
   }
 
   close(): void {

@@ -133,7 +133,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
 
   /** After each drawing: others may have written. */
   override laidOut(): void {
-    this.shared?.follow();
+    if (this.shared?.follow()) this.fitToText();
     this.placeTools();
   }
 
