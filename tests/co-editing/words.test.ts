@@ -225,7 +225,7 @@ test.for([1, 2])(
     await windows.quiet();
     for (const { page } of writers) await page.waitForFunction(isAsHighAsItsText);
     for (const { page } of writers) {
-      await page.evaluate(() => hands.main.editorController.getComponentByCId('m')?.closeEditor?.());
+      await page.keyboard.press('Escape');
       await page.locator('.written-view, .cm-editor').waitFor({ state: 'detached' });
     }
     await expectAllWords(windows, writers);

@@ -36,7 +36,12 @@ export class WrittenView implements OpenSurface {
         clipboardTextParser: (text, _context, isPlain) => (isPlain ? (undefined as never) : sliceOf(this.source.parse(text))),
         decorations: ({ doc }) => DecorationSet.create(doc, this.carets(doc)),
         handleKeyDown: (_view, event) => this.offers.press(event),
-        handleDOMEvents: { mousedown: (_view, event) => this.toggleTask(event), blur: () => this.offers.close() },
+        handleDOMEvents: {
+          mousedown: (_view, event) => this.toggleTask(event),
+          blur: () => this.offers.close(),
+          // The editor would keep the key for itself; with it one leaves the document.
+          keydown: (_view, { key }) => key === 'Escape' && !this.offers.isOpen,
+        },
       },
     });
     const { editor, element } = this;
