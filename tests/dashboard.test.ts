@@ -72,6 +72,8 @@ test('a document is made as a file, and opens again with its text', async () => 
   await editor.keyboard.press('Control+s');
   await expect.poll(() => app.ask(editor, 'readProjectText', 'docs/main.json'), { timeout: 15_000 }).toContain('learned');
   await editor.waitForFunction(() => !qz_main.saveProgress);
+  // A window that somebody writes in would ask whether it may close, and be gone.
+  await editor.evaluate(() => qz_main.setSaveState?.());
   await editor.reload();
   await editor.getByText('What we have learned').waitFor();
 });

@@ -74,9 +74,9 @@ class Writer {
     await this.begin(cid);
   }
 
+  /** Between the blank and the word that follows it another may begin to write: then the words of both stand side by side. */
   missingIn(text: string): string[] {
-    const words = new Set(text.split(/[^\w]+/));
-    return this.typed.filter((word) => !words.has(word));
+    return this.typed.filter((word) => !text.includes(word));
   }
 }
 
