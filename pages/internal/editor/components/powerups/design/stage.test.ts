@@ -107,7 +107,8 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
       while (state.undo.length > 0) undo();
       expect(state.text).toBe(start);
     }),
-    { numRuns: 60 },
+    // Each run tries the same scenes, and names the first that fails.
+    { numRuns: 60, seed: 1, endOnFailure: true },
   );
 });
 
