@@ -19,7 +19,7 @@ export function addressNow(stored: string): string {
 }
 
 /** How what is kept with the project names a picture of its library. A file is unpacked elsewhere each time it is opened. */
-export const lastingAddress = (id: string): string => (qz_main.FILEMODE ? id : pictureAddress(id));
+export const lastingAddress = (id: string): string => (qz_main.fileProjDir ? id : pictureAddress(id));
 
 /** Where the thumbnail of a picture of the open project's library lies. A vector picture is its own. */
 export const thumbnailAddress = (id: string): string => (isLibraryID(id) ? inLibrary(id.endsWith('.svg') ? id : `thumbnails/${id}`) : '');
@@ -43,7 +43,8 @@ export function loadPicture(address: string, crossOrigin: string | null = crossO
 }
 
 function inLibrary(id: string): string {
-  if (qz_main.FILEMODE) return `${qz_main.fileProjDir}/images/${id}`;
-  const project = qz_main.editorController?.projectObj;
+  const { fileProjDir, editorController } = qz_main;
+  if (fileProjDir) return `${fileProjDir}/images/${id}`;
+  const project = editorController?.projectObj;
   return project ? projectImageURL({ id, clientid: project.company, projectid: project.id }) : '';
 }

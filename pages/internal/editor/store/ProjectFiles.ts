@@ -1,3 +1,4 @@
+import type { CopiedFile } from '../../../../contract/main/files.ts';
 import type { DBComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
 import type { QZ_CustomFont } from '../../common/records/fonts.ts';
 import type { QZ_Image } from '../../common/records/QZ_Image.ts';
@@ -17,6 +18,8 @@ export interface ProjectFiles {
   addFont(file: File): Promise<string>;
   readFont(font: QZ_CustomFont): Promise<ArrayBuffer>;
   deleteFont(font: QZ_CustomFont): Promise<void>;
+  /** Gives files to whichever project a copy is pasted into, where the service does not have them. */
+  handOver?(files: CopiedFile[]): Promise<void>;
   /** Takes over what stored components bring along, where the service has not done so. */
   take?(brought: Pick<DBComponentRecord, 'images' | 'customFonts'>): Promise<void>;
 }

@@ -35,6 +35,8 @@ export interface ProjectStore {
   loadSymbols?(ids: string[]): Promise<{ id: string; data: string }[]>;
   /** The service draws what is exported; otherwise the application does. */
   readonly drawsPages?: boolean;
+  /** Keeps an exported file for this user alone, under a key of its own. */
+  keepExport?(file: File, key: string): Promise<unknown>;
   /** Has new pictures of saved pages made, where others see them. */
   requestPictures?(eids: readonly string[]): Promise<void>;
 }

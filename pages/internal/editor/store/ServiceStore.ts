@@ -111,6 +111,10 @@ export class ServiceStore implements ProjectStore {
     else await Promise.all(eids.map((eid) => QZ_ProjectManager.createPageScreenshotChrome(this.id, this.company, eid)));
   }
 
+  keepExport(file: File, key: string): Promise<unknown> {
+    return uploadFile('fileexport', { project: this.id, key }, file);
+  }
+
   loadSymbols(ids: string[]): Promise<{ id: string; data: string }[]> {
     return QZ_PackManager.loadSymbols(ids, this.id, this.company);
   }

@@ -1,3 +1,4 @@
+import type { CopiedFile } from '../../../../contract/main/files.ts';
 import { withoutEnding } from '../../../../contract/records/ImageRecord.ts';
 import type { DBComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
 import { fetchFile, pictureAddress } from '../../common/media/picture-address.ts';
@@ -52,6 +53,11 @@ export class ProjectFolder {
 
   deleteFont({ id }: { readonly id: string | null }): Promise<void> {
     return shell.removeFromProject(`images/${id}`);
+  }
+
+  /** Through the main process, which every window reaches. */
+  handOver(files: CopiedFile[]): Promise<void> {
+    return shell.keepCopiedFiles(files);
   }
 
   async take({ images = [], customFonts = [] }: Pick<DBComponentRecord, 'images' | 'customFonts'>): Promise<void> {

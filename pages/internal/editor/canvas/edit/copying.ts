@@ -14,8 +14,9 @@ export const copyingOperations = {
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     copyToClipBoard4(this.copied).catch(() => {});
     const { copied } = this;
-    if (qz_main.FILEMODE && needsAssets(copied))
-      import('../project/copied-files.ts').then(({ keepCopiedFiles }) => keepCopiedFiles(this.editor, copied)).catch(reportError);
+    const files = this.editor.store?.files;
+    if (files?.handOver && needsAssets(copied))
+      import('../project/copied-files.ts').then(({ handOverFiles }) => handOverFiles(files, copied)).catch(reportError);
   },
 
   /** The selection, ready for a library. */

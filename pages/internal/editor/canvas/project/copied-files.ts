@@ -1,6 +1,7 @@
 import type { CopiedFile } from '../../../../../contract/main/files.ts';
 import { hvoEscapeXMLText } from '../../../../../contract/markup.ts';
 import { shell } from '../../../common/shell.ts';
+import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { EditorController } from '../EditorController.ts';
 
 // The service has no files of a local project: what is copied there takes them along through the main process.
@@ -18,15 +19,15 @@ const mediaTypes: Record<string, string> = {
   pdf: 'application/pdf',
 };
 
-/** Hands over the pictures, other files and fonts of the open local project that a copy shows. */
-export async function keepCopiedFiles(editor: EditorController, copy: string): Promise<void> {
-  const images = (await editor.store?.files.list()) ?? [];
+/** Hands over the pictures, other files and fonts that a copy shows. */
+export async function handOverFiles(from: ProjectFiles, copy: string): Promise<void> {
+  const images = await from.list();
   const fonts = [...(qz_main.fontController?.customFonts.values() ?? [])];
   const files = [
     ...images.map(({ id, name, type }) => ({ id: id ?? '', name: name ?? '', type: type ?? '' })),
     ...fonts.map(({ id, filename }) => ({ id: id ?? '', name: filename ?? '', type: 'font' })),
   ];
-  await shell.keepCopiedFiles(files.filter((file) => isShown(file, copy)));
+  await from.handOver?.(files.filter((file) => isShown(file, copy)));
 }
 
 /** Makes those files part of the open project, and answers the copy with the ids that they have here. */

@@ -59,6 +59,11 @@ export const downloadingOperations = {
     for (const text of others) text.data = '';
   },
 
+  /** What is exported from a local project goes where its user says; from any other it is downloaded. */
+  get asksForPath(): boolean {
+    return qz_main.FILEMODE ?? false;
+  },
+
   /** Nothing when the user cancels. */
   async askPath(extension: string, defaultPath = `Untitled.${extension}`): Promise<string | undefined> {
     const ending = `.${extension}`;

@@ -61,7 +61,7 @@ export const jobOperations = {
     const extension = format.extension(pages.length);
     // An archive goes by the name of its project alone.
     const name = pages.length === 1 ? pages[0]?.pageName : extension === 'zip' ? '' : undefined;
-    const path = qz_main.FILEMODE ? await this.askPath(extension, `${this.fileName(name)}.${extension}`) : '';
+    const path = this.asksForPath ? await this.askPath(extension, `${this.fileName(name)}.${extension}`) : '';
     if (path === undefined) return this.screen.name === 'add' && extension !== 'zip' ? undefined : this.dialog?.close();
     await this.run(async (signal) => {
       const report = (done: number) => {

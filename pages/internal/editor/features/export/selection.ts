@@ -1,7 +1,6 @@
 import { QZ_PackManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { uploadFile } from '../../../common/remote.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
@@ -45,7 +44,7 @@ export const selectionOperations = {
   /** What the download button does with a result. */
   async exportSelectImageHandler(event: Event): Promise<void> {
     const { screen } = this;
-    if (!qz_main.FILEMODE || screen.name !== 'download') return this.downloadImage(event);
+    if (!this.asksForPath || screen.name !== 'download') return this.downloadImage(event);
     try {
       const path = await this.askPath(screen.result.extension);
       if (path) await this.saveAs(path, screen.result.source);
@@ -59,10 +58,10 @@ export const selectionOperations = {
   async selectionAddress(scale: number): Promise<string> {
     const picture = await this.drawSelection(scale);
     if (typeof picture === 'string') return picture;
-    if (qz_main.FILEMODE || qz_main.PUBLIC) return URL.createObjectURL(picture);
+    const { store } = this.editor;
+    if (qz_main.PUBLIC || !store?.keepExport) return URL.createObjectURL(picture);
     const key = exportKey('png');
-    const fields = { project: this.editor.projectObj?.id ?? '', key };
-    return serviceResult(await uploadFile('fileexport', fields, new File([picture], 'selection.png')), key).source;
+    return serviceResult(await store.keepExport(new File([picture], 'selection.png'), key), key).source;
   },
 
   /** A service that draws by itself answers with an address. */
