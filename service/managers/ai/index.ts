@@ -1,6 +1,8 @@
 import { z } from 'zod';
+import { assistantCall } from '../../../contract/ai/assistant.ts';
 import { componentRequest, toolRequest } from '../../../contract/ai/requests.ts';
 import { text } from '../../../contract/shapes.ts';
+import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
 import { type Asking, Requests } from '../../ai/Requests.ts';
 import { command, type Manager } from '../../base/manager.ts';
@@ -24,6 +26,14 @@ export default {
 
     aitool: command('Editor', toolRequest, ({ service }, socket, { cmd, aitype, data }) => {
       void service.use(Requests).answer(socket, cmd, data, (asking) => tools(aitype)(asking));
+      return undefined;
+    }),
+
+    halvoro: command('Reviewer', assistantCall, ({ service }, socket, call) => {
+      const assistant = service.use(Assistant);
+      if (call.calltype === 'getresponse') void assistant.answer(socket, call.data.query);
+      if (call.calltype === 'cancelrequest') assistant.cancel(socket);
+      if (call.calltype === 'resetmemory') assistant.forget(socket.data.caller.user.username, call.data.sessionid);
       return undefined;
     }),
 

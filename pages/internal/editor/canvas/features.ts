@@ -49,15 +49,3 @@ export const featureOperations = {
     }
   },
 } satisfies ThisType<EditorController>;
-
-declare global {
-  /** What the canvas asks of features that are not built yet. Whoever builds one takes its line away, and declares it beside its class. */
-  interface QZ_Main {
-    hvoController?: {
-      readonly thinking: boolean;
-      readonly streamingReply: boolean;
-      /** The models that the user has chosen, by the field of a request that names them. */
-      readonly selectedModels?: Readonly<Record<string, string | undefined>>;
-    };
-  }
-}

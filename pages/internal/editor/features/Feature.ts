@@ -43,10 +43,10 @@ export interface Feature<Editor = EditorController> {
 }
 
 /** Where a window shows the parts of features. */
-export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'overCanvas' | 'modeBar' | 'rightSide' | 'foot' | 'zoomMenu';
+export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'railFoot' | 'overCanvas' | 'modeBar' | 'rightSide' | 'foot' | 'zoomMenu';
 
-/** The menus of the canvas with and without a selection, that of the project's title, and that beside the team chat's button. */
-export type Menu = 'selection' | 'page' | 'project' | 'collaboration';
+/** The menus of the canvas with and without a selection, that of the project's title, that beside the team chat's button, and that of who can have the dock. */
+export type Menu = 'selection' | 'page' | 'project' | 'collaboration' | 'dock';
 
 /** One button of the switch in the top bar. One mode is on at a time. */
 export interface Mode<Editor = EditorController> {

@@ -69,6 +69,21 @@ export const askingOperations = {
     }
   },
 
+  /** Tells the assistant of the service something. Answers why that was not taken. */
+  async halvoroCall(data: object, calltype: string): Promise<string | undefined> {
+    const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
+    const fields = { ...accountFields(), app: this.app, source: this.app, projectid, projectclientid };
+    return this.deliver('halvoro', { ...fields, calltype, data });
+  },
+
+  /** With the user's choice of models, and with what skills and the like add. */
+  async joinAll(data: Asked): Promise<Asked> {
+    const models = Object.entries(qz_main.hvoController?.selectedModels ?? {}).filter(([, model]) => model);
+    let joined: Asked = { ...data, ...Object.fromEntries(models) };
+    for (const join of this.joins) joined = await join(joined);
+    return joined;
+  },
+
   /** Refuses at once where nothing could answer. */
   async askAI(
     cmd: string,
@@ -76,9 +91,7 @@ export const askingOperations = {
     key: string,
     signal?: AbortSignal,
   ): Promise<AIAnswer> {
-    const models = Object.entries(qz_main.hvoController?.selectedModels ?? {}).filter(([, model]) => model);
-    let joined: Asked = { ...data, ...Object.fromEntries(models) };
-    for (const join of this.joins) joined = await join(joined);
+    const joined = await this.joinAll(data);
     const { socket, sessionID } = this;
     if (!socket?.connected) throw new Error('There is no connection to the service.');
     signal?.throwIfAborted();
@@ -119,6 +132,9 @@ export const askingOperations = {
   /** No answer finds its way to this window any more. */
   loseRequests(): void {
     for (const { end } of this.asked.values()) end(new Error('The connection was lost before the AI had answered.'));
+    qz_main.hvoController?.failActiveTurn(
+      "The connection to Quazel dropped while Veka was working, so the response can't reach this session. Please resend your message.",
+    );
   },
 
   checkCredits(): void {

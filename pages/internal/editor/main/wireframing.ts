@@ -1,6 +1,7 @@
 import { EditorController } from '../canvas/EditorController.ts';
 import { activity } from '../features/activity/feature.ts';
 import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
+import { assistant } from '../features/assistant/feature.ts';
 import { chat } from '../features/chat/feature.ts';
 import { colours } from '../features/colours/feature.ts';
 import { comments } from '../features/comments/feature.ts';
@@ -69,6 +70,7 @@ export const wireframing = defineEditor({
     workspaceBar,
     sidebar,
     meetings,
+    assistant,
     chat,
     cursors,
     minimap,

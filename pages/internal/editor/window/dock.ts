@@ -1,11 +1,16 @@
-import { html, nothing } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
+import { type IconName, icon } from '../../common/icons.ts';
+import { toolButton } from '../../common/widgets/controls.ts';
+import { openMenu } from '../../common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** What takes its turn in the dock, by `editor.enterAgentMode(agent)`. */
 export interface DockAgent {
   readonly vekaDockClass: string;
   readonly dockTitle: string;
-  /** An element that it keeps up to date itself. */
+  /** Stands beside its title. */
+  readonly dockIcon: IconName;
+  /** An element that it keeps up to date itself. It begins with `dockHead`. */
   readonly card: HTMLElement;
   /** The dock was closed, or another has taken it. */
   exitChatMode(): void;
@@ -14,7 +19,18 @@ export interface DockAgent {
 /** The column at the far right, for conversations. */
 export function dock({ dockAgent: agent }: EditorController): unknown {
   if (!agent) return nothing;
-  return html`<aside id="qzVekaChatContainer" class="qz-side is-chat editor-dock ${agent.vekaDockClass}" aria-label=${agent.dockTitle}>
+  return html`<aside id="qzVekaChatContainer" class="qz-side is-chat editor-dock active ${agent.vekaDockClass}" aria-label=${agent.dockTitle}>
     ${agent.card}
   </aside>`;
+}
+
+/** The title of an agent, with the others that one can turn to, then its own tools. */
+export function dockHead(editor: EditorController, { dockTitle, dockIcon }: DockAgent, tools: unknown): TemplateResult {
+  const others = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, editor.featureItems('dock'));
+  return html`<div class="qz-side-head">
+    <button class="qz-btn is-plain is-flush" aria-haspopup="menu" @click=${others}>
+      ${icon(dockIcon)}<h2 class="qz-heading qz-clip">${dockTitle}</h2>${icon('chevron-down')}
+    </button>
+    <span class="qz-grow"></span>${tools}${toolButton('Close Chat', 'x', () => editor.enterAgentMode(null))}
+  </div>`;
 }

@@ -15,7 +15,7 @@ export function sideRail(editor: EditorController): TemplateResult {
     </button>`;
   const isWithoutProject = !editor.projectObj && editor.loadingProblem !== '';
   return html`<aside class="qz-side is-railed ${editor.isSideFloating ? 'is-floating' : ''}" ?hidden=${isWithoutProject || (qz_main.PUBLIC && panels.length === 0)}>
-    <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}${miniModeButton()}</nav>
+    <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}<span class="qz-grow"></span>${editor.partsAt('railFoot')}${miniModeButton()}</nav>
     ${open ? panelOf(open, editor) : nothing}
   </aside>`;
 }

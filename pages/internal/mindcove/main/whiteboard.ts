@@ -17,6 +17,7 @@ import { web } from '../../editor/features/web/feature.ts';
 import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
 import { appearance } from '../features/appearance/feature.ts';
+import { boardAssistant } from '../features/assistant/feature.ts';
 import { files } from '../features/files/feature.ts';
 import { library } from '../features/library/feature.ts';
 import { pins } from '../features/pins/feature.ts';
@@ -61,6 +62,7 @@ export const whiteboard = defineEditor({
     sidebar,
     meetings,
     chat,
+    boardAssistant,
     timer,
     cursors,
     minimap,

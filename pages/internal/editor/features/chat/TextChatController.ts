@@ -24,6 +24,7 @@ import { plainTextMessage } from './wording.ts';
 export class TextChatController extends withOperations(ChatState, messageOperations, cardOperations) implements DockAgent {
   readonly vekaDockClass = 'qzVekaTeamChatActive';
   readonly dockTitle = 'Team Chat';
+  readonly dockIcon = 'messages';
   readonly card = Object.assign(document.createElement('div'), { id: 'qzVideoTextChatWrapper', className: 'chat-screen' });
   readonly list = Object.assign(document.createElement('div'), {
     id: 'qzVideoTextChatConversationPanel',

@@ -12,6 +12,7 @@ import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import type { Candidate } from '../../../subjects/mentions/mentions.ts';
 import type { RoomMember } from '../../room/RoomState.ts';
+import { dockHead } from '../../window/dock.ts';
 import { spotOf } from './Pointer.ts';
 import type { TextChatController } from './TextChatController.ts';
 import { dateLabel, messageView, timeLabel } from './wording.ts';
@@ -22,16 +23,13 @@ export const cardOperations = {
     const members = qz_main.rtc?.memberCollection.data ?? [];
     const showsMembers = this.screen === 'members';
     const snooze = `Turn ${this.toggleSnoozeMode ? 'off' : 'on'} Do-not-Disturb`;
-    return html`<div class="qz-side-head">
-        <h2 class="qz-heading qz-grow">${this.dockTitle}</h2>
-        <button id="qzMembersOnlineLabel" class="qz-btn is-plain" @click=${() => this.toggleMembersScreen()}>
+    const tools = html`<button id="qzMembersOnlineLabel" class="qz-btn is-plain" @click=${() => this.toggleMembersScreen()}>
           ${showsMembers ? 'Show messages' : html`<i class="message-online"></i>${members.filter(({ online }) => online).length} online`}
         </button>
         <button id="qzSnoozeToggleBtn" class="qz-tool" aria-label=${snooze} aria-pressed=${this.toggleSnoozeMode} @click=${() => this.toggleSnoozeModeHandler()}>
           ${icon(this.toggleSnoozeMode ? 'bell-off' : 'bell')}
-        </button>
-        ${toolButton('Close Chat', 'x', () => this.closeTextChatHandler())}
-      </div>
+        </button>`;
+    return html`${dockHead(this.editor, this, tools)}
       ${qz_main.videoChatController?.callScreen() ?? nothing}
       ${showsMembers ? html`<ul id="qzChatMembersList" class="qz-scroll chat-members">${repeat(members, ({ id }) => id, this.memberRow.bind(this))}</ul>` : nothing}
       <div id="qzChatMessagesScreen" class="chat-screen" ?hidden=${showsMembers}>

@@ -18,6 +18,15 @@ export const chat: Feature = {
   controller,
   parts: { barRight: (editor) => (qz_main.rtc ? buttons(editor) : nothing) },
   menus: {
+    dock: () => [
+      {
+        label: 'Team Chat',
+        icon: 'messages',
+        shortcut: qz_main.textChatController?.unreadLabel,
+        checked: qz_main.textChatController?.isOpen ?? false,
+        run: controller.run((chat) => chat.openTextChatHandler()),
+      },
+    ],
     collaboration() {
       const { isOpen, unreadLabel, toggleSnoozeMode } = qz_main.textChatController ?? {};
       const snooze = controller.run((chat) => chat.toggleSnoozeModeHandler());

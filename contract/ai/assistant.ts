@@ -1,0 +1,77 @@
+import { z } from 'zod';
+import { flag, longText, text } from '../shapes.ts';
+
+/** A component that a question is about. */
+const selected = z.looseObject({ cid: text, componentType: text, componentLabel: text, canModify: flag });
+export type SelectedComponent = z.output<typeof selected>;
+
+/** The most used colours and fonts of some components. */
+const style = z.object({
+  colors: z.array(z.object({ hex: text, count: z.number() })).max(10),
+  fonts: z.array(z.object({ fontType: text, isGoogleFont: flag, fontSize: z.number(), count: z.number() })).max(5),
+});
+export type StyleData = z.output<typeof style>;
+
+/** What components hold, in words. */
+const reference = z.object({ componentData: longText, styleData: style.optional(), imageUrls: z.array(longText).max(50).optional() });
+export type ReferenceData = z.output<typeof reference>;
+
+const question = z.looseObject({
+  /** Names the turn: all that comes of it carries it too. */
+  reqid: text,
+  /** The conversation that it belongs to. */
+  sessionid: text,
+  question: longText,
+  /** The user's own words, where the question holds a document besides. */
+  userPrompt: longText.optional(),
+  selected: z.array(selected).max(500).optional(),
+  reference: reference.optional(),
+  style: style.optional(),
+  /** What stands on the open page. */
+  page: longText.optional(),
+  attachedImageUrl: longText.optional(),
+  /** What a skill or a brand kit asks for besides. */
+  instructions: longText.optional(),
+  /** From a connected app. */
+  content: longText.optional(),
+  modeltype: text.optional(),
+});
+export type Question = z.output<typeof question>;
+
+/** What a window sends as `halvoro`. */
+export const assistantCall = z.discriminatedUnion('calltype', [
+  z.looseObject({ calltype: z.literal('getresponse'), data: z.object({ query: question }) }),
+  z.looseObject({ calltype: z.literal('cancelrequest') }),
+  z.looseObject({ calltype: z.literal('resetmemory'), data: z.object({ sessionid: text }) }),
+]);
+
+/** One thing that the assistant does on the way to its answer. */
+export interface AssistantStep {
+  stepId: string;
+  label?: string;
+  detail?: string;
+  icon?: string;
+  iconUrl?: string;
+  /** Of a step that has ended. */
+  ok?: boolean;
+  elapsedMs?: number;
+  summary?: string;
+}
+
+/** The end of an answer. Another service than ours may know articles that are about the question, the best first. */
+export interface AssistantReply {
+  answer?: string;
+  relevantArticles?: readonly { readonly score: number; readonly action_type?: string; readonly metadata?: { readonly url?: string } }[];
+}
+
+/** What the window that asked hears of a turn. */
+export interface AssistantNews {
+  cmd: string;
+  reqid: string;
+  /** The whole answer so far. */
+  text?: string;
+  step?: AssistantStep & { phase: 'start' | 'end' };
+  /** It ends the turn, as an error does. */
+  data?: AssistantReply;
+  error?: string;
+}

@@ -1,0 +1,34 @@
+import { Marked } from 'marked';
+import { htmlEncode } from '../../common/utils/escaping.ts';
+import { sanitisedNodes } from '../../common/utils/sanitise.ts';
+
+/** Tags show as they were written: an answer may be about them. A picture is a link, since its address could carry off what was said. */
+const marked = new Marked({
+  gfm: true,
+  breaks: true,
+  renderer: {
+    html: ({ text }) => (/^<br\s*\/?>$/i.test(text.trim()) ? '<br>' : htmlEncode(text)),
+    image: ({ href, text }) => `<a href="${htmlEncode(href)}">${htmlEncode(text || href)}</a>`,
+    checkbox: ({ checked }) => (checked ? '☑ ' : '☐ '),
+  },
+});
+
+/** Shows markdown that grows: what has not changed stays as it is, with what the user has selected in it. */
+export class AnswerText {
+  /** The markup of each child of the element. */
+  private shown: readonly string[] = [];
+
+  constructor(readonly element: HTMLElement) {}
+
+  write(markdown: string): void {
+    const blocks = marked.lexer(markdown).flatMap((token) => (token.type === 'space' ? [] : marked.parser([token])));
+    const { element, shown } = this;
+    for (const [index, block] of blocks.entries()) {
+      if (shown[index] === block) continue;
+      const part = element.children[index] ?? element.appendChild(document.createElement('div'));
+      part.replaceChildren(sanitisedNodes(block));
+    }
+    while (element.children.length > blocks.length) element.lastElementChild?.remove();
+    this.shown = blocks;
+  }
+}

@@ -1,0 +1,166 @@
+import type { AssistantNews, AssistantReply, AssistantStep } from '../../../../contract/ai/assistant.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { avatarURL } from '../../common/records/people.ts';
+import { QZ_HalvoroChatItem } from '../../common/records/QZ_HalvoroChatItem.ts';
+import { guidGenerator } from '../../common/utils/ids.ts';
+
+/** The way to the service. It answers why a call was not taken. */
+export type HalvoroCall = (data: object, calltype: string) => Promise<string | undefined>;
+
+/** What a turn carries besides the user's words. */
+export type Context = Readonly<Record<string, unknown>>;
+
+export interface StepRow extends AssistantStep {
+  readonly kind: 'step';
+  isRunning: boolean;
+}
+
+/** In the order in which they show. */
+export type Entry = QZ_HalvoroChatItem | StepRow;
+
+export const isStep = (entry: Entry): entry is StepRow => 'kind' in entry;
+
+/** One conversation with the assistant: what was said, and the one turn that may be running. `changed` tells who shows it. */
+export class Conversation {
+  readonly entries: Entry[] = [];
+  /** A question was sent, and no word of its answer has come. */
+  thinking = false;
+  /** The answer is arriving. */
+  streamingReply = false;
+  /** Of the running or the last turn; none after a cancel. */
+  lastXResponse: QZ_HalvoroChatItem | null = null;
+  /** The service remembers the conversation by it. */
+  sessionid = guidGenerator();
+  /** Why an answer has no end, by its id. */
+  readonly broken = new Map<string | null, string>();
+  /** Names the running turn. What comes of any other is lost. */
+  private turn = '';
+
+  constructor(
+    private readonly call: HalvoroCall,
+    readonly changed: (news?: 'first words' | 'words' | 'end') => void,
+  ) {}
+
+  get chatCollection(): QZ_HalvoroChatItem[] {
+    return this.entries.filter((entry): entry is QZ_HalvoroChatItem => !isStep(entry));
+  }
+
+  get isBusy(): boolean {
+    return this.turn !== '';
+  }
+
+  /** Begins a turn: the question shows at once, and `context` may take its time. */
+  async ask(words: string, context: () => Context | Promise<Context>): Promise<void> {
+    if (this.isBusy) return;
+    const turn = guidGenerator();
+    const { username, firstName } = QZ_UserSession.getUser();
+    const question = { message: words, creator: username, creatorFirstName: firstName, isCreator: true, imageUrl: avatarURL(username, 24) };
+    this.entries.push(itemOf(question));
+    this.lastXResponse = itemOf(byAssistant);
+    this.entries.push(this.lastXResponse);
+    Object.assign(this, { turn, thinking: true, streamingReply: false });
+    this.changed();
+    try {
+      const query = { question: words, sessionid: this.sessionid, ...(await context()), reqid: turn };
+      if (this.turn !== turn) return;
+      const refusal = await this.call({ query }, 'getresponse');
+      if (refusal && this.turn === turn) this.fail(refusal);
+    } catch (error) {
+      if (this.turn === turn) this.fail((error as Error).message);
+    }
+  }
+
+  receive({ reqid, text, step, data, error }: AssistantNews): void {
+    if (!this.turn || reqid !== this.turn) return;
+    if (text !== undefined) this.appendResponse(text);
+    if (step?.phase === 'start') this.appendStepRow(step);
+    if (step?.phase === 'end') this.resolveStepRow(step);
+    if (error) this.fail(error);
+    else if (data) this.completeResponse(data);
+  }
+
+  /** `text` is the whole answer so far. */
+  appendResponse(text: string): void {
+    const { lastXResponse: answer, thinking } = this;
+    if (!answer) return;
+    answer.message = text;
+    Object.assign(this, { thinking: false, streamingReply: true });
+    this.changed(thinking ? 'first words' : 'words');
+  }
+
+  completeResponse(reply: AssistantReply): void {
+    const { lastXResponse: answer } = this;
+    if (answer) answer.message = reply.answer ?? answer.message;
+    this.end();
+  }
+
+  /** A step stands above the answer for as long as that has no words. */
+  appendStepRow(step: AssistantStep): void {
+    const answer = this.lastXResponse && !this.lastXResponse.message ? this.entries.indexOf(this.lastXResponse) : -1;
+    this.entries.splice(answer < 0 ? this.entries.length : answer, 0, { ...step, kind: 'step', isRunning: true });
+    this.changed();
+  }
+
+  resolveStepRow(step: AssistantStep): void {
+    const row = this.entries.filter(isStep).find(({ stepId }) => stepId === step.stepId);
+    if (row) Object.assign(row, step, { isRunning: false });
+    this.changed();
+  }
+
+  finalizeStepRows(): void {
+    for (const row of this.entries.filter(isStep)) row.isRunning = false;
+  }
+
+  /** Only a turn without words is cancelled: nothing of it is left but the question. */
+  cancelCurrentRequest(): void {
+    this.streamingReply = false;
+    if (!this.thinking) return;
+    const { lastXResponse: answer } = this;
+    this.finalizeStepRows();
+    void this.call({}, 'cancelrequest');
+    if (answer) this.entries.splice(this.entries.indexOf(answer), 1);
+    Object.assign(this, { turn: '', thinking: false, lastXResponse: null });
+    this.changed();
+  }
+
+  /** The way to the service is lost. Words that have come stay. */
+  failActiveTurn(message: string): void {
+    if (this.isBusy) this.fail(message);
+  }
+
+  resetMemorySession(): void {
+    void this.call({ sessionid: this.sessionid }, 'resetmemory');
+    this.sessionid = guidGenerator();
+    this.say("Memory has been reset for this chat. I won't remember our previous conversation, but feel free to start fresh!");
+  }
+
+  /** A message of the assistant that answers no question. */
+  say(message: string): void {
+    this.entries.push(itemOf({ ...byAssistant, message }));
+    this.changed();
+  }
+
+  private fail(reason: string): void {
+    const { lastXResponse: answer } = this;
+    if (answer?.message) this.broken.set(answer.id, reason);
+    else if (answer) answer.message = reason;
+    this.end();
+  }
+
+  private end(): void {
+    this.finalizeStepRows();
+    Object.assign(this, { turn: '', thinking: false, streamingReply: false });
+    this.changed('end');
+  }
+}
+
+const byAssistant = {
+  creator: 'halvoro',
+  creatorFirstName: 'Veka',
+  imageUrl: 'images/general/veka.svg',
+  halvoro: true,
+  showUsername: true,
+};
+
+const itemOf = (values: Partial<QZ_HalvoroChatItem>): QZ_HalvoroChatItem =>
+  Object.assign(new QZ_HalvoroChatItem(), { id: guidGenerator(), createDate: new Date(), message: '' }, values);

@@ -1,0 +1,136 @@
+import './assistant.css';
+import { html, nothing, render } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
+import { icon } from '../../common/icons.ts';
+import type { QZ_HalvoroChatItem } from '../../common/records/QZ_HalvoroChatItem.ts';
+import { toolButton } from '../../common/widgets/controls.ts';
+import { MessageBox } from '../mentions/MessageBox.ts';
+import { AnswerText } from './AnswerText.ts';
+import { type Conversation, type Entry, isStep } from './Conversation.ts';
+import { Following } from './Following.ts';
+import { stepRow } from './step-row.ts';
+
+export const composerHint = 'Enter to send, Shift+Enter for new line';
+
+interface Options {
+  readonly send: (words: string) => unknown;
+  readonly escape: () => unknown;
+  /** Lies between the messages and the field. */
+  readonly above?: () => unknown;
+  /** What goes with the next message, over the field. */
+  readonly attached?: () => unknown;
+  /** The buttons left of the send button. */
+  readonly tools?: () => unknown;
+}
+
+/** A conversation with its composer, in an element that keeps itself up to date. */
+export class ConversationView {
+  readonly element = Object.assign(document.createElement('div'), { className: 'assistant' });
+  readonly list = Object.assign(document.createElement('div'), { id: 'qzHalvoroChatPanel', className: 'qz-scroll qz-chat' });
+  readonly following = new Following(this.list);
+  readonly box: MessageBox;
+  private readonly answers = new Map<string | null, AnswerText>();
+  private updateCount = 0;
+  private frame = 0;
+
+  constructor(
+    private readonly conversation: Conversation,
+    private readonly options: Options,
+  ) {
+    Object.assign(this.list, { role: 'log', ariaLabel: 'Conversation with Veka', tabIndex: 0 });
+    this.box = new MessageBox({
+      id: 'qzHalvoroInput',
+      candidates: () => [],
+      send: () => this.send(),
+      escape: options.escape,
+      changed: () => this.redraw(),
+    });
+    this.box.hint = composerHint;
+  }
+
+  /** Words of an answer come often: each frame shows them once, and every twentieth time the list goes to its end. */
+  showWords(): void {
+    this.updateCount++;
+    if (this.updateCount % 20 === 0) this.renderNow(() => this.following.toEnd());
+    else this.redraw();
+  }
+
+  redraw(): void {
+    this.frame ||= requestAnimationFrame(() => this.renderNow());
+  }
+
+  renderNow(then?: () => void): void {
+    cancelAnimationFrame(this.frame);
+    this.frame = 0;
+    render(repeat(this.conversation.entries, keyOf, this.row), this.list);
+    render(this.card(), this.element);
+    then?.();
+  }
+
+  /** The place of an answer in the list. */
+  elementOf({ id }: QZ_HalvoroChatItem): Element | null {
+    return this.list.querySelector(`#qzHalvoroChatItem${id}`);
+  }
+
+  /** The field with the caret at the end of its text. */
+  endOfLineFocus(): void {
+    const { field } = this.box;
+    field.setSelectionRange(field.value.length, field.value.length);
+    this.box.focus();
+  }
+
+  private send(): void {
+    const words = this.box.text.trim();
+    if (words && !this.conversation.isBusy) this.options.send(words);
+  }
+
+  private card(): unknown {
+    const { box, conversation, options } = this;
+    const canSend = box.text.trim() !== '' && !conversation.isBusy;
+    const send = () => {
+      box.focus();
+      this.send();
+    };
+    return html`${this.list}${options.above?.() ?? nothing}
+      <div class="qz-composer">
+        ${options.attached?.() ?? nothing}${box.element}
+        <div class="qz-line">
+          ${options.tools?.() ?? nothing}<span class="qz-grow"></span>
+          <button class="qz-btn is-main is-square" aria-label="Send" ?disabled=${!canSend} @click=${send}>${icon('arrow-up')}</button>
+        </div>
+      </div>`;
+  }
+
+  private readonly row = (entry: Entry): unknown => {
+    if (isStep(entry)) return stepRow(entry);
+    const { id, isCreator, messageStr } = entry;
+    if (isCreator) return html`<p id="qzHalvoroChatItem${id}" class="qz-said">${messageStr}</p>`;
+    const { thinking, lastXResponse, broken } = this.conversation;
+    const isWaiting = thinking && entry === lastXResponse;
+    const reason = broken.get(id);
+    return html`<article id="qzHalvoroChatItem${id}" class="assistant-answer" aria-busy=${entry === lastXResponse && this.conversation.isBusy}>
+      ${isWaiting ? this.waiting() : this.answer(entry)}
+      ${reason ? html`<p class="assistant-broken" role="alert">The answer breaks off here. ${reason}</p>` : nothing}
+    </article>`;
+  };
+
+  private waiting(): unknown {
+    return html`<div class="qz-step is-busy qzHVOAnsweringWrapper" role="status">
+      <i class="qz-spinner"></i><span class="qz-grow">Thinking</span>
+      ${toolButton('Cancel', 'x', () => this.conversation.cancelCurrentRequest())}
+    </div>`;
+  }
+
+  private answer(item: QZ_HalvoroChatItem): Element {
+    let answer = this.answers.get(item.id);
+    if (!answer) {
+      answer = new AnswerText(Object.assign(document.createElement('div'), { className: 'qz-reply qzHalvoroRepsonseCls' }));
+      answer.element.dataset.id = item.id ?? '';
+      this.answers.set(item.id, answer);
+    }
+    answer.write(item.messageStr);
+    return answer.element;
+  }
+}
+
+const keyOf = (entry: Entry) => (isStep(entry) ? entry.stepId : entry.id);

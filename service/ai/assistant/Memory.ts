@@ -1,0 +1,51 @@
+import type { ModelMessage } from 'ai';
+
+/** The windows whose conversations are remembered. */
+const mostSessions = 1000;
+
+/** What was said in each conversation. A user knows only their own, by the session that the window names. */
+export class Memory {
+  private readonly sessions = new Map<string, readonly ModelMessage[]>();
+
+  /** The last turns that fit into so many tokens. */
+  recall(username: string, session: string, tokens: number): ModelMessage[] {
+    const said = this.sessions.get(keyOf(username, session)) ?? [];
+    let start = said.length;
+    let left = tokens;
+    for (const [index, message] of [...said.entries()].reverse()) {
+      left -= tokensIn(message.content);
+      if (left < 0) break;
+      if (message.role === 'user') start = index;
+    }
+    return said.slice(start);
+  }
+
+  add(username: string, session: string, turn: readonly ModelMessage[]): void {
+    const key = keyOf(username, session);
+    const said = this.sessions.get(key) ?? [];
+    this.sessions.delete(key);
+    this.sessions.set(key, [...said, ...turn].slice(-40));
+    const [oldest] = this.sessions.keys();
+    if (this.sessions.size > mostSessions && oldest) this.sessions.delete(oldest);
+  }
+
+  forget(username: string, session: string): void {
+    this.sessions.delete(keyOf(username, session));
+  }
+}
+
+const keyOf = (username: string, session: string) => `${username.toLowerCase()} ${session}`;
+
+/** About as many as a model counts, and rather more. */
+export const tokensIn = (content: unknown): number =>
+  Math.ceil(Buffer.byteLength(typeof content === 'string' ? content : JSON.stringify(content)) / 3);
+
+/** The beginning of a text that fits into so many tokens. */
+export function cutTo(tokens: number, text: string): string {
+  if (tokensIn(text) <= tokens) return text;
+  const cut = Buffer.from(text)
+    .subarray(0, tokens * 3)
+    .toString()
+    .replace(/\uFFFD$/, '');
+  return `${cut.slice(0, Math.max(cut.lastIndexOf('\n'), cut.length - 200))}\n(The rest is left out.)`;
+}
