@@ -113,6 +113,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly mergedSets?: readonly string[];
   /** What such a text holds, with an id for every item: some texts of other versions lack them. */
   withIds?(value: unknown): unknown;
+  /** What is stored of that, where it is another form. */
+  withoutIds?(value: unknown): unknown;
   /** The component is a path through way points that joins two others. */
   declare readonly LINE_PATH?: boolean;
   declare readonly CONNECTOR?: boolean;

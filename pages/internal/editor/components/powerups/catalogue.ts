@@ -56,6 +56,15 @@ export default {
         'M20 12h16v2h-16z',
       ),
     ],
+    'Grid and charts': [
+      kind(
+        'QZ_Spreadsheet_ID',
+        'Spreadsheet',
+        'power-up table cells grid budget numbers sum formula excel csv',
+        'M14.5 8.5h68v39h-68zM14.5 17.5h68M14.5 27.5h68M14.5 37.5h68M26.5 8.5v39M45.5 8.5v39M64.5 8.5v39',
+        'M49 31h12v3h-12z',
+      ),
+    ],
     Diagrams: [
       kind(
         'QZ_TreeDiagram_ID',

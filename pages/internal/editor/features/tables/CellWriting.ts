@@ -7,8 +7,7 @@ import { growRows } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { QZ_MetaUndo } from '../../model/undo/QZ_MetaUndo.ts';
-import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
+import { OneStep } from '../../model/undo/OneStep.ts';
 
 /** The text of a cell while it is written, until the focus leaves it. All of it is one undo step. */
 export class CellWriting {
@@ -22,8 +21,7 @@ export class CellWriting {
   private readonly end = new AbortController();
   /** What was written when it was last stored. */
   private stored: string;
-  /** The undo step of what is stored so far. */
-  private step: QZ_UndoDAO | undefined;
+  private readonly step = new OneStep();
 
   constructor(
     private readonly editor: EditorController,
@@ -65,14 +63,10 @@ export class CellWriting {
     const undo = editor.page?.undo;
     if (!at || !undo || text === this.stored || !isPresent(table) || !editor.isEditing) return;
     this.stored = text;
-    const last = undo.at(-1);
-    QZ_ChangeManager.edit([table], () => {
+    const edit = () => {
       table.updateSettings('text', htmlEncode(text), ({ row, column }) => row === at.row && column === at.column);
       growRows(table, (row) => row === at.row);
-    });
-    if (undo.at(-1) === last) return;
-    // Each entry takes back only its own difference, so what others wrote in between stays.
-    if (last && last === this.step) undo.push(new QZ_MetaUndo(undo.splice(-2)));
-    this.step = undo.at(-1);
+    };
+    this.step.add(undo, () => QZ_ChangeManager.edit([table], edit));
   }
 }

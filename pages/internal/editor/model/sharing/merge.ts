@@ -21,36 +21,44 @@ export const isWords = (owner: Owner, name: string): boolean =>
 const mergerOf = (owner: Owner, name: string) => ('NAME' in owner && name === owner.writtenText ? mergePlainWords : mergeWords);
 
 /** `current` with what was changed from `base` to `changed`; on the same field `changed` wins. So it does where a text is no JSON. */
-export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[], read: Reader = readJSON): string {
-  return current === base ? changed : patchedText(current, patchText(base, changed, sets, read), changed, read);
+export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[], form = plainForm): string {
+  return current === base ? changed : patchedText(current, patchText(base, changed, sets, form), changed, form);
 }
 
 /** `mergeTexts` for a property of this component, in the way that its kind wants. */
 export function mergeProperty(owner: Owner, name: string, base: string, changed: string, current: string): string {
   return isWords(owner, name)
     ? mergerOf(owner, name)(base, changed, current)
-    : mergeTexts(base, changed, current, setsOf(owner), readerOf(owner));
+    : mergeTexts(base, changed, current, setsOf(owner), formOf(owner));
 }
 
 /** The keys under which the kind keeps lists of texts that are merged too. */
 export const setsOf = (owner: Owner): readonly string[] | undefined => ('mergedSets' in owner ? owner.mergedSets : undefined);
 
-/** Answers what a merged text holds; nothing for what is no JSON. */
-type Reader = (text: unknown) => unknown;
+/** How a merged text is compared with others. */
+interface MergedForm {
+  /** What it holds; nothing for what is no JSON. */
+  readonly read: (text: unknown) => unknown;
+  /** What is stored of that. */
+  readonly store: (value: unknown) => unknown;
+}
+
+const plainForm: MergedForm = { read: readJSON, store: (value) => value };
 
 /** Where items may lack the ids that they are known by, the kind gives them some. */
-export const readerOf = (owner: Owner): Reader =>
-  'withIds' in owner && owner.withIds ? (text) => owner.withIds?.(readJSON(text)) : readJSON;
+const formOf = (owner: Owner): MergedForm =>
+  'withIds' in owner && owner.withIds
+    ? { read: (text) => owner.withIds?.(readJSON(text)), store: (value) => (owner.withoutIds ? owner.withoutIds(value) : value) }
+    : plainForm;
 
 /** The text that each change was made to, or last applied to. */
 const bases = new WeakMap<PropertyChange, unknown>();
 
 /** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed. */
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
-  const read = readerOf(owner);
   const patch = isWords(owner, change.propName)
     ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName) === mergePlainWords)
-    : patchText(before, change.propValue, setsOf(owner), read);
+    : patchText(before, change.propValue, setsOf(owner), formOf(owner));
   const record = patch === undefined ? change : { ...change, patch };
   bases.set(record, before);
   return record;
@@ -71,7 +79,7 @@ export function valueAfter(component: QZ_Component, change: PropertyChange, valu
   const act = actOf(change);
   if (act) return component.textAfter?.(change.propName, String(value), act) ?? value;
   const patch = change.type === 'propSingle' ? change.patch : undefined;
-  return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue), readerOf(component));
+  return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue), formOf(component));
 }
 
 /** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */
@@ -124,7 +132,7 @@ function wordsPatch(before: unknown, after: unknown, isPlain: boolean): string |
   return JSON.stringify({ words: backBetween(before, after), ...(isPlain && { isPlain }) });
 }
 
-function patchText(before: unknown, after: unknown, sets: readonly string[] | undefined, read: Reader): string | undefined {
+function patchText(before: unknown, after: unknown, sets: readonly string[] | undefined, { read }: MergedForm): string | undefined {
   const [old, now] = [read(before), read(after)];
   if (old === undefined || now === undefined) return undefined;
   const moving = movableKey(sets);
@@ -132,7 +140,7 @@ function patchText(before: unknown, after: unknown, sets: readonly string[] | un
   return JSON.stringify({ ...(patch ?? { keys: [] }), moving });
 }
 
-function patchedText(text: unknown, patch: string | undefined, whole: string, read: Reader): string {
+function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store }: MergedForm): string {
   if (patch === undefined) return whole;
   try {
     const { words, isPlain, moving, ...change } = JSON.parse(patch);
@@ -142,7 +150,8 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, re
     const next = moving
       ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value, read(whole))
       : applyPatch(value, change);
-    const written = isEncoded(whole) ? writeJSON(next, encodeURIComponent(JSON.stringify(next))) : writeJSON(next);
+    const stored = store(next);
+    const written = isEncoded(whole) ? writeJSON(stored, encodeURIComponent(JSON.stringify(stored))) : writeJSON(stored);
     // A merge that changes nothing keeps the text to the letter, so that all windows store the same.
     return written === whole || isSame(next, read(whole)) ? whole : written;
   } catch {

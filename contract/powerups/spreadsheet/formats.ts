@@ -1,0 +1,101 @@
+/** What a cell holds: the text as it was typed, or a number that a change of its format has made of one. */
+export type CellValue = string | number;
+
+export const isFormula = (value: unknown): value is string => typeof value === 'string' && value.startsWith('=');
+
+export const cellFormats = ['text', 'number', 'currency', 'percentage', 'date'] as const;
+export type CellFormat = (typeof cellFormats)[number];
+
+export interface FormatOptions {
+  decimals?: number;
+  /** Groups thousands. */
+  separator?: boolean;
+  currency?: string;
+  /** Of a date. */
+  format?: string;
+}
+
+export const currencies = { USD: '$', EUR: '€', GBP: '£', JPY: '¥', INR: '₹' } as const;
+export const datePatterns = ['MM/DD/YYYY', 'DD/MM/YYYY', 'YYYY-MM-DD', 'MMM DD, YYYY', 'DD MMM YYYY'] as const;
+
+/** What stands around the number in a cell of each format. */
+const decoration: Partial<Record<CellFormat, RegExp>> = { currency: /[$£€¥₹,\s]/g, percentage: /[%,\s]/g, number: /[,\s]/g };
+const wholeNumber = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;
+/** What a number could not give back as it was written: the zeros before a postcode, the last digits of an account. */
+const isName = (text: string) => /^[+-]?0\d/.test(text) || text.replace(/e.*$|\D/gi, '').replace(/^0+/, '').length > 15;
+
+/** The number that a value is; nothing when there is more to it. */
+export function extractNumericValue(value: CellValue, format: CellFormat): number | undefined {
+  if (typeof value === 'number') return value;
+  const { [format]: signs } = decoration;
+  const text = signs ? value.replace(signs, '') : value;
+  return wholeNumber.test(text) && !isName(text) ? Number(text) : undefined;
+}
+
+/** The number is never scaled: 50 is 50 % as a percentage. */
+export const convertValueBetweenFormats = (value: CellValue, fromFormat: CellFormat, _toFormat: CellFormat): CellValue =>
+  extractNumericValue(value, fromFormat) ?? value;
+
+/** What a cell shows when nobody writes in it. It is the same in all countries, since all see the same sheet. */
+export function displayValue(
+  value: CellValue,
+  format: CellFormat,
+  { decimals, separator, currency = 'USD', format: pattern }: FormatOptions,
+): string {
+  if (format === 'date') {
+    const date = readDate(value, pattern);
+    return date ? formatDate(date, pattern) : String(value);
+  }
+  const number = format === 'text' ? undefined : extractNumericValue(value, format);
+  if (number === undefined || !Number.isFinite(number)) return String(value);
+  const digits = { ...digitsOf(decimals, format === 'number' ? undefined : 2), useGrouping: format === 'currency' || separator === true };
+  const text = Math.abs(number).toLocaleString('en-US', digits);
+  const sign = number < 0 && /[1-9]/.test(text) ? '-' : '';
+  if (format === 'percentage') return `${sign}${text}%`;
+  return format === 'currency' ? `${sign}${signOf(currency)}${text}` : sign + text;
+}
+
+function digitsOf(decimals: unknown, otherwise: number | undefined) {
+  const count = typeof decimals === 'number' && decimals >= 0 ? Math.min(Math.floor(decimals), 20) : otherwise;
+  return count === undefined ? { maximumFractionDigits: 15 } : { minimumFractionDigits: count, maximumFractionDigits: count };
+}
+
+/** Some sheets name the sign itself. */
+const signOf = (currency: string) => (currencies as Readonly<Record<string, string>>)[currency.toUpperCase()] ?? currency;
+
+const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
+
+export function formatDate(date: Date, pattern?: string): string {
+  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()];
+  const [MM, DD, MMM] = [String(month + 1).padStart(2, '0'), String(day).padStart(2, '0'), months[month]];
+  const written: Readonly<Record<string, string>> = {
+    'MM/DD/YYYY': `${MM}/${DD}/${year}`,
+    'DD/MM/YYYY': `${DD}/${MM}/${year}`,
+    'YYYY-MM-DD': `${year}-${MM}-${DD}`,
+    'MMM DD, YYYY': `${MMM} ${DD}, ${year}`,
+    'DD MMM YYYY': `${DD} ${MMM} ${year}`,
+  };
+  return (pattern && written[pattern]) || `${month + 1}/${day}/${year}`;
+}
+
+/** The local day that a text names, alone or before a time. Of 1/2/2024 the pattern says which of the two is the month. */
+export function readDate(value: CellValue, pattern = ''): Date | undefined {
+  const text = String(value)
+    .trim()
+    .replace(/[T ]\d{1,2}:\d\d.*$/, '');
+  const [, isoYear, isoMonth, isoDay] = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})$/.exec(text) ?? [];
+  if (isoYear) return dayOf(isoYear, isoMonth, isoDay);
+  const [, first, sign, second, year] = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4})$/.exec(text) ?? [];
+  const isDayFirst = sign === '.' || pattern.startsWith('DD');
+  if (year) return isDayFirst ? dayOf(year, second, first) : dayOf(year, first, second);
+  const [, day, named, ofYear] = /^(\d{1,2})\.? ([a-z]{3,9})\.?,? (\d{4})$/i.exec(text) ?? [];
+  const [, name, ofMonth, yearBehind] = /^([a-z]{3,9})\.? (\d{1,2}),? (\d{4})$/i.exec(text) ?? [];
+  const month = months.findIndex((each) => each.toLowerCase() === (named ?? name)?.slice(0, 3).toLowerCase());
+  return month < 0 ? undefined : dayOf(ofYear ?? yearBehind, String(month + 1), day ?? ofMonth);
+}
+
+/** Nothing for a day that there is not. */
+function dayOf(year?: string, month?: string, day?: string): Date | undefined {
+  const date = new Date(Number(year), Number(month) - 1, Number(day));
+  return date.getMonth() === Number(month) - 1 && date.getDate() === Number(day) ? date : undefined;
+}

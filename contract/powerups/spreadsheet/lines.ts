@@ -1,0 +1,120 @@
+import type { Sheet } from '../spreadsheet.ts';
+import { getCellId, parseCellId } from './cells.ts';
+import { isFormula } from './formats.ts';
+import { nameReferences, placeReferences, withoutEnds } from './references.ts';
+
+export type Axis = 'rows' | 'cols';
+
+interface Line {
+  readonly id: string;
+  readonly size?: number;
+}
+
+/** What a sheet keeps by the ids of its cells. */
+const ofCells = ['data', 'formatting', 'cellFormats', 'cellFormatOptions', 'cellFormatContext'] as const;
+
+/**
+ * A sheet whose rows and columns have lasting names, and whose cells and references go by these: where somebody inserts a row, what
+ * others write at that moment stays in its own. In this form the changes of several people are merged.
+ */
+export interface NamedSheet {
+  readonly rows: readonly Line[];
+  readonly cols: readonly Line[];
+  /** By what it is and the names of its row and column, such as "data 3 1". */
+  readonly cells: Readonly<Record<string, unknown>>;
+  /** What this version does not know. */
+  readonly rest: object;
+}
+
+export function nameLines(sheet: Sheet): NamedSheet {
+  const { rows, cols, columnWidths, rowHeights, data, formulas, formatting, lines, ...others } = sheet;
+  const { cellFormats, cellFormatOptions, cellFormatContext, ...rest } = others;
+  const names = lineNames(sheet);
+  const cells: Record<string, unknown> = {};
+  for (const kind of ofCells) {
+    for (const [id, value] of Object.entries(sheet[kind])) {
+      const place = parseCellId(id);
+      const [row, col] = place ? [names.rows[place.row], names.cols[place.col]] : [];
+      if (row && col) cells[`${kind} ${row} ${col}`] = isFormula(value) ? nameReferences(value, names) : value;
+    }
+  }
+  return { rows: withSizes(names.rows, rowHeights), cols: withSizes(names.cols, columnWidths), cells, rest };
+}
+
+/** What stands in a row or column that is gone goes with it. */
+export function placeLines({ rows, cols, cells, rest }: NamedSheet): Sheet {
+  const places = { rows: placesOf(rows), cols: placesOf(cols) };
+  const placed = Object.fromEntries(ofCells.map((kind) => [kind, {}])) as Record<(typeof ofCells)[number], Record<string, never>>;
+  const formulas: Record<string, string> = {};
+  for (const [key, value] of Object.entries(cells)) {
+    const [kind, row = '', col = ''] = key.split(' ');
+    const [down, across] = [places.rows.get(row), places.cols.get(col)];
+    if (down === undefined || across === undefined) continue;
+    const id = getCellId(down, across);
+    const now = isFormula(value) ? placeReferences(value, places) : value;
+    placed[kind as (typeof ofCells)[number]][id] = now as never;
+    if (isFormula(now)) formulas[id] = now;
+  }
+  const { data, ...formats } = placed;
+  const lines = { rows: namesToKeep(rows), cols: namesToKeep(cols) };
+  return {
+    ...{ data, formulas },
+    ...{ rows: Math.max(1, rows.length), cols: Math.max(1, cols.length) },
+    ...{ columnWidths: sizesOf(cols), rowHeights: sizesOf(rows) },
+    ...formats,
+    ...rest,
+    ...((lines.rows || lines.cols) && { lines }),
+  };
+}
+
+export function insertLines(sheet: NamedSheet, axis: Axis, at: number, count: number): NamedSheet {
+  const { [axis]: lines } = sheet;
+  const added = Array.from({ length: Math.max(0, count) }, () => ({ id: `n${crypto.randomUUID().slice(0, 8)}` }));
+  return { ...sheet, [axis]: [...lines.slice(0, at), ...added, ...lines.slice(at)] };
+}
+
+/** A range loses what is gone of it. A reference to a cell that is gone says so. */
+export function removeLines(sheet: NamedSheet, axis: Axis, at: number, count: number): NamedSheet {
+  const { [axis]: lines, cells } = sheet;
+  const gone = new Set(lines.slice(at, at + count).map(({ id }) => id));
+  const order = lines.map(({ id }) => id);
+  const entries = Object.entries(cells).filter(([key]) => !gone.has(key.split(' ')[axis === 'rows' ? 1 : 2] ?? ''));
+  const shortened = entries.map(([key, value]) => [key, isFormula(value) ? withoutEnds(value, axis, order, gone) : value]);
+  return { ...sheet, [axis]: lines.filter(({ id }) => !gone.has(id)), cells: Object.fromEntries(shortened) };
+}
+
+/** `to` is the place that the first of them has afterwards. */
+export function moveLines(sheet: NamedSheet, axis: Axis, at: number, count: number, to: number): NamedSheet {
+  const others = [...sheet[axis]];
+  const moved = others.splice(at, count);
+  return { ...sheet, [axis]: [...others.slice(0, to), ...moved, ...others.slice(to)] };
+}
+
+/** What the rows and columns are called as long as they are there. */
+export const lineNames = ({ rows, cols, lines }: Sheet): Readonly<Record<Axis, readonly string[]>> => ({
+  rows: namesIn(rows, lines?.rows),
+  cols: namesIn(cols, lines?.cols),
+});
+
+/** Until lines were inserted or moved they are called by their numbers. */
+function namesIn(count: number, kept = ''): string[] {
+  if (!kept) return Array.from({ length: count }, (_, index) => String(index + 1));
+  const names = kept.split(' ').slice(0, count);
+  while (names.length < count) names.push(`+${names.length}`);
+  return names;
+}
+
+function namesToKeep(lines: readonly Line[]): string {
+  return lines.every(({ id }, index) => id === String(index + 1)) ? '' : lines.map(({ id }) => id).join(' ');
+}
+
+const withSizes = (names: readonly string[], sizes: Readonly<Record<string, number>>): Line[] =>
+  names.map((id, index) => {
+    const { [index]: size } = sizes;
+    return size === undefined ? { id } : { id, size };
+  });
+
+const sizesOf = (lines: readonly Line[]) =>
+  Object.fromEntries(lines.flatMap(({ size }, index): [string, number][] => (size === undefined ? [] : [[String(index), size]])));
+
+const placesOf = (lines: readonly Line[]) => new Map(lines.map(({ id }, index) => [id, index]));

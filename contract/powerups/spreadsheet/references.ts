@@ -1,0 +1,41 @@
+import { getColumnIndex, getColumnName } from './cells.ts';
+import type { Axis } from './lines.ts';
+
+/** Texts stay as they are, and so does the name of a function such as LOG10. */
+const reference = /"[^"]*"|(?<![\w$.])(\$?)([a-z]{1,3})(\$?)([1-9]\d*)(?![\w(])/gi;
+/** A reference by the lasting names of its column and row. These signs are typed by nobody. */
+const named = /\uE010(\$?)([^\uE010-\uE012]+)\uE011(\$?)([^\uE010-\uE012]+)\uE012/g;
+const namedRange = new RegExp(`(${named.source}):(${named.source})`, 'g');
+
+/** What lies beyond the sheet keeps its place. */
+export function nameReferences(formula: string, { rows, cols }: Readonly<Record<Axis, readonly string[]>>): string {
+  return formula.replace(reference, (text, ofCol: string, letters?: string, ofRow?: string, digits?: string) => {
+    const [col, row] = letters ? [cols[getColumnIndex(letters)], rows[Number(digits) - 1]] : [];
+    return col && row ? `\uE010${ofCol}${col}\uE011${ofRow}${row}\uE012` : text;
+  });
+}
+
+export function placeReferences(formula: string, { rows, cols }: Readonly<Record<Axis, ReadonlyMap<string, number>>>): string {
+  return formula.replace(named, (_, ofCol: string, col: string, ofRow: string, row: string) => {
+    const [across, down] = [cols.get(col), rows.get(row)];
+    return across === undefined || down === undefined ? '#REF!' : `${ofCol}${getColumnName(across)}${ofRow}${down + 1}`;
+  });
+}
+
+/** Where an end of a range is gone, the next line within it is its end. */
+export function withoutEnds(formula: string, axis: Axis, order: readonly string[], gone: ReadonlySet<string>): string {
+  return formula.replace(namedRange, (range, ...groups: string[]) => {
+    const [first, , firstCol = '', , firstRow = '', last, , lastCol = '', , lastRow = ''] = groups;
+    const [start, end] = axis === 'rows' ? [firstRow, lastRow] : [firstCol, lastCol];
+    const [from, to] = [order.indexOf(start), order.indexOf(end)];
+    const within = order.slice(Math.min(from, to), Math.max(from, to) + 1).filter((id) => !gone.has(id));
+    const [low, high] = from <= to ? [within[0], within.at(-1)] : [within.at(-1), within[0]];
+    if (!first || !last || !low || !high) return range;
+    const withEnd = (text: string, before: string, after: string) => {
+      const sign = axis === 'rows' ? ['\uE011', '\uE012'] : ['\uE010', '\uE011'];
+      const at = text.lastIndexOf(before + sign[1]);
+      return text.slice(0, at) + after + text.slice(at + before.length);
+    };
+    return `${withEnd(first, start, low)}:${withEnd(last, end, high)}`;
+  });
+}

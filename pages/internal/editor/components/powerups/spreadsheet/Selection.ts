@@ -1,0 +1,144 @@
+import { getCellId, getCellRange, type Place, parseCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
+import type { Axis, Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
+
+type Names = ReturnType<typeof lineNames>;
+
+/**
+ * The cells that the user has selected. It goes along with them when somebody inserts, deletes or moves rows and columns, so ask it
+ * anew after each change.
+ */
+export class Selection {
+  /** The one that keys and writing are about. */
+  private cell: Place | undefined;
+  /** The corner that stays while a range grows. */
+  private anchor: Place | undefined;
+  /** Where the user began to go on by Tab: Enter leads to the cell below. */
+  private home: Place | undefined;
+  /** With several cells, all of them; else nothing. */
+  private picked: ReadonlySet<string> = new Set();
+  private names: Names | undefined;
+  private known: Sheet | undefined;
+
+  constructor(private readonly owner: { readonly document: Sheet | undefined; selectionChanged(): void }) {}
+
+  get selectedCell(): Place | undefined {
+    this.follow();
+    return this.cell;
+  }
+
+  get isEmpty(): boolean {
+    return this.selectedCell === undefined;
+  }
+
+  /** The ids of all that a command is about. */
+  get cells(): readonly string[] {
+    const { selectedCell: cell, picked } = this;
+    if (picked.size > 0) return [...picked];
+    return cell ? [getCellId(cell.row, cell.col)] : [];
+  }
+
+  has(id: string): boolean {
+    return this.picked.has(id);
+  }
+
+  /** The cells are all that lies between two corners. */
+  get range(): readonly [Place, Place] | undefined {
+    const places = this.cells.flatMap((id) => parseCellId(id) ?? []);
+    const [rows, cols] = [places.map(({ row }) => row), places.map(({ col }) => col)];
+    const corners = [
+      { row: Math.min(...rows), col: Math.min(...cols) },
+      { row: Math.max(...rows), col: Math.max(...cols) },
+    ] as const;
+    return places.length > 0 && getCellRange(...corners).length === places.length ? corners : undefined;
+  }
+
+  get rowStart(): Place | undefined {
+    return this.selectedCell && (this.home ?? this.cell);
+  }
+
+  selectCell(cell: Place | undefined, home?: Place): void {
+    this.set(cell, cell, []);
+    this.home = home;
+  }
+
+  /** All between the corner that stays and this one. */
+  selectRange(end: Place, anchor = this.anchor ?? end): void {
+    this.follow();
+    this.set(end, anchor, getCellRange(anchor, end));
+  }
+
+  /** Adds one, or takes it out again. */
+  toggleCellSelection(cell: Place): void {
+    const id = getCellId(cell.row, cell.col);
+    const cells = new Set(this.cells);
+    if (!cells.delete(id)) cells.add(id);
+    this.set(cell, this.picked.size > 0 ? this.anchor : (this.cell ?? cell), cells);
+  }
+
+  /** Whole rows or columns, from the one where the selection began with `isRange`. */
+  selectLines(axis: Axis, line: number, isRange = false): void {
+    const { document: sheet } = this.owner;
+    if (!sheet) return;
+    const first = isRange ? (this.anchor?.[axis === 'rows' ? 'row' : 'col'] ?? line) : line;
+    const [start, end] =
+      axis === 'rows'
+        ? [
+            { row: first, col: 0 },
+            { row: line, col: sheet.cols - 1 },
+          ]
+        : [
+            { row: 0, col: first },
+            { row: sheet.rows - 1, col: line },
+          ];
+    this.set(start, start, getCellRange(start, end));
+  }
+
+  selectAllCells(): void {
+    const { rows = 1, cols = 1 } = this.owner.document ?? {};
+    const first = { row: 0, col: 0 };
+    this.set(first, first, getCellRange(first, { row: rows - 1, col: cols - 1 }));
+  }
+
+  /** The whole rows, or else the whole columns, that are selected and nothing besides; both for the whole sheet. */
+  wholeLines(axis: Axis): readonly [from: number, to: number] | undefined {
+    const { range } = this;
+    const { rows = 0, cols = 0 } = this.owner.document ?? {};
+    if (!range || this.picked.size === 0) return undefined;
+    const [start, end] = range;
+    if (axis === 'rows') return start.col === 0 && end.col === cols - 1 ? [start.row, end.row] : undefined;
+    return start.row === 0 && end.row === rows - 1 ? [start.col, end.col] : undefined;
+  }
+
+  private set(cell: Place | undefined, anchor: Place | undefined, picked: Iterable<string>): void {
+    this.follow();
+    Object.assign(this, { cell, anchor, picked: new Set(picked), home: undefined });
+    this.owner.selectionChanged();
+  }
+
+  private follow(): void {
+    const { document: sheet } = this.owner;
+    if (!sheet || sheet === this.known) return;
+    const before = this.names;
+    this.known = sheet;
+    this.names = lineNames(sheet);
+    if (!before || (isSameList(before.rows, this.names.rows) && isSameList(before.cols, this.names.cols))) return;
+    const places = { rows: placesIn(this.names.rows), cols: placesIn(this.names.cols) };
+    const moved = ({ row, col }: Place) => {
+      const [down, across] = [places.rows.get(before.rows[row] ?? ''), places.cols.get(before.cols[col] ?? '')];
+      return down === undefined || across === undefined ? undefined : { row: down, col: across };
+    };
+    // Where it was deleted, the cell that has taken its place is selected.
+    const near = (place: Place) => moved(place) ?? { row: Math.min(place.row, sheet.rows - 1), col: Math.min(place.col, sheet.cols - 1) };
+    this.cell &&= near(this.cell);
+    this.anchor &&= near(this.anchor);
+    this.home &&= near(this.home);
+    const picked = [...this.picked].flatMap((id) => moved(parseCellId(id) as Place) ?? []);
+    this.picked = new Set(picked.map(({ row, col }) => getCellId(row, col)));
+  }
+}
+
+const isSameList = (one: readonly string[], other: readonly string[]) =>
+  one.length === other.length && one.every((name, index) => name === other[index]);
+
+const placesIn = (names: readonly string[]) => new Map(names.map((name, index) => [name, index]));

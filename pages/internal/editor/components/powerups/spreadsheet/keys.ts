@@ -1,0 +1,93 @@
+import { keyName } from '../../../../common/utils/key-name.ts';
+import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
+
+type Keys = Readonly<Record<string, (spreadsheet: QZ_Spreadsheet_ID) => unknown>>;
+
+const arrows: Readonly<Record<string, readonly [down: number, across: number]>> = {
+  ArrowUp: [-1, 0],
+  ArrowDown: [1, 0],
+  ArrowLeft: [0, -1],
+  ArrowRight: [0, 1],
+};
+
+const leaving: Keys = {
+  Tab: (spreadsheet) => tab(spreadsheet, 1),
+  'Shift+Tab': (spreadsheet) => tab(spreadsheet, -1),
+};
+
+const whileWriting: Keys = {
+  ...leaving,
+  Enter: (spreadsheet) => nextRow(spreadsheet),
+  'Shift+Enter': (spreadsheet) => step(spreadsheet, -1, 0),
+};
+
+const erase: Keys[string] = (spreadsheet) => spreadsheet.change('clearcells', { cells: spreadsheet.selection.cells });
+
+const ofCells: Keys = {
+  ...leaving,
+  Enter: (spreadsheet) => spreadsheet.enterEditMode(),
+  F2: (spreadsheet) => spreadsheet.enterEditMode(),
+  Delete: erase,
+  Backspace: erase,
+  'Ctrl+a': ({ selection }) => selection.selectAllCells(),
+  ...Object.fromEntries(
+    Object.entries(arrows).flatMap(([key, [down, across]]): [string, Keys[string]][] => [
+      [key, (spreadsheet) => step(spreadsheet, down, across)],
+      [`Shift+${key}`, (spreadsheet) => stretch(spreadsheet, down, across)],
+    ]),
+  ),
+};
+
+/** The keys of the selected cells. A letter begins a new text. */
+export function pressKey(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
+  const action = ofCells[keyName(event)];
+  const isLetter = /^.$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey));
+  if (spreadsheet.selection.isEmpty || event.isComposing) return;
+  if (action) {
+    event.preventDefault();
+    action(spreadsheet);
+  } else if (isLetter) spreadsheet.enterEditMode(true);
+}
+
+export function pressKeyWhileWriting(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
+  const action = whileWriting[keyName(event)];
+  if (!action || event.isComposing) return;
+  event.preventDefault();
+  event.stopPropagation();
+  action(spreadsheet);
+}
+
+function step(spreadsheet: QZ_Spreadsheet_ID, down: number, across: number): void {
+  spreadsheet.endWriting();
+  const { selection, document: sheet } = spreadsheet;
+  const cell = selection.selectedCell;
+  if (cell && sheet) selection.selectCell(within(sheet, cell.row + down, cell.col + across));
+}
+
+/** A table is written row by row: below the cell in which this row began. */
+function nextRow(spreadsheet: QZ_Spreadsheet_ID): void {
+  spreadsheet.endWriting();
+  const { selection, document: sheet } = spreadsheet;
+  const start = selection.rowStart;
+  if (start && sheet) selection.selectCell(within(sheet, start.row + 1, start.col));
+}
+
+function stretch({ selection, document: sheet }: QZ_Spreadsheet_ID, down: number, across: number): void {
+  const cell = selection.selectedCell;
+  if (cell && sheet) selection.selectRange(within(sheet, cell.row + down, cell.col + across));
+}
+
+const within = ({ rows, cols }: { rows: number; cols: number }, row: number, col: number) => ({
+  row: Math.min(rows - 1, Math.max(0, row)),
+  col: Math.min(cols - 1, Math.max(0, col)),
+});
+
+/** Through the cells as one reads them. */
+function tab(spreadsheet: QZ_Spreadsheet_ID, by: number): void {
+  spreadsheet.endWriting();
+  const { selection, document: sheet } = spreadsheet;
+  const { selectedCell: cell, rowStart } = selection;
+  if (!cell || !sheet) return;
+  const next = Math.min(sheet.rows * sheet.cols - 1, Math.max(0, cell.row * sheet.cols + cell.col + by));
+  selection.selectCell({ row: Math.floor(next / sheet.cols), col: next % sheet.cols }, rowStart);
+}

@@ -1,0 +1,17 @@
+import { QZ_MetaUndo } from './QZ_MetaUndo.ts';
+import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
+
+/** Edits that are made one after the other, as of a text while it is written, and that one undo takes back. */
+export class OneStep {
+  private step: QZ_UndoDAO | undefined;
+
+  /** `undo` are the steps of the page. */
+  add(undo: QZ_UndoDAO[], edit: () => void): void {
+    const last = undo.at(-1);
+    edit();
+    if (undo.at(-1) === last) return;
+    // Each entry takes back only its own difference, so what others wrote in between stays.
+    if (last && last === this.step) undo.push(new QZ_MetaUndo(undo.splice(-2)));
+    this.step = undo.at(-1);
+  }
+}
