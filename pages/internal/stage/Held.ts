@@ -105,7 +105,7 @@ export class Held<Document> {
       this.draft = this.work.draft();
       for (const id of this.ids) {
         const record = scene.recordOf(this.draft, id);
-        if (record) this.records.set(record, structuredClone(record));
+        if (record && !this.records.has(record)) this.records.set(record, structuredClone(record));
       }
     }
     for (const [record, stored] of this.records) {

@@ -52,7 +52,7 @@ export interface Scene<Document> {
   /** What lies under a point, from the outermost to the innermost thing; with a group, only its members count. */
   pick(point: Point, tolerance: number, group?: string): readonly Thing[];
   /** While it is moved, this alone is shifted. */
-  elementOf(id: string): SVGElement | HTMLElement | null | undefined;
+  elementOf(id: string): SVGElement | HTMLElement | readonly SVGElement[] | null | undefined;
   /** What is drawn anew when these things move, such as connectors. */
   attachedTo?(ids: readonly string[]): readonly string[];
   /** A gesture that this place has of its own, such as drawing a room: asked before those of the stage. */

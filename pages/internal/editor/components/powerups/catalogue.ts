@@ -65,6 +65,15 @@ export default {
         'M49 31h12v3h-12z',
       ),
     ],
+    Screens: [
+      kind(
+        'QZ_Wireframe_ID',
+        'Wireframe',
+        'power-up screen phone tablet desktop web page app mockup prototype ui widgets',
+        'M34.5 6.5h27v43h-27zM34.5 13.5h27M39 27.5h18M39 32.5h12',
+        'M39 17h18v7h-18zM39 38h18v6h-18z',
+      ),
+    ],
     Diagrams: [
       kind(
         'QZ_TreeDiagram_ID',

@@ -60,7 +60,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   /** What goes into the document along with whatever is changed next; alone it is no change. */
   protected bringUpToDate?(name: keyof Table, document: Document): void;
   /** What one of the changes does to the component besides, such as to its size. It is in the same undo step. */
-  protected followChange?(name: keyof Table, document: Document): void;
+  protected followChange?(name: keyof Table, document: Document, before: Document): void;
   /** The user has come in, or has left. */
   startInteract?(): void;
   stopInteract?(): void;
@@ -154,14 +154,14 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     this.endPreview();
     const document = this.isReadonly ? undefined : this.documentFor(name);
     if (document === undefined) return undefined;
-    const before = this.form.write(document);
+    const [old, before] = [this.document as Document, this.form.write(document)];
     let answer: unknown;
     QZ_ChangeManager.edit([this], () => {
       answer = this.apply(name, document, fields);
       const after = this.form.write(document);
       if (after === before) return;
       this.store(after);
-      this.followChange?.(name, document);
+      this.followChange?.(name, document, old);
     });
     return answer as AnswerOf<Table[Name]>;
   }

@@ -1,9 +1,9 @@
 import { type DesignElement, type DesignPage, FONT_NAME } from '../../../../../../contract/powerups/design.ts';
+import { morph, morphInto } from '../../../../stage/morph.ts';
 import { newDrawing } from './drawing/drawing.ts';
 import { elSvg } from './drawing/element.ts';
 import { iconsReady, loadIcons } from './drawing/icons.ts';
 import { join } from './drawing/markup.ts';
-import { morph, morphInto } from './drawing/morph.ts';
 import { pageInner } from './drawing/page.ts';
 import { familyOf, fontSpecs, whenFonts } from './drawing/text/fonts.ts';
 import { fontLoads } from './drawing/text/measure.ts';

@@ -9,6 +9,7 @@ import {
   encodeQr,
   TYPES,
 } from '../../../../../../../contract/powerups/design.ts';
+import { morphInto } from '../../../../../stage/morph.ts';
 import { chartSvg } from './charts/chart.ts';
 import { colPath } from './charts/parts.ts';
 import { qrSvg } from './codes.ts';
@@ -18,7 +19,6 @@ import { gridEls } from './grids.ts';
 import { iconFor, setIcons } from './icons.ts';
 import { imageFe } from './looks.ts';
 import { mapFills, mapView } from './maps.ts';
-import { morphInto } from './morph.ts';
 import { shapeMarkup } from './outlines.ts';
 import { pageInner, render } from './page.ts';
 import { countries, countryAt, loadWorld, worldReady } from './world.ts';

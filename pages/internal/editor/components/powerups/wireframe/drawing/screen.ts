@@ -58,22 +58,30 @@ export function render(wireframe: Pick<Wireframe, 'nodes'> | undefined, options:
   return `${svgTag(w, h + band, plain)}${defs}${heading}${body}</svg>`;
 }
 
-function writeScreen(nodes: readonly WireframeNode[], theme: Theme, defs: Definitions, { moving, addressOf }: ScreenOptions): string {
+const writeScreen = (...screen: Parameters<typeof writeWidgets>) => [...writeWidgets(...screen).values()].join('');
+
+/** Each widget that shows, back to front, with what cuts it. */
+export function writeWidgets(
+  nodes: readonly WireframeNode[],
+  theme: Theme,
+  defs: Definitions,
+  { moving, addressOf }: ScreenOptions,
+): Map<string, string> {
   const byId = nodeMap(nodes);
   const hidden = hiddenIds(nodes, byId);
   const shown = hidden.size ? nodes.filter(({ id }) => !hidden.has(id)) : nodes;
   const kids = new Map<string, number>();
   for (const { parent } of shown) if (parent !== undefined) kids.set(parent, (kids.get(parent) ?? 0) + 1);
-  let svg = '';
+  const widgets = new Map<string, string>();
   for (const node of shown) {
     let written = nodeSvg(node, theme, defs, { kids: kids.get(node.id), addressOf });
     for (const container of clipChain(node, byId)) {
       if (moving?.has(node.id) && !moving.has(container.id)) continue;
       written = `<g clip-path="${clipPathOf(container, theme, defs)}">${written}</g>`;
     }
-    svg += written;
+    widgets.set(node.id, written);
   }
-  return svg;
+  return widgets;
 }
 
 /** One widget at its place. */

@@ -94,8 +94,8 @@ export interface Widget<V = Readonly<Record<string, unknown>>> extends Size {
   reshape?(node: Sized<V>, theme: Theme, before: V): Size | undefined;
   readonly control?: 'text' | 'checkbox' | 'radio';
   grid?(node: Sized<V>): Grid;
-  /** Stays at its edge of the screen when the device changes. */
-  readonly shell?: true;
+  /** The edge of the screen where it belongs, as wide as that is. It stays there when the device changes. */
+  readonly shell?: 'top' | 'bottom';
   /** What it draws below its box is cut off, such as the lower corners of a sheet. */
   readonly trim?: true;
   /** Further categories that list it. */

@@ -26,7 +26,7 @@ export default {
     w: 390,
     h: 64,
     common: 'compact',
-    shell: true,
+    shell: 'bottom',
     props: {
       items: ['Home', 'Search', 'Cart', 'Profile'],
       icons: icons(['home', 'search', 'cart', 'user']),

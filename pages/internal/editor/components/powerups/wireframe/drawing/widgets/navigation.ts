@@ -11,7 +11,7 @@ export default {
     h: 64,
     common: true,
     minW: 600,
-    shell: true,
+    shell: 'top',
     compact: { type: 'appbar', props: { brand: 'title' } },
     thumb: { w: 360, props: { items: ['Home'], cta: 'Join' } },
     props: {

@@ -45,7 +45,7 @@ export default {
     label: 'Navigation bar (Android)',
     w: 390,
     h: 80,
-    shell: true,
+    shell: 'bottom',
     props: {
       items: ['Home', 'Explore', 'Saved', 'Profile'],
       icons: icons(['home', 'globe', 'bookmark', 'user']),

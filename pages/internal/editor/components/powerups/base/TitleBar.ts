@@ -1,0 +1,66 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import type { PowerUp } from './PowerUp.ts';
+import { placeInside } from './places.ts';
+import { Writing } from './Writing.ts';
+
+/** How high the strip above a drawing is that carries its title, in pixels of the board. */
+export const TITLEBAR = 28;
+
+interface Titled extends PowerUp {
+  /** What the user has called it; empty for nothing. */
+  text: string;
+  /** What shows while it is empty, too. */
+  getFrameTitle(): string;
+}
+
+/** The title above a drawing. A double click on the strip writes another one. */
+export class TitleBar {
+  private readonly writing: Writing;
+
+  constructor(private readonly titled: Titled) {
+    this.writing = new Writing(titled);
+  }
+
+  /** In focus mode the drawing has all the room. */
+  draw(): TemplateResult | typeof nothing {
+    const { titled } = this;
+    if (titled.presence.isFocused) return nothing;
+    const shown = titled.getFrameTitle();
+    const write = (text: string) => this.write(text);
+    // What is pressed here is not meant for the drawing.
+    const keep = (event: Event) => titled.presence.isEntered && event.stopPropagation();
+    return html`<header class="powerup-titlebar" @pointerdown=${keep} @dblclick=${keep} @focusout=${() => this.giveKeysBack()}>
+      ${this.writing.title('title', { label: 'Title', text: shown, write }, shown, 2)}
+    </header>`;
+  }
+
+  /** Whether a double click on the component was meant for its title, which is written then. */
+  takes(event?: MouseEvent): boolean {
+    const isMeant = event !== undefined && !this.titled.presence.isFocused && placeInside(this.titled, event).y <= TITLEBAR;
+    if (isMeant) this.editTitle();
+    return isMeant;
+  }
+
+  editTitle(): void {
+    if (this.titled.isReadonly) return;
+    this.titled.editor.stopEditingText();
+    this.writing.start('title');
+  }
+
+  private write(text: string): void {
+    const { titled } = this;
+    if (text === titled.getFrameTitle()) return;
+    QZ_ChangeManager.edit([titled], () => {
+      titled.text = text;
+    });
+  }
+
+  /** Whoever has not come into the component goes on with the board. */
+  private giveKeysBack(): void {
+    const { presence, ground } = this.titled;
+    queueMicrotask(() => {
+      if (!presence.isInUse && document.activeElement === ground) presence.takeKeys();
+    });
+  }
+}

@@ -1,0 +1,95 @@
+import { addressNow } from '../../../../common/media/picture-address.ts';
+import { morph } from '../../../../stage/morph.ts';
+import { groundOf, type Screen } from './document/screen.ts';
+import { chrome } from './drawing/chrome.ts';
+import { look, themeFor } from './drawing/looks/themes.ts';
+import { Definitions } from './drawing/pen/definitions.ts';
+import { typeOf, writeNotes } from './drawing/pen/svg.ts';
+import { type ScreenOptions, writeWidgets } from './drawing/screen.ts';
+
+const svgNode = <Name extends keyof SVGElementTagNameMap>(name: Name) => document.createElementNS('http://www.w3.org/2000/svg', name);
+let count = 0;
+
+interface Drawn {
+  readonly markup: string;
+  readonly element: SVGElement;
+}
+
+/** The drawn screen of a wireframe. What has changed is brought up to date in place: its pictures are not loaded again. */
+export class ScreenCanvas {
+  readonly svg: SVGSVGElement = svgNode('svg');
+  /** Others lie in the same window, perhaps copies of the same component. */
+  private readonly id = `s${++count}`;
+  private readonly parts = { defs: svgNode('g'), under: svgNode('g'), screen: svgNode('g'), over: svgNode('g') };
+  private readonly markup = new Map<SVGElement, string>();
+  private widgets = new Map<string, Drawn>();
+
+  constructor() {
+    this.svg.classList.add('wireframe-screen');
+    this.svg.append(...Object.values(this.parts));
+  }
+
+  draw(screen: Screen, options: Pick<ScreenOptions, 'moving' | 'blocks' | 'edit'> = {}): void {
+    const { svg, parts, id } = this;
+    const { device, size, nodes } = screen;
+    const { x, y, w, h } = groundOf(screen);
+    const plain = look(screen.look);
+    svg.setAttribute('viewBox', `${x} ${y} ${w} ${h}`);
+    const defs = new Definitions(id);
+    const frame = { theme: plain, seed: 'device', defs };
+    const { under, over, clip } = chrome(device, size.w, size.h, plain);
+    const place = `transform="translate(${x} ${y})"`;
+    this.write(parts.under, `<g ${place}>${writeNotes(under, frame)}</g>`);
+    this.write(parts.over, `<g ${place}>${writeNotes(over, frame)}</g>`);
+    parts.screen.setAttribute('clip-path', defs.clip(`<path ${place} d="${clip.d}"/>`, 'wfScreenClip'));
+    const theme = themeFor(screen.look, options);
+    const type = typeOf(theme);
+    if (this.markup.get(svg) !== type) {
+      this.markup.set(svg, type);
+      svg.setAttribute('font-family', theme.font);
+    }
+    this.drawWidgets(writeWidgets(nodes, theme, defs, { ...options, addressOf: pictureNow }));
+    this.write(parts.defs, String(defs));
+  }
+
+  elementOf(id: string): SVGElement | null {
+    return this.widgets.get(id)?.element ?? null;
+  }
+
+  get pictures(): SVGImageElement[] {
+    return [...this.svg.querySelectorAll('image')];
+  }
+
+  private write(part: SVGElement, markup: string): void {
+    if (this.markup.get(part) === markup) return;
+    this.markup.set(part, markup);
+    part.innerHTML = markup;
+  }
+
+  private drawWidgets(written: ReadonlyMap<string, string>): void {
+    const { widgets, parts } = this;
+    const changed = [...written].filter(([id, markup]) => widgets.get(id)?.markup !== markup);
+    const holder = svgNode('g');
+    holder.innerHTML = changed.map(([, markup]) => markup).join('');
+    const fresh = [...holder.children] as SVGElement[];
+    for (const [index, [id, markup]] of changed.entries()) {
+      const [old, next] = [widgets.get(id)?.element, fresh[index] as SVGElement];
+      widgets.set(id, { markup, element: old && morph(old, next) ? old : next });
+      if (old && widgets.get(id)?.element === next) old.replaceWith(next);
+    }
+    for (const [id, { element }] of widgets) {
+      if (written.has(id)) continue;
+      element.remove();
+      widgets.delete(id);
+    }
+    let at = parts.screen.firstChild;
+    for (const id of written.keys()) {
+      const { element } = widgets.get(id) as Drawn;
+      if (element === at) at = at.nextSibling;
+      else parts.screen.insertBefore(element, at);
+    }
+  }
+}
+
+/** One that cannot be found any more is asked for where it was. */
+const pictureNow = (stored: string) => addressNow(stored) || stored;

@@ -1,0 +1,125 @@
+import type { Wireframe, WireframeNode } from '../../../../../../contract/powerups/wireframe.ts';
+import type { IconName } from '../../../../common/icons.ts';
+import type { Box, Point } from '../../../../common/utils/geometry.ts';
+import type { Scene, Thing } from '../../../../stage/Scene.ts';
+import { blockOf, isLocked } from './document/blocks.ts';
+import { changes } from './document/changes.ts';
+import { isContainer, isGroup } from './document/containers.ts';
+import { groundOf, type Screen } from './document/screen.ts';
+import { picProp, textProp, WIDGETS } from './drawing/registry.ts';
+import { containersOf, hiddenIds, type Nodes, nodeMap, visibleBox } from './drawing/tree.ts';
+import { listOf, textOf } from './drawing/values.ts';
+import { richPlain } from './drawing/words/rich-text.ts';
+
+/** What works out and draws a screen. */
+export interface ScreenDrawing {
+  /** The screen as it shows; a drawn document may lack what follows from it. */
+  arranged(document: Wireframe): Screen;
+  draw(screen: Screen): void;
+  elementOf(id: string): SVGElement | null;
+}
+
+/** The screen of a wireframe as a stage sees it. */
+export class WireframeScene implements Scene<Screen> {
+  readonly edits = changes;
+  readonly clipTag = 'quazel-wireframe:';
+  written: string | undefined;
+  private screen: Screen | undefined;
+  private byId: Nodes = new Map();
+  private hidden: ReadonlySet<string> = new Set();
+  private readonly things = new Map<string, Thing>();
+
+  constructor(private readonly drawing: ScreenDrawing) {}
+
+  get ground(): Box {
+    const { x, y, w, h } = groundOf(this.screen ?? { device: '', size: { w: 1, h: 1 } });
+    return { x, y, width: w, height: h };
+  }
+
+  show(document: Wireframe): void {
+    const screen = this.drawing.arranged(document);
+    this.screen = screen;
+    this.byId = nodeMap(screen.nodes);
+    this.hidden = hiddenIds(screen.nodes, this.byId);
+    this.things.clear();
+    this.drawing.draw(screen);
+  }
+
+  find(id: string): Thing | undefined {
+    const node = this.byId.get(id);
+    if (node && !this.things.has(id)) this.things.set(id, this.thingOf(node));
+    return this.things.get(id);
+  }
+
+  childrenOf(id?: string): readonly Thing[] {
+    return this.nodes.flatMap((node) => (node.parent === id ? (this.find(node.id) ?? []) : []));
+  }
+
+  /** All of a widget's box counts, also where it draws only lines. A gap in a group leads to what lies behind. */
+  pick(point: Point, tolerance: number, group?: string): readonly Thing[] {
+    const isHit = (node: WireframeNode, slack: number) => {
+      if (this.hidden.has(node.id) || isGroup(node) || isLocked(this.nodes, node)) return false;
+      if (group !== undefined && !containersOf(node, this.byId).some(({ id }) => id === group)) return false;
+      const box = visibleBox(node, this.byId);
+      if (!box) return false;
+      const isBetween = (at: number, from: number, to: number) => at >= from - slack && at <= to + slack;
+      return isBetween(point.x, box.x0, box.x1) && isBetween(point.y, box.y0, box.y1);
+    };
+    const hit = this.nodes.findLast((node) => isHit(node, 0)) ?? this.nodes.findLast((node) => isHit(node, tolerance));
+    if (!hit) return [];
+    const groups = containersOf(hit, this.byId).filter(isGroup).reverse();
+    return [...groups, hit].flatMap(({ id }) => this.find(id) ?? []);
+  }
+
+  elementOf(id: string): readonly SVGElement[] {
+    return blockOf(this.nodes, [id]).flatMap((node) => this.drawing.elementOf(node.id) ?? []);
+  }
+
+  /** All of it: a gesture may change what holds a widget, and its place among the others. */
+  recordOf(document: Screen): object {
+    return document;
+  }
+
+  copy(_document: Screen, ids: readonly string[]): object {
+    return { nodes: blockOf(this.nodes, ids) };
+  }
+
+  private get nodes(): readonly WireframeNode[] {
+    return this.screen?.nodes ?? [];
+  }
+
+  private thingOf(node: WireframeNode): Thing {
+    const { id, type, x, y, w, h, name, parent } = node;
+    const widget = WIDGETS.get(type);
+    const words = wordsIn(node);
+    return {
+      ...{ id, label: widget?.label ?? type, kind: type, icon: iconOf(node), x, y, width: w, height: h, angle: 0 },
+      ...{ isHidden: this.hidden.has(id), isLocked: isLocked(this.nodes, node), holds: isContainer(node), isGroup: isGroup(node) },
+      ...(name && { name }),
+      ...(words && { words }),
+      ...(parent !== undefined && { parent }),
+    };
+  }
+}
+
+const longestWords = 60;
+
+/** Its main words, without their marks. */
+function wordsIn({ type, props }: WireframeNode): string {
+  const value = props?.[textProp(type) ?? ''];
+  return richPlain(Array.isArray(value) ? listOf(value).join(' ') : textOf(value))
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, longestWords);
+}
+
+function iconOf(node: WireframeNode): IconName {
+  if (isGroup(node)) return 'folder';
+  if (isContainer(node)) return 'box';
+  if (picProp(node.type)) return 'photo';
+  return icons[WIDGETS.get(node.type)?.cat ?? ''] ?? 'shape';
+}
+
+const icons: Readonly<Record<string, IconName>> = {
+  ...{ text: 'letter-t', data: 'table', shapes: 'shape', controls: 'adjustments-horizontal' },
+};

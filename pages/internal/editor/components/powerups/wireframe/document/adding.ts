@@ -1,0 +1,58 @@
+import { clamp } from '../../../../../../../contract/clamp.ts';
+import type { Size, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { type Registered, WIDGETS } from '../drawing/registry.ts';
+import { GAP, GRID } from './pins.ts';
+import { neededHeight } from './refit.ts';
+import { type Screen, screenOf } from './screen.ts';
+
+export interface Added {
+  /** The key of the widget. */
+  readonly key: string;
+  /** Where its middle comes to lie; the middle of the screen when left out. */
+  readonly x?: number | undefined;
+  readonly y?: number | undefined;
+  /** With `_preset` the id of one of its presets. */
+  readonly props?: Readonly<Record<string, unknown>> | undefined;
+  /** What its picture measures. */
+  readonly natural?: Size | undefined;
+}
+
+/** Puts a new widget on the screen and answers its id; nothing for a key that no widget has. */
+export function addwidget(screen: Screen, { key, x, y, props: given = {}, natural }: Added): string | undefined {
+  const widget = WIDGETS.get(key);
+  if (!widget) return undefined;
+  const { _preset, ...own } = given;
+  const preset = widget.presets?.find(({ id }) => id === _preset);
+  const props = { ...preset?.props, ...own };
+  const room = screenOf(screen);
+  const size = sizeFor(widget, preset ?? widget, natural, room);
+  const node: WireframeNode = { id: crypto.randomUUID(), type: key, x: 0, y: 0, ...size, ...(Object.keys(props).length > 0 && { props }) };
+  node.h = Math.max(node.h, widget.fit ? neededHeight(node, screen.look) : 0);
+  const at = { x: x ?? room.w / 2, y: y ?? room.h / 2 };
+  node.x = Math.round(within(at.x - node.w / 2, node.w, room.w));
+  node.y = Math.round(Math.max(0, at.y - node.h / 2));
+  const edge = widget.shell === 'bottom' ? Math.max(0, room.h - node.h) : 0;
+  if (widget.shell && (y === undefined || Math.abs(node.y - edge) < node.h)) node.y = edge;
+  else if (x === undefined) stepAside(node, screen.nodes);
+  screen.nodes.push(node);
+  return node.id;
+}
+
+/** Bars are as wide as the screen, and nothing is wider. */
+function sizeFor({ shell }: Registered, { w, h }: Size, natural: Size | undefined, room: Size): Size {
+  if (shell) return { w: room.w, h };
+  const most = room.w - 2 * GAP;
+  if (!natural?.w || !natural.h) return { w: Math.round(w >= room.w ? room.w : Math.min(w, most)), h };
+  const share = Math.min(1, most / natural.w, (room.h - 2 * GAP) / natural.h);
+  return { w: Math.max(GRID, Math.round(natural.w * share)), h: Math.max(GRID, Math.round(natural.h * share)) };
+}
+
+const within = (at: number, size: number, room: number) => clamp(at, 0, Math.max(0, room - size));
+
+/** Several that come to the middle one after another do not hide each other. */
+function stepAside(node: WireframeNode, others: readonly WireframeNode[]): void {
+  while (others.some(({ x, y }) => x === node.x && y === node.y)) {
+    node.x += 2 * GRID;
+    node.y += 2 * GRID;
+  }
+}

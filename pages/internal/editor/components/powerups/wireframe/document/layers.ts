@@ -1,0 +1,196 @@
+import { readWireframe, type WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Point } from '../../../../../common/utils/geometry.ts';
+import type { Flag, Order, Placement } from '../../../../../stage/Scene.ts';
+import { blockOf, boundsOf, childrenOf, insertBeside, isLocked, outermost, takeOut } from './blocks.ts';
+import { groupProps, isContainer, isGroup, isStack, leaveStack } from './containers.ts';
+import { applyPins, GRID, moveInside } from './pins.ts';
+import type { Screen } from './screen.ts';
+
+const longestName = 120;
+
+/** What is done to widgets as layers: where they lie, what lies over what, and what holds them. A locked one stays as it is. */
+export const layerChanges = {
+  /** What lies in a container goes along with it. */
+  reshape({ nodes }: Screen, { things }: { things: readonly Placement[] }): void {
+    for (const { id, x, y, width, height } of things) {
+      const node = nodes.find((each) => each.id === id);
+      if (!node || isLocked(nodes, node)) continue;
+      const old = { x: node.x, y: node.y, w: node.w, h: node.h };
+      const [w, h] = [Math.max(GRID / 2, Math.round(width)), Math.max(GRID / 2, Math.round(height))];
+      if (w !== Math.round(old.w) || h !== Math.round(old.h)) sizeByHand(nodes, node, w !== Math.round(old.w), h !== Math.round(old.h));
+      Object.assign(node, { x: Math.round(x), y: Math.round(y), w, h });
+      if (isStack(node)) moveInside(nodes, node, node.x - old.x, node.y - old.y);
+      else applyPins(nodes, node, old);
+    }
+  },
+
+  delete({ nodes }: Screen, { ids }: { ids: readonly string[] }): void {
+    const chosen = movable(nodes, ids);
+    takeOut(nodes, blockOf(nodes, idsOf(chosen)));
+    dissolveEmpty(nodes, chosen);
+  },
+
+  /** To the front means over all of the screen, also out of a card; to the back, behind all that lies in the same container. */
+  order({ nodes }: Screen, { ids, how }: { ids: readonly string[]; how: Order }): void {
+    const isInStack = ({ parent }: WireframeNode) => nodes.some((node) => node.id === parent && isStack(node));
+    const moving = movable(nodes, ids).filter((node) => !isInStack(node));
+    const isUp = how === 'front' || how === 'forward';
+    const isLast = how === 'back' || how === 'forward';
+    for (const node of isLast ? moving.toReversed() : moving) {
+      const block = blockOf(nodes, [node.id]);
+      const at = nodes.indexOf(node);
+      if (how === 'front' || how === 'back') {
+        takeOut(nodes, block);
+        const parent = how === 'back' ? nodes.find(({ id }) => id === node.parent) : undefined;
+        if (parent) nodes.splice(nodes.indexOf(parent) + 1, 0, ...block);
+        else insertBeside(nodes, block, undefined, isUp);
+        continue;
+      }
+      const isNeighbour = (other: WireframeNode) => other.parent === node.parent && !moving.includes(other);
+      const next = isUp ? nodes.slice(at + 1).find(isNeighbour) : nodes.slice(0, at).findLast(isNeighbour);
+      if (!next) continue;
+      takeOut(nodes, block);
+      insertBeside(nodes, block, next, isUp);
+    }
+  },
+
+  /** Without a name it has the one of its kind again. */
+  rename({ nodes }: Screen, { id, name }: { id: string; name: string }): void {
+    const node = nodes.find((each) => each.id === id);
+    if (!node) return;
+    node.name = name.trim().slice(0, longestName);
+    if (!node.name) delete node.name;
+  },
+
+  flag({ nodes }: Screen, { ids, flag, on }: { ids: readonly string[]; flag: Flag; on: boolean }): void {
+    for (const node of nodes) {
+      if (!ids.includes(node.id)) continue;
+      if (on) node[flag] = true;
+      else delete node[flag];
+    }
+  },
+
+  /** Into a container, or to the top level; beside `ref`, or else in front of all there. A stack then places them, and a free container leaves them where they are. */
+  move(
+    { nodes }: Screen,
+    { ids, parent, ref, after = false }: { ids: readonly string[]; parent?: string; ref?: string; after?: boolean },
+  ): void {
+    const moving = movable(nodes, ids);
+    const block = blockOf(nodes, idsOf(moving));
+    const [holder, beside] = [parent, ref].map((id) => nodes.find((node) => node.id === id));
+    const isRefused =
+      (parent !== undefined && !(holder && isContainer(holder))) || [holder, beside].some((node) => node && block.includes(node));
+    if (moving.length === 0 || isRefused) return;
+    const left = moving.map(({ parent }) => parent);
+    for (const node of moving) {
+      if (node.parent === parent) continue;
+      leaveStack(node);
+      if (parent === undefined) delete node.parent;
+      else node.parent = parent;
+    }
+    takeOut(nodes, block);
+    insertBeside(nodes, block, beside ?? holder, beside ? after : true);
+    dissolveEmpty(
+      nodes,
+      left.map((id) => ({ parent: id })),
+    );
+  },
+
+  /**
+   * Adds copies with ids of their own and answers those of the outermost. They lie beside what they were made of and in the same
+   * container, or with their middle `at` a place, or in the open group.
+   */
+  paste(screen: Screen, { copies, group, at }: { copies: unknown; group?: string; at?: Readonly<Point> }): readonly string[] {
+    const { nodes } = screen;
+    const read = readCopies(copies);
+    const tops = read.filter(({ parent }) => parent === undefined || !read.some(({ id }) => id === parent));
+    if (tops.length === 0) return [];
+    const { x, y, w, h } = boundsOf(tops);
+    const way = at ? { x: Math.round(at.x - x - w / 2), y: Math.round(at.y - y - h / 2) } : { x: 2 * GRID, y: 2 * GRID };
+    const ids = new Map(read.map(({ id }) => [id, crypto.randomUUID() as string]));
+    for (const top of tops) {
+      const source = nodes.find(({ id }) => id === top.id);
+      const block = blockOf(read, [top.id]).map((node) => ({ ...node, x: node.x + way.x, y: node.y + way.y }));
+      const [first] = block as [WireframeNode];
+      const parent = group ?? (at ? undefined : source?.parent);
+      const holder = nodes.find((node) => node.id === parent);
+      if (holder && isContainer(holder)) first.parent = holder.id;
+      else delete first.parent;
+      for (const node of block) {
+        if (node !== first) node.parent = ids.get(node.parent ?? '') as string;
+        node.id = ids.get(node.id) as string;
+      }
+      if (!holder) nodes.push(...block);
+      else insertBeside(nodes, block, source?.parent === holder.id ? source : holder, true);
+    }
+    return tops.map(({ id }) => ids.get(id) as string);
+  },
+
+  /** What binds them lies where the lowest of them did. */
+  group({ nodes }: Screen, { ids }: { ids: readonly string[] }): void {
+    const members = movable(nodes, ids);
+    const [first] = members;
+    if (!first || members.length < 2) return;
+    const parent = members.every((node) => node.parent === first.parent) ? first.parent : undefined;
+    const left = members.map((node) => ({ parent: node.parent }));
+    const group: WireframeNode = {
+      ...{ id: crypto.randomUUID(), type: 'box', name: 'Group', ...boundsOf(members), props: { ...groupProps } },
+      ...(parent !== undefined && { parent }),
+    };
+    const at = nodes.indexOf(first);
+    const block = blockOf(nodes, idsOf(members));
+    for (const member of members) {
+      leaveStack(member);
+      member.parent = group.id;
+    }
+    takeOut(nodes, block);
+    nodes.splice(at, 0, group, ...block);
+    dissolveEmpty(nodes, left);
+  },
+
+  /** The members stay where they are. */
+  ungroup({ nodes }: Screen, { ids }: { ids: readonly string[] }): void {
+    for (const group of movable(nodes, ids).filter(isGroup)) {
+      for (const member of childrenOf(nodes, group.id)) {
+        delete member.pinX;
+        delete member.pinY;
+        if (group.parent === undefined) delete member.parent;
+        else member.parent = group.parent;
+      }
+      takeOut(nodes, [group]);
+    }
+  },
+};
+
+const idsOf = (nodes: readonly WireframeNode[]) => nodes.map(({ id }) => id);
+
+const movable = (nodes: readonly WireframeNode[], ids: readonly string[]) => outermost(nodes, ids).filter((node) => !isLocked(nodes, node));
+
+/** A group goes with its last member, and so does the group around that. */
+function dissolveEmpty(nodes: WireframeNode[], left: readonly Pick<WireframeNode, 'parent'>[]): void {
+  for (const { parent } of left) {
+    const group = nodes.find(({ id }) => id === parent);
+    if (!group || !isGroup(group) || childrenOf(nodes, group.id).length > 0) continue;
+    takeOut(nodes, [group]);
+    dissolveEmpty(nodes, [group]);
+  }
+}
+
+/** Who pulls at a side says how long it is: what followed from a stack or from its content does so no more. */
+function sizeByHand(nodes: readonly WireframeNode[], node: WireframeNode, isWide: boolean, isTall: boolean): void {
+  const { layout, sizing } = node.props ?? {};
+  if (isStack(node) && sizing === 'hug' && (isTall || (isWide && layout === 'horizontal'))) node.props = { ...node.props, sizing: 'fixed' };
+  if (!nodes.some((holder) => holder.id === node.parent && isStack(holder))) return;
+  if (isWide) delete node.fillW;
+  if (!isTall) return;
+  delete node.fillH;
+  node.fixH = true;
+}
+
+function readCopies(copies: unknown): WireframeNode[] {
+  try {
+    return readWireframe(copies).nodes;
+  } catch {
+    return [];
+  }
+}

@@ -1,0 +1,24 @@
+import type { LookSpec, Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import { boundsOf, childrenOf } from '../document/blocks.ts';
+import { isGroup } from '../document/containers.ts';
+import type { Screen } from '../document/screen.ts';
+import { frameSize, type Setting } from './frame-size.ts';
+
+/** What follows from a document is worked out at each drawing, alike in every window, and is no edit. Changes what it is given. */
+export function arrange(wireframe: Wireframe, setting: Setting, look: LookSpec): Screen {
+  fitGroups(wireframe);
+  return Object.assign(wireframe, { look, device: wireframe.device ?? setting.device, size: frameSize(wireframe, setting) });
+}
+
+/** The same for a copy. */
+export const arranged = (wireframe: Wireframe, setting: Setting, look: LookSpec): Screen =>
+  arrange({ ...wireframe, nodes: wireframe.nodes.map((node) => ({ ...node })) }, setting, look);
+
+/** A group is as large as what shows of its members, the innermost first. */
+function fitGroups({ nodes }: Wireframe): void {
+  for (const node of nodes.toReversed()) {
+    if (!isGroup(node)) continue;
+    const shown = childrenOf(nodes, node.id).filter(({ hidden }) => !hidden);
+    if (shown.length > 0) Object.assign(node, boundsOf(shown));
+  }
+}

@@ -1,0 +1,58 @@
+import type { Size, Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Nodes } from '../document/blocks.ts';
+import { deviceOr, inset, sizeMode } from '../drawing/devices.ts';
+
+/** Left free below and beside what has made a frame larger. */
+export const GUTTER = 24;
+/** No frame is smaller, whatever the user pulls at. */
+export const leastSide = 120;
+/** Of a frame that has no screen yet, and offers devices instead. */
+export const chooserSize: Size = { w: 520, h: 300 };
+
+/** What the component keeps beside its document. */
+export interface Setting {
+  readonly device: string;
+  /** As it is stored: empty for the device's own. */
+  readonly sizeMode: string;
+  /** What the frame measures on the board. */
+  readonly hand: Size;
+}
+
+/** Nobody has chosen a screen for it yet. */
+export const needsLayout = ({ nodes, device, frame }: Wireframe): boolean => nodes.length === 0 && !device && !frame;
+
+/** How far the widgets reach in the frame, with the device's bars around them. */
+export function extentOf(nodes: Nodes, key: string): { readonly r: number; readonly b: number } {
+  const { l, t, r, b } = inset(deviceOr(key));
+  return {
+    r: Math.max(0, ...nodes.map(({ x, w }) => x + w + l + r)),
+    b: Math.max(0, ...nodes.map(({ y, h }) => y + h + t + b)),
+  };
+}
+
+/** The whole frame with its device. What ends at its very edge does not make it larger. */
+export function frameSize(wireframe: Wireframe, { device: key, sizeMode: stored, hand }: Setting): Size {
+  if (needsLayout(wireframe)) return chooserSize;
+  const device = deviceOr(key);
+  const mode = sizeMode(key, stored);
+  const isByHand = (device.fluid || mode === 'free') && hand.w > 0;
+  const kept = wireframe.frame ?? device;
+  const w = isByHand ? Math.max(leastSide, hand.w) : kept.w;
+  const isHeightByHand = isByHand && mode !== 'scroll' && hand.h > 0;
+  const h = isHeightByHand ? Math.max(leastSide, hand.h) : kept.h;
+  if (mode === 'free') return rounded({ w, h });
+  if (mode === 'fit') return rounded({ w, h: device.fluid ? h : Math.max(device.h, h) });
+  const { b } = extentOf(wireframe.nodes, key);
+  return rounded({ w, h: b > h ? b + GUTTER : h });
+}
+
+/** A free frame after its widgets have come to reach further: it never becomes smaller by that. */
+export function grownBy(hand: Size, before: Nodes, after: Nodes, key: string): Size {
+  const [old, now] = [extentOf(before, key), extentOf(after, key)];
+  return rounded({
+    w: now.r > hand.w && now.r > old.r ? now.r + GUTTER : hand.w,
+    h: now.b > hand.h && now.b > old.b ? now.b + GUTTER : hand.h,
+  });
+}
+
+const rounded = ({ w, h }: Size): Size => ({ w: Math.round(w), h: Math.round(h) });

@@ -1,0 +1,16 @@
+import type { Stage } from '../../../../stage/Stage.ts';
+import { openStage } from '../stage/open-stage.ts';
+import type { Screen } from './document/screen.ts';
+import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
+import { WireframeScene } from './WireframeScene.ts';
+
+/** Lets the user work inside a wireframe. */
+export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
+  const { canvas } = wireframe;
+  const scene = new WireframeScene({
+    arranged: (document) => wireframe.arranged(document),
+    draw: (screen) => wireframe.drawScreen(screen),
+    elementOf: (id) => canvas.elementOf(id),
+  });
+  return openStage<Screen>(wireframe as never, scene, { label: 'Wireframe tools' });
+}
