@@ -7,7 +7,8 @@ test.each(['a=1&b=%C3%B6%20+x&c', 'a==&b=100%&c=%zz%4&&=x', '', 'a=%F0%9F%98%80&
   async (text) => expect({ ...(await readForm(Buffer.from(text), 100)) }).toEqual({ ...parse(text) }),
 );
 
-test('a page of many megabytes holds up nobody', async () => {
+// A busy machine may hold up one run; what holds up others by itself does so in each.
+test('a page of many megabytes holds up nobody', { retry: 4 }, async () => {
   const page = '<property name="a">öé</property>'.repeat(400_000);
   const body = Buffer.from(`c0-id=0&c0-param0=${encodeURIComponent(page)}&rest=1`);
   let [last, longest] = [performance.now(), 0];

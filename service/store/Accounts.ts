@@ -41,9 +41,9 @@ export class Accounts {
   ) {}
 
   /** Answers false when the address has an account already. */
-  async signUp({ username, password, firstName, lastName }: NewAccount): Promise<boolean> {
+  async signUp({ username, password, firstName, lastName }: NewAccount, guest?: string): Promise<boolean> {
     if (this.find(username)) return false;
-    return this.create({ username, firstName, lastName }, await hashPassword(password)) !== undefined;
+    return this.create({ username, firstName, lastName }, await hashPassword(password, guest)) !== undefined;
   }
 
   /** Without a hash no password opens it; without a team it owns a new one. Undefined when the address has an account already. */
@@ -69,7 +69,7 @@ export class Accounts {
   checkPassword(username: string, password: string, guest?: string): Promise<UserRow | null> {
     return this.#guesses.guess(username.toLowerCase(), guest, async () => {
       const hash = this.find(username)?.passwordHash;
-      const isRight = await isPassword(password, hash);
+      const isRight = await isPassword(password, hash, guest);
       // Checking takes time, in which the password may have been changed to shut out this very guest.
       const user = this.find(username);
       return isRight && user && user.passwordHash === hash ? user : null;

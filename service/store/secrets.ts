@@ -8,18 +8,18 @@ const hashing = oneAtATime();
 const checking = oneAtATime();
 const cost = { N: 2 ** 14, r: 8, p: 5 };
 
-/** Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. */
-export async function hashPassword(password: string): Promise<string> {
+/** Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. Guests take turns. */
+export async function hashPassword(password: string, guest?: string): Promise<string> {
   const salt = randomBytes(16);
-  const hash = await hashing(() => derive(password.normalize(), salt, 32, cost));
+  const hash = await hashing(() => derive(password.normalize(), salt, 32, cost), guest);
   return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join('$');
 }
 
 /** Without a hash it takes as long and says no, so that time does not tell whether an account exists. */
-export async function isPassword(password: string, stored: string | undefined): Promise<boolean> {
+export async function isPassword(password: string, stored: string | undefined, guest?: string): Promise<boolean> {
   const [, N, r, p, salt = '', hash = ''] = (stored || noPassword).split('$');
   const costs = { N: Number(N), r: Number(r), p: Number(p) };
-  const derived = await checking(() => derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, costs));
+  const derived = await checking(() => derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, costs), guest);
   return timingSafeEqual(derived, Buffer.from(hash, 'base64url')) && Boolean(stored);
 }
 

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { firstName, lastName, newPassword, newUsername } from '../../../contract/account-shapes.ts';
 import { email, text } from '../../../contract/shapes.ts';
+import { guestOf } from '../../base/guest.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { claimAccount } from '../identity/claim-account.ts';
@@ -12,8 +13,8 @@ export default {
   paths: {
     'POST /signup': form(
       newAccount,
-      anybody(async ({ accounts }, account) => {
-        if (await accounts.signUp(account)) return;
+      anybody(async ({ accounts }, account, _caller, cookies) => {
+        if (await accounts.signUp(account, guestOf(cookies))) return;
         throw new Refusal('There is an account with this email already: sign in, or ask for a new password there.');
       }),
     ),

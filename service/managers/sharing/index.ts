@@ -71,11 +71,8 @@ export default {
         const members = service.use(Members);
         const invitation = members.invitedBy(key);
         if (!invitation) throw new Refusal('This invitation was used, withdrawn or replaced: ask for a new one.');
-        const username = invitation.userid;
-        if (
-          !(await accounts.signUp({ ...account, username })) &&
-          !(await accounts.checkPassword(username, account.password, guestOf(cookies)))
-        )
+        const [username, guest] = [invitation.userid, guestOf(cookies)];
+        if (!(await accounts.signUp({ ...account, username }, guest)) && !(await accounts.checkPassword(username, account.password, guest)))
           throw new Refusal(`There is an account for ${username} already: enter its password.`);
         // Checking takes time, in which the invitation may have been withdrawn.
         const standing = members.invitedBy(key);

@@ -40,6 +40,12 @@ interface History {
   readonly isStored: boolean;
 }
 
+interface BallotRow {
+  readonly cid: string;
+  readonly owner: string;
+  readonly votes: string;
+}
+
 /** What a page holds before a change of it: read once, and only if it is needed. */
 type Standing = () => ReadonlyMap<string, Ballot>;
 
@@ -82,8 +88,11 @@ export class VoteGuard {
   /** The text of a page without votes that nobody gave. To refuse it would cost the rest of its work. */
   withoutForged(place: Place, xml: string): string {
     const standing = this.standing(place);
-    const mends = this.read(xml).flatMap((ballot) => {
-      const [history, tally] = [this.historyOf(place, ballot, standing), tallyOf(ballot)];
+    const ballots = this.read(xml);
+    // One question for all: a page may hold thousands.
+    const rows = new Map(ballots.length > 0 ? this.rowsOf(place).map((row) => [row.cid, row]) : []);
+    const mends = ballots.flatMap((ballot) => {
+      const [history, tally] = [historyIn(rows.get(ballot.cid), ballot, standing), tallyOf(ballot)];
       const isTrue = trueVotes(place, ballot, history);
       const kept = new Map([...tally].map(([key, voters]) => [key, voters.filter((voter) => isTrue(key, idOf(voter)))]));
       this.note(place, ballot, kept, history);
@@ -127,15 +136,14 @@ export class VoteGuard {
     return ballots;
   }
 
-  /** It begins with what the page holds of the widget, or else with the widget itself. */
   private historyOf(place: Place, ballot: Ballot, standing: Standing): History {
-    const row = this.service.database.get<{ owner: string; votes: string }>(
-      'SELECT owner, votes FROM ballots WHERE projectid = ? AND pageid = ? AND cid = ?',
-      ...[place.project.id, place.pageid, ballot.cid],
-    );
-    if (row) return { owner: row.owner, votes: new Set(JSON.parse(row.votes)), isStored: true };
-    const first = standing().get(ballot.cid) ?? ballot;
-    return { owner: first.properties.get('ownerUserId') ?? '', votes: new Set(namesOf(tallyOf(first))), isStored: false };
+    return historyIn(this.rowsOf(place, ballot.cid)[0], ballot, standing);
+  }
+
+  private rowsOf({ project, pageid }: Place, cid?: string): BallotRow[] {
+    const sql = 'SELECT cid, owner, votes FROM ballots WHERE projectid = ? AND pageid = ?';
+    const { database } = this.service;
+    return cid === undefined ? database.all(sql, project.id, pageid) : database.all(`${sql} AND cid = ?`, project.id, pageid, cid);
   }
 
   private note({ project, pageid }: Place, { cid }: Ballot, tally: Tally, { owner, votes, isStored }: History): void {
@@ -146,6 +154,13 @@ export class VoteGuard {
       ...[project.id, pageid, cid, owner, JSON.stringify([...new Set([...votes, ...names])])],
     );
   }
+}
+
+/** It begins with what the page holds of the widget, or else with the widget itself. */
+function historyIn(row: BallotRow | undefined, ballot: Ballot, standing: Standing): History {
+  if (row) return { owner: row.owner, votes: new Set(JSON.parse(row.votes)), isStored: true };
+  const first = standing().get(ballot.cid) ?? ballot;
+  return { owner: first.properties.get('ownerUserId') ?? '', votes: new Set(namesOf(tallyOf(first))), isStored: false };
 }
 
 /** One without an owner is everybody's. */
