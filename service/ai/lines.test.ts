@@ -11,12 +11,12 @@ const cases: [what: string, changes: LineChanges['changes'], lines: string[]][] 
     ['# To do', 'Desks', 'Chairs', ...board.slice(2)],
   ],
   [
-    'there may be none before it, or fewer lines',
+    'at the top it stands beneath the first heading; there may be fewer lines',
     [
       { do: 'add', after: 0, text: 'A' },
       { do: 'add', after: 9, text: 'B' },
     ],
-    ['A', ...board, 'B'],
+    ['# To do', 'A', ...board.slice(1), 'B'],
   ],
   [
     'numbers stay the old ones',

@@ -30,16 +30,18 @@ export function changeLines({ title, lines }: Lines, { title: newTitle, changes 
     const end = isHeading(row.line) ? below.findIndex(({ line, id }) => isHeading(line) || named.has(id ?? 0)) : 0;
     return [row, ...below.slice(0, end < 0 ? undefined : end)].flatMap(({ own }) => own.splice(0));
   };
+  const [top] = rows;
   for (const change of changes) {
     // Behind the last line where there is none of that number.
     const before = 'after' in change && change.after > 0 && (rows.find(({ id }) => id === change.after) ?? rows.at(-1));
-    const place = before ? before.added : first;
-    if (change.do === 'add') place.push({ text: change.text });
+    // At the top, beneath the first heading: an item before it would belong to none.
+    const placeOf = (line: Line) => (before ? before.added : top && isHeading(top.line) && !isHeading(line) ? top.added : first);
+    if (change.do === 'add') placeOf(change).push({ text: change.text });
     const row = 'id' in change && rows.find(({ id }) => id === change.id);
     if (!row || change.do === 'shift') continue;
     if (change.do === 'write') row.own.splice(0, 1, ...row.own.map((line) => ({ ...line, text: change.text })));
     else if (change.do === 'remove') take(row);
-    else if (before !== row) place.push(...take(row));
+    else if (before !== row) placeOf(row.line).push(...take(row));
   }
   return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
 }

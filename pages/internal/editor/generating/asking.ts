@@ -3,6 +3,7 @@ import { alert } from '../../common/widgets/questions.ts';
 import { accountFields } from '../../subjects/account/account-fields.ts';
 import type { RoomController } from '../room/RoomController.ts';
 import { aiTools } from './ai-tools.ts';
+import { textsOf } from './changing.ts';
 import { fillComponent } from './fill-component.ts';
 
 /** What a window says of its request; `reqid` is added. */
@@ -38,9 +39,10 @@ export const askingOperations = {
     const asking = { comptype, compid, creator: accountFields().userobj.username, ...(data.charts && { charts: true }), data };
     if (!component) return this.askAI('gencompdata', asking, compid ?? 'comp', signal);
     const { page } = editor;
+    const changed = data.present === undefined ? undefined : textsOf(component);
     return this.glowing(component.eid, async () => {
       const answer = await this.askAI('gencompdata', asking, component.eid, signal);
-      await fillComponent(editor, component, page, answer);
+      await fillComponent(editor, component, page, answer, changed);
       return answer;
     });
   },

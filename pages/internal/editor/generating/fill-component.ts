@@ -4,6 +4,7 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { changeTexts, type Texts } from './changing.ts';
 
 /** A component that takes an answer of the AI. */
 export interface Filled extends QZ_Component {
@@ -15,13 +16,15 @@ export const isFilled = (component: QZ_Component | null | undefined): component 
 
 /**
  * Gives the answer to the component that asked from this page, as one undo step. The user may have gone to another page meanwhile, where
- * a co-editor's work lets the window forget this one. What was deleted needs no answer.
+ * a co-editor's work lets the window forget this one. What was deleted needs no answer. `changed` are the texts that the AI has changed;
+ * without them it has written anew.
  */
 export async function fillComponent(
   editor: EditorController,
   { cid }: QZ_Component,
   page: QZ_Page | null,
   answer: AIAnswer,
+  changed?: Texts,
 ): Promise<void> {
   const isHolder = (each: QZ_Page | null): each is QZ_Page => each?.loaded === true && each.getComponentByCID(cid) !== null;
   let holder = isHolder(page) ? page : QZ_PagePool.getPages().data.find(isHolder);
@@ -30,5 +33,7 @@ export async function fillComponent(
     holder = page;
   }
   const component = holder?.getComponentByCID(cid);
-  if (holder && isFilled(component)) QZ_ChangeManager.edit([component], () => component.sendGenText(answer, true), { page: holder });
+  if (!holder || !isFilled(component)) return;
+  const fill = () => component.sendGenText(answer, true);
+  QZ_ChangeManager.edit([component], () => (changed ? changeTexts(component, changed, fill) : fill()), { page: holder });
 }

@@ -163,3 +163,31 @@ test('a generated text stands as it is written', async () => {
   expect(first.undo).toHaveLength(2);
   onTestFinished(() => editor.clearSelection());
 });
+
+test('what a co-editor writes while the AI changes a list stays, and one undo takes back the change alone', async () => {
+  const { editor, room, sent, answer } = await open();
+  const list = (await editor.createComponent('QZ_CheckList_ID', 500, 10)) as QZ_CheckList_ID;
+  const tasks = (...items: string[]) => items.map((item) => ({ item, checked: false }));
+  const saved = (...items: string[]) => JSON.stringify({ items: tasks(...items) });
+  list.checklistObjJson = saved('Pack', 'Leave');
+  const asking = room.generateAIComp({ prompt: 'and eat', present: { title: list.text, data: list.tasks } }, list.eid, list.NAME);
+  await expect.poll(() => sent.some(({ cmd }) => cmd === 'gencompdata')).toBe(true);
+  list.checklistObjJson = saved('Pack', 'Leave', 'Call Grace');
+  answer({ data: { generatedtodo: JSON.stringify({ title: list.text, data: tasks('Pack', 'Eat', 'Leave') }) } });
+  await asking;
+  expect(list.tasks.map(({ item }) => item).sort()).toEqual(['Call Grace', 'Eat', 'Leave', 'Pack']);
+  QZ_ChangeManager.execUndo();
+  expect(list.tasks.map(({ item }) => item)).toEqual(['Pack', 'Leave', 'Call Grace']);
+});
+
+test('who has turned to something else while a chart was written keeps it', async () => {
+  const { editor, room, sent, answer } = await open();
+  const note = await editor.createComponent('QZ_Note2', 500, 10);
+  const asking = room.generateAIComp({ prompt: 'rain', charts: true }, 'chart', 'QZ_VerticalBarChart');
+  await expect.poll(() => sent.some(({ cmd }) => cmd === 'gencompdata')).toBe(true);
+  editor.selectItems(note ? [note] : []);
+  answer({ data: rain });
+  await asking;
+  expect(editor.selectedItems).toEqual([note]);
+  editor.clearSelection();
+});

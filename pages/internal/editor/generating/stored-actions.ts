@@ -52,7 +52,7 @@ export const mcpTransforms = {
     data: {
       clientCreateComp: 'QZ_PrototypeLite_ID',
       ...pick(stored, 'cid', 'deviceType', 'deviceWidth', 'deviceHeight', 'deviceLabel'),
-      ...prototypeFields({ prototypeCid: stored.cid, ...stored }),
+      ...prototypeFields({ ...stored, prototypeCid: stored.prototypeCid ?? stored.cid }),
     },
   })),
 

@@ -1,14 +1,24 @@
 import { htmlEncode } from '../../common/utils/escaping.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { mergeProperty } from '../model/sharing/merge.ts';
 import type { Builder } from './AIToolsController.ts';
 
-/** Writes a text into the component that `data` names by its eid. It comes as plain text, from a model. */
+/**
+ * Writes a text into the component that `data` names by its eid. It comes as plain text, from a model. What people have changed in the
+ * `existingText` while that was rewritten stays.
+ */
 export const writeText: Builder = async ({ editor }, { data = {} }, page) => {
   await editor.loadPage(page);
   const component = page.getComponentByID(String(data.component));
   if (!component) return [];
   const text = markupOf(String(data.generatedtext ?? ''));
-  QZ_ChangeManager.edit([component], () => Object.assign(component, { text }), { page });
+  const present = String(Reflect.get(component, 'text'));
+  const { existingText: before = present } = data;
+  QZ_ChangeManager.edit(
+    [component],
+    () => Object.assign(component, { text: mergeProperty(component, 'text', String(before), text, present) }),
+    { page },
+  );
   return [component];
 };
 

@@ -179,7 +179,8 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     return isConversion ? {} : { replace: true };
   }
 
-  private ask(mode: Mode | null, unanswered = ''): void {
+  /** Gives way to a prompt, or shows the buttons again. */
+  ask(mode: Mode | null, unanswered = ''): void {
     const { activeElement } = document;
     Object.assign(this, { mode, unanswered });
     this.renderNow();

@@ -132,7 +132,9 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
       QZ_ChangeManager.edit([this], () => Object.assign(this, { title: String(title ?? ''), text: data }));
       if (Array.isArray(chartColors) && chartColors.length > 0) this.e2xml.setProperty('chartColors', JSON.stringify(chartColors));
       this.e2xml.addPropSingle('chartColors', JSON.stringify(this.chartColorsArray), 'default', true);
-      qz_main.editorController?.clearSelection();
+      // Who has turned to something else meanwhile keeps it.
+      const editor = qz_main.editorController;
+      if (editor?.selectedItems.includes(this)) editor.clearSelection();
     } catch (error) {
       console.error('chart sendGenText failed', error);
     }

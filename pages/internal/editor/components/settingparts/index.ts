@@ -1,3 +1,4 @@
+import { QZ_AISettings, QZ_AITextPanelSettings } from './QZ_AISettings.ts';
 import { QZ_AITextSettings } from './QZ_AITextSettings.ts';
 import { QZ_BackgroundSettings } from './QZ_BackgroundSettings.ts';
 import { QZ_BorderSettings } from './QZ_BorderSettings.ts';
@@ -19,6 +20,8 @@ export const panelParts = [
   QZ_ShadowSettings,
   QZ_FontSettings2,
   QZ_IconAssignSettings2,
+  QZ_AISettings,
+  QZ_AITextPanelSettings,
   QZ_LinkSettings,
   QZ_ThemeSettings,
   QZ_CSSSettings,

@@ -4,6 +4,7 @@ import { mergePlainWords, mergeWords } from '../../../common/utils/merge-words.t
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';
+import { mergeTables } from './merge-tables.ts';
 import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
 import { applyPatch, patchBetween } from './patch.ts';
 import { backBetween, goBack } from './way-back.ts';
@@ -18,7 +19,14 @@ export const isMerged = (owner: Owner, name: string): boolean =>
 export const isWords = (owner: Owner, name: string): boolean =>
   'NAME' in owner && (name === 'text' || name === 'title' || name === 'compname' || name === owner.plainText || name === owner.writtenText);
 
-const mergerOf = (owner: Owner, name: string) => ('NAME' in owner && name === owner.writtenText ? mergePlainWords : mergeWords);
+/** How what several people write comes together. A patch names the way that its kind wants. */
+const mergers = { markup: mergeWords, plain: mergePlainWords, table: mergeTables };
+type Merger = keyof typeof mergers;
+
+function mergerOf(owner: Owner, name: string): Merger {
+  if ('CHART' in owner && name === 'text') return 'table';
+  return 'NAME' in owner && name === owner.writtenText ? 'plain' : 'markup';
+}
 
 /** `current` with what was changed from `base` to `changed`; on the same field `changed` wins. So it does where a text is no JSON. */
 export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[], form = plainForm): string {
@@ -28,7 +36,7 @@ export function mergeTexts(base: string, changed: string, current: string, sets?
 /** `mergeTexts` for a property of this component, in the way that its kind wants. */
 export function mergeProperty(owner: Owner, name: string, base: string, changed: string, current: string): string {
   return isWords(owner, name)
-    ? mergerOf(owner, name)(base, changed, current)
+    ? mergers[mergerOf(owner, name)](base, changed, current)
     : mergeTexts(base, changed, current, setsOf(owner), formOf(owner));
 }
 
@@ -57,7 +65,7 @@ const bases = new WeakMap<PropertyChange, unknown>();
 /** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed. */
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
   const patch = isWords(owner, change.propName)
-    ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName) === mergePlainWords)
+    ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName))
     : patchText(before, change.propValue, setsOf(owner), formOf(owner));
   const record = patch === undefined ? change : { ...change, patch };
   bases.set(record, before);
@@ -127,9 +135,9 @@ export function writeJSON(value: unknown, text = JSON.stringify(value)): string 
 }
 
 /** For words it is enough to know what they were before. */
-function wordsPatch(before: unknown, after: unknown, isPlain: boolean): string | undefined {
+function wordsPatch(before: unknown, after: unknown, merger: Merger): string | undefined {
   if (typeof before !== 'string' || typeof after !== 'string') return undefined;
-  return JSON.stringify({ words: backBetween(before, after), ...(isPlain && { isPlain }) });
+  return JSON.stringify({ words: backBetween(before, after), merger });
 }
 
 function patchText(before: unknown, after: unknown, sets: readonly string[] | undefined, { read }: MergedForm): string | undefined {
@@ -143,8 +151,8 @@ function patchText(before: unknown, after: unknown, sets: readonly string[] | un
 function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store }: MergedForm): string {
   if (patch === undefined) return whole;
   try {
-    const { words, isPlain, moving, ...change } = JSON.parse(patch);
-    if (words) return (isPlain ? mergePlainWords : mergeWords)(goBack(whole, words), whole, String(text));
+    const { words, merger, moving, ...change } = JSON.parse(patch);
+    if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
     const value = read(text);
     if (value === undefined) return whole;
     const next = moving

@@ -1,0 +1,32 @@
+import type { Generated, GeneratingToolbar } from '../base/GeneratingToolbar.ts';
+import { html } from '../base/kind.ts';
+import { SettingsPart } from '../base/SettingsPart.ts';
+import { QZ_AITextSettings } from './QZ_AITextSettings.ts';
+
+/** The sparkles of a quick toolbar that is switched off: it shows for the prompt and the answer alone. */
+export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating'>> {
+  override readonly title = 'AI';
+  override readonly icon = 'sparkles';
+  override readonly needs = 'generating';
+
+  override get isNeeded() {
+    return !this.editor.showQuickSettings && this.components[0]?.generating !== undefined;
+  }
+
+  override controls() {
+    const { noun, onlyCreates } = this.components[0]?.generating ?? {};
+    const ask = (type: 'createai' | 'modifyai') => () =>
+      (this.editor.lastQuickSetting as GeneratingToolbar<Generated> | null)?.ask({ type });
+    return [
+      html`<button class="qz-btn is-wide" @click=${ask('createai')}>Generate new ${noun}</button>`,
+      !onlyCreates && html`<button class="qz-btn is-wide" @click=${ask('modifyai')}>Modify current ${noun}</button>`,
+    ];
+  }
+}
+
+/** The same for a text. */
+export class QZ_AITextPanelSettings extends QZ_AITextSettings {
+  override get isNeeded() {
+    return !this.editor.showQuickSettings && super.isNeeded;
+  }
+}
