@@ -1,8 +1,10 @@
 import { isRecord } from '../../plain-data.ts';
+import { connect } from './connecting.ts';
 import { type DesignDocument, dissolveSingles, pageOf } from './document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { readNumber } from './fields.ts';
 import { layerChanges, membersOf, setFree } from './layers.ts';
+import { pageChanges } from './pages.ts';
 import { encodeQr } from './qr.ts';
 
 /** What says which part of a picture shows; a field that is left out stays. */
@@ -11,16 +13,32 @@ export type Crop = { readonly [Name in 'nw' | 'nh' | 'zoom' | 'ox' | 'oy']?: num
 /** What can be done to the page of a design that shows. */
 export const changes = {
   ...layerChanges,
+  ...pageChanges,
+  connect,
 
   /** Sets a field of these elements; nothing removes it. A locked element takes no other than `lock`. */
-  prop(document: DesignDocument, { ids, key, value }: { ids: readonly string[]; key: string; value: unknown }): void {
+  applyProp(document: DesignDocument, { ids, key, value }: { ids: readonly string[]; key: string; value: unknown }): void {
     const page = pageOf(document);
-    if (page) page.els = page.els.map((element) => (ids.includes(element.id) ? withProp(element, key, value) : element));
+    const chosen = new Set(membersOf(page?.els ?? [], ids));
+    if (page) page.els = page.els.map((element) => (chosen.has(element) ? withProp(element, key, value) : element));
+  },
+
+  /** Gives elements another look, each by the fields that change; nothing removes one. Where they lie, and in which group, stays. */
+  applyTheme(document: DesignDocument, { els }: { els: readonly ({ readonly id: string } & Readonly<Record<string, unknown>>)[] }): void {
+    const page = pageOf(document);
+    const fields = new Map(els.map((each) => [each.id, each]));
+    const themed = (element: DesignElement) => {
+      const next = element.lock ? undefined : fields.get(element.id);
+      if (!next) return element;
+      const { id, type, x, y, g, name, hidden } = element;
+      return cleanEl({ ...element, ...next, id, type, x, y, g, name, hidden }) ?? element;
+    };
+    if (page) page.els = page.els.map(themed);
   },
 
   /** What is written in a text; without a word it goes. */
   write(document: DesignDocument, { id, text }: { id: string; text: string }): void {
-    if (text.trim()) changes.prop(document, { ids: [id], key: 'text', value: text });
+    if (text.trim()) changes.applyProp(document, { ids: [id], key: 'text', value: text });
     else changes.delete(document, { ids: [id] });
   },
 

@@ -106,3 +106,13 @@ function cleanGradient({ type, angle }: Record<string, unknown>, given: unknown[
     stops: stops.slice(0, 6),
   };
 }
+
+/** How bright a colour is to the eye, from 0 to 1. */
+export function luminanceOf(color: string): number {
+  const number = Number.parseInt(hex6(color).slice(1) || 'ffffff', 16);
+  const [red = 0, green = 0, blue = 0] = [16, 8, 0].map((bits) => {
+    const channel = ((number >> bits) & 255) / 255;
+    return channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4;
+  });
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+}

@@ -217,7 +217,7 @@ test('a QR code is encoded with its new text, and one for another text is droppe
   const document = documentOf({ id: 'q', type: 'qr', data: 'new', m: '1'.repeat(441), n: 21, mfor: 'old' });
   const only = () => document.pages[0]?.els[0] as ElementOf<'qr'>;
   const before = only();
-  changes.prop(document, { ids: ['q'], key: 'data', value: ' https://quazel.example ' });
+  changes.applyProp(document, { ids: ['q'], key: 'data', value: ' https://quazel.example ' });
   expect([before, only().mfor, only().m?.length]).toEqual([
     expect.not.objectContaining({ m: expect.anything() }),
     'https://quazel.example',
@@ -248,13 +248,13 @@ test.each([
   ['a type, which nothing changes', { type: 'shape' }, 'type', 'text', { type: 'shape' }],
 ])('changing %s', (_name, element, key, value, after) => {
   const document = documentOf({ id: 'a', ...element });
-  changes.prop(document, { ids: ['a'], key, value });
+  changes.applyProp(document, { ids: ['a'], key, value });
   expect({ ...emptied(after), ...document.pages[0]?.els[0] }).toMatchObject(after);
 });
 
 test('the box of a line grows with it, and the line stays where it is', () => {
   const document = documentOf({ id: 'a', type: 'line', x: 0, y: 94, w: 100, h: 12 });
-  changes.prop(document, { ids: ['a'], key: 'sw', value: 20 });
+  changes.applyProp(document, { ids: ['a'], key: 'sw', value: 20 });
   expect(document.pages[0]?.els).toMatchObject([{ y: 70, h: 60 }]);
 });
 

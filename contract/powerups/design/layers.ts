@@ -1,6 +1,7 @@
 import { clamp } from '../../clamp.ts';
+import { takenIds, withNewIds } from './copies.ts';
 import { type DesignDocument, type DesignPage, dissolveSingles, pageOf } from './document.ts';
-import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
+import type { DesignElement, ElementOf } from './elements.ts';
 import { rounded } from './fields.ts';
 import { guid } from './ids.ts';
 import { lineBand, routeConnector } from './lines.ts';
@@ -116,8 +117,20 @@ export const layerChanges = {
   },
 
   /**
-   * Adds copies with ids of their own and answers these. They lie beside what they were made of, or with their middle `at` a place;
-   * in the open group they join it, and else groups stay groups of their own.
+   * Puts elements on the page, with ids of their own, and answers these: in front of all, right in front of `above`, or with `bottom`
+   * behind all.
+   */
+  addEls(
+    document: DesignDocument,
+    { els, above, bottom = false }: { els: readonly unknown[]; above?: string; bottom?: boolean },
+  ): readonly string[] {
+    const page = pageOf(document);
+    return page ? insert(page, withNewIds(els, takenIds(document)), above, bottom) : [];
+  },
+
+  /**
+   * Adds copies and answers their ids. They lie beside what they were made of, or with their middle `at` a place; in the open group they
+   * join it, and else groups stay groups of their own.
    */
   paste(
     document: DesignDocument,
@@ -126,36 +139,28 @@ export const layerChanges = {
     const page = pageOf(document);
     const { els } = Object(copies);
     if (!page || !Array.isArray(els)) return [];
-    const seen = new Set(document.pages.flatMap(({ els }) => els.map(({ id }) => id)));
-    const ids = new Map<string, string>();
-    const added = els.flatMap((copy) => {
-      const element = cleanEl({ ...Object(copy), id: undefined }, seen);
-      if (element) ids.set(String(Object(copy).id), element.id);
-      return element ?? [];
-    });
-    for (const element of added) if (element.type === 'line') joinCopies(element, ids, page);
+    const added = withNewIds(els, takenIds(document));
+    const own = new Set<string | undefined>(added.map(({ id }) => id));
+    // Without the copies of what it joined, a connector would lie over the one that it was made of.
+    for (const line of added) if (line.type === 'line' && !(own.has(line.from) && own.has(line.to))) setFree(line, page);
     const beside = Math.round(Math.min(page.w, page.h) * 0.02) || 10;
     const way = at ? wayTo(added, at) : { x: beside, y: beside };
-    const groups = new Map<string, string>();
     const openGroup = groupOf(group);
     for (const element of added) {
       element.x = rounded(element.x + way.x);
       element.y = rounded(element.y + way.y);
       if (openGroup !== undefined) element.g = openGroup;
-      else if (element.g) element.g = groups.get(element.g) ?? groups.set(element.g, guid()).get(element.g);
     }
-    const members = group === undefined ? [] : membersOf(page.els, [group]);
-    page.els.splice(members.length > 0 ? page.els.indexOf(members.at(-1) as DesignElement) + 1 : page.els.length, 0, ...added);
-    dissolveSingles(page.els);
-    return added.map(({ id }) => id);
+    return insert(page, added, group);
   },
 };
 
-/** A connector joins the copies of what it joined. Without them it is a plain line: else it would lie over the one that it was made of. */
-function joinCopies(line: ElementOf<'line'>, ids: ReadonlyMap<string, string>, page: DesignPage): void {
-  const [from, to] = [line.from, line.to].map((id) => id && ids.get(id));
-  if (from && to) Object.assign(line, { from, to });
-  else setFree(line, page);
+/** Right in front of this element or group, where it is there. */
+function insert(page: DesignPage, added: readonly DesignElement[], above?: string, isBehind = false): readonly string[] {
+  const [beside] = above === undefined ? [] : membersOf(page.els, [above]).slice(-1);
+  page.els.splice(beside ? page.els.indexOf(beside) + 1 : isBehind ? 0 : page.els.length, 0, ...added);
+  dissolveSingles(page.els);
+  return added.map(({ id }) => id);
 }
 
 /** Where it was last drawn. */

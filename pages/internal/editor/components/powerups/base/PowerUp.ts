@@ -114,6 +114,12 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     return this.parsed.document;
   }
 
+  /** For a kind that reads the stored text another way now. */
+  protected readAnew(): void {
+    this.parsed = undefined;
+    this.redraw();
+  }
+
   /** A document of one's own. */
   readText(text: string): Document | undefined {
     try {

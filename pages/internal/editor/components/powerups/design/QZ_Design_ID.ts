@@ -1,5 +1,5 @@
 import './design.css';
-import { html } from 'lit';
+import { html, nothing } from 'lit';
 import {
   changes,
   cleanDoc,
@@ -8,15 +8,23 @@ import {
   designForm,
   hasIds,
   pageOf,
+  preset,
   saveForm,
 } from '../../../../../../contract/powerups/design.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { keepingCorner } from '../../../model/fit.ts';
 import { withProperties } from '../../base/kind.ts';
-import { PowerUp } from '../base/PowerUp.ts';
+import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { TitleBar } from '../stage/TitleBar.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
 import { fitTextHeights } from './drawing/text/layout.ts';
+import { picker } from './picker.ts';
+import { sizeOnBoard } from './size-on-board.ts';
 
-const design = { designData: '', text: '', esize: { width: 540, height: 540 } };
+export { QZ_Design_IDQuickSettings, QZ_Design_IDSettings } from './panels.ts';
+
+const design = { designData: '', text: '', lastLibraryPack: '', esize: { width: 540, height: 540 } };
 
 /** Posters, posts and slides. */
 export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof changes>, design) {
@@ -26,22 +34,69 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   readonly changes = changes;
   protected override readonly form = designForm;
   readonly canvas = new DesignCanvas();
+  readonly titleBar = new TitleBar(this);
   private shown: AbortController | undefined;
   /** While the user works inside. */
   stage: Stage<DesignDocument> | undefined;
+  /** The page that the user of this window has turned to, and the one that was stored then. */
+  private turned: { readonly to: string; readonly from: string | undefined } | undefined;
 
+  /** Every window shows a page of its own; the stored one is where somebody has changed something last. */
   protected read(value: unknown): DesignDocument {
-    return cleanDoc(value);
+    const document = cleanDoc(value);
+    const { turned, presence } = this;
+    const stored = pageOf(document)?.id;
+    const isKept = presence.isInUse || stored === turned?.from || stored === turned?.to;
+    const at = isKept ? document.pages.findIndex(({ id }) => id === turned?.to) : -1;
+    if (at >= 0) document.page = at;
+    return document;
+  }
+
+  get page(): DesignPage | undefined {
+    return this.document && pageOf(this.document);
+  }
+
+  /** What the title bar says while the user has given no name. */
+  get title(): string {
+    return this.text || preset(this.document?.preset)?.label || this.kindTitle;
+  }
+
+  override getLayerLabel(): string {
+    return this.title;
   }
 
   protected content(document: DesignDocument): unknown {
+    const page = pageOf(document);
+    this.anchor(page);
+    if (!page) this.closeStage();
+    else if (this.presence.isInUse && !this.isReadonly && !this.stage) void this.openStage();
     if (this.stage) this.stage.show(document);
-    else this.drawPage(pageOf(document));
-    return html`${this.canvas.svg}${this.stage?.tools}`;
+    else this.drawPage(page);
+    return html`${this.isPicture ? nothing : this.titleBar.content()}${page ? this.canvas.svg : picker(this)}${this.stage?.tools}`;
   }
 
   drawPage(page: DesignPage | undefined, skip?: ReadonlySet<string>): void {
     this.canvas.draw(page, (until) => this.wait(until), skip);
+  }
+
+  /** Shows another page in this window alone. It is stored with the next change. */
+  goPage(id: string): void {
+    if (id === this.page?.id) return;
+    this.stage?.writing.end();
+    this.stage?.selection.select([]);
+    this.turnTo(id);
+  }
+
+  private turnTo(id: string | undefined): void {
+    this.turned = id === undefined ? undefined : { to: id, from: pageOf(cleanDoc(this.form.read(this.data)))?.id };
+    this.readAnew();
+    this.render('esize');
+  }
+
+  /** The page may have been deleted, and at rest the window follows those who change something. */
+  private anchor(page: DesignPage | undefined): void {
+    if (this.turned?.to === page?.id) return;
+    this.turned = this.presence.isInUse && page ? { to: page.id, from: page.id } : undefined;
   }
 
   /** Whoever reads the stored places finds texts as high as they are drawn. */
@@ -49,28 +104,89 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     fitTextHeights(pageOf(document) ?? { els: [] });
   }
 
+  protected override followChange(_name: keyof typeof changes, document: DesignDocument): void {
+    const page = pageOf(document);
+    if (page && page.id !== this.turned?.to) this.turned = { to: page.id, from: page.id };
+  }
+
+  /** It has the proportions of the page that shows. Another window may show another one. */
+  override followEdit(changed: ReadonlySet<string>): void {
+    const { page, esize } = this;
+    if (!page || !(changed.has('designData') || changed.has('esize'))) return;
+    const size = sizeOnBoard(page, esize);
+    if (size.width === esize.width && size.height === esize.height) return;
+    keepingCorner(this, () => {
+      this.esize = size;
+    });
+  }
+
+  private get ownSize(): Required<Size> {
+    const { turned, page } = this;
+    return turned && page ? sizeOnBoard(page, this.esize) : this.esize;
+  }
+
+  override get width(): number {
+    return this.ownSize.width;
+  }
+
+  override set width(width: number) {
+    super.width = width;
+  }
+
+  override get height(): number {
+    return this.ownSize.height;
+  }
+
+  override set height(height: number) {
+    super.height = height;
+  }
+
+  /** Its handles keep its proportions. */
+  get maintainSize(): boolean {
+    return this.page !== undefined;
+  }
+
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    if (!this.titleBar.takes(event)) super.openEditor(editor, event);
+  }
+
   override startInteract(): void {
-    if (!this.isReadonly) void this.openStage();
+    // From now on others may work on another page.
+    this.turnTo(this.page?.id);
   }
 
   override stopInteract(): void {
+    this.closeStage();
+  }
+
+  private closeStage(): void {
     this.stage?.end();
     this.stage = undefined;
   }
 
   private async openStage(): Promise<void> {
     const { openDesign } = await import('./open-design.ts');
-    if (this.stage || !this.presence.isInUse) return;
+    if (this.stage || !this.presence.isInUse || !this.page) return;
     this.stage = openDesign(this);
     this.redraw();
   }
 
-  override withIds(value: unknown): unknown {
-    return value === undefined || hasIds(value) ? value : saveForm(cleanDoc(value));
+  // What the AI makes of it
+
+  get generating() {
+    return undefined;
   }
 
-  override getLayerLabel(): string {
-    return this.text || this.kindTitle;
+  getModifyPrompt(prompt: string): string {
+    return prompt;
+  }
+
+  getConvertPrompt(prompt: string): string {
+    return prompt;
+  }
+
+  override withIds(value: unknown): unknown {
+    return value === undefined || hasIds(value) ? value : saveForm(cleanDoc(value));
   }
 
   override enter(layer: HTMLElement): void {

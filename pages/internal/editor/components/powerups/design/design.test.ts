@@ -25,7 +25,7 @@ test('a design is whole once its fonts, icons, countries and pictures are there'
   expect(svg?.getAttribute('viewBox')).toBe('0 0 400 400');
   expect(svg?.querySelectorAll('[data-id="icon"] path, [data-id="map"] path').length).toBeGreaterThan(2);
   // Another picture is waited for again.
-  powerUp.change('prop', { ids: ['photo'], key: 'src', value: `${picture}%20` });
+  powerUp.change('applyProp', { ids: ['photo'], key: 'src', value: `${picture}%20` });
   powerUp.redrawNow();
   expect(powerUp.embedLoaded).toBe(false);
   await expect.poll(() => powerUp.embedLoaded).toBe(true);
@@ -58,9 +58,9 @@ test('a connector stays where it was drawn, below a text that has grown', async 
 test('what two people do at once to a design without ids is merged, and undone alone', async () => {
   const { powerUp } = await openPowerUp<QZ_Design_ID>(stored({ type: 'text' }, rect('a', 0), rect('b', 200)));
   const [before, fills] = [powerUp.designData, () => powerUp.document?.pages[0]?.els.map((element) => Reflect.get(element, 'fill'))];
-  powerUp.change('prop', { ids: ['a'], key: 'fill', value: '#111111' });
+  powerUp.change('applyProp', { ids: ['a'], key: 'fill', value: '#111111' });
   const theirs = cleanDoc(designForm.read(before));
-  changes.prop(theirs, { ids: ['b'], key: 'fill', value: '#222222' });
+  changes.applyProp(theirs, { ids: ['b'], key: 'fill', value: '#222222' });
   const text = designForm.write(theirs);
   const change = { type: 'propSingle', eid: '', cid: '', propName: 'designData', propValue: text } as const;
   powerUp.designData = String(valueAfter(powerUp, withPatch(change, before, powerUp), powerUp.designData));

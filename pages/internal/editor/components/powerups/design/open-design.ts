@@ -3,6 +3,7 @@ import type { Stage } from '../../../../stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
 import { DesignScene } from './DesignScene.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+import { DesignTools } from './tools.ts';
 
 /** Lets the user work inside a design. */
 export function openDesign(design: QZ_Design_ID): Stage<DesignDocument> {
@@ -12,5 +13,5 @@ export function openDesign(design: QZ_Design_ID): Stage<DesignDocument> {
     drawSome: (elements) => canvas.drawSome(elements),
     elementOf: (id) => canvas.elementOf(id),
   });
-  return openStage(design as never, scene, { label: 'Design tools' });
+  return openStage(design as never, scene, new DesignTools(design));
 }

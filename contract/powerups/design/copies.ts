@@ -1,0 +1,26 @@
+import type { DesignDocument } from './document.ts';
+import { cleanEl, type DesignElement } from './elements.ts';
+import { guid } from './ids.ts';
+
+/** No two elements of a document have the same one. */
+export const takenIds = ({ pages }: DesignDocument): Set<string> => new Set(pages.flatMap(({ els }) => els.map(({ id }) => id)));
+
+/**
+ * Elements with ids that are not `taken`, and these then are. A connector joins the copies of what it joined, and a group becomes one of its
+ * own. What is no element is left out.
+ */
+export function withNewIds(given: readonly unknown[], taken: Set<string>): DesignElement[] {
+  const [ids, groups] = [new Map<unknown, string>(), new Map<string, string>()];
+  const els = given.flatMap((each) => {
+    const element = cleanEl({ ...Object(each), id: undefined }, taken);
+    if (element) ids.set(Object(each).id, element.id);
+    return element ?? [];
+  });
+  for (const element of els) {
+    if (element.g) element.g = groups.get(element.g) ?? groups.set(element.g, guid()).get(element.g);
+    if (element.type !== 'line') continue;
+    const [from, to] = [ids.get(element.from), ids.get(element.to)];
+    if (from && to) Object.assign(element, { from, to });
+  }
+  return els;
+}

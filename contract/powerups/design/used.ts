@@ -1,0 +1,46 @@
+import { type Fill, fillColors, hex6, luminanceOf } from './colors.ts';
+import type { DesignPage } from './document.ts';
+import type { ElementOf } from './elements.ts';
+
+// What a page has already, so that new things suit it.
+
+const textsOf = ({ els }: Pick<DesignPage, 'els'>) => els.filter((element): element is ElementOf<'text'> => element.type === 'text');
+
+/** The font of its largest heading, or of its largest other text. */
+export function usedFont(page: Pick<DesignPage, 'els' | 'w'>, role: 'heading' | 'body'): string {
+  const isHeading = ({ weight = 400, size }: ElementOf<'text'>) => weight >= 600 || size >= page.w * 0.05;
+  const texts = textsOf(page).filter((text) => isHeading(text) === (role === 'heading'));
+  return texts.sort((one, other) => other.size - one.size)[0]?.font ?? 'Inter';
+}
+
+/** The fill of the last shape that has one. */
+export function usedFill({ els }: Pick<DesignPage, 'els'>): Fill {
+  const shape = els.findLast((element): element is ElementOf<'shape'> => element.type === 'shape' && element.fill !== 'none');
+  return shape?.fill ?? '#8b5cf6';
+}
+
+/** Black or white, whichever is read better on what covers the whole page. */
+export function textColorFor(page: DesignPage): string {
+  const grounds = fillColors(groundOf(page)).map(luminanceOf);
+  const bright = grounds.length === 0 ? 1 : grounds.reduce((sum, each) => sum + each, 0) / grounds.length;
+  return bright > 0.179 ? '#111111' : '#ffffff';
+}
+
+function groundOf({ w, h, bg, els }: DesignPage): Fill {
+  const covers = ({ x, y, w: across, h: down, rot }: DesignPage['els'][number]) =>
+    !rot && x <= 0 && y <= 0 && x + across >= w && y + down >= h;
+  const ground = els.findLast((element) => element.type === 'shape' && element.fill !== 'none' && !element.hidden && covers(element));
+  return ground?.type === 'shape' ? ground.fill : bg;
+}
+
+const mostColors = 16;
+
+/** The colours of a page, each once, as "#rrggbb": its ground first, and then as its elements lie. */
+export function docColors({ bg, els }: Pick<DesignPage, 'bg' | 'els'>): string[] {
+  const used = els.flatMap((element) => {
+    if (element.type === 'text') return [element.color, ...fillColors(element.fill)];
+    if (element.type === 'shape') return [...fillColors(element.fill), element.stroke];
+    return element.type === 'line' || element.type === 'icon' ? element.color : [];
+  });
+  return [...new Set([...fillColors(bg), ...used].map(hex6).filter(Boolean))].slice(0, mostColors);
+}

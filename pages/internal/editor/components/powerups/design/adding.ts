@@ -1,0 +1,65 @@
+import {
+  cleanEl,
+  type DesignElement,
+  type DesignPage,
+  type ElementOf,
+  textColorFor,
+  usedFill,
+  usedFont,
+} from '../../../../../../contract/powerups/design.ts';
+import { textHeight, textWidth } from './drawing/text/layout.ts';
+
+// New things for a page, in sizes, fonts and colours that suit what is on it.
+
+const roles = {
+  heading: { text: 'Add a heading', share: 0.075, weight: 700, lh: 1.15 },
+  subheading: { text: 'Add a subheading', share: 0.045, weight: 600, lh: 1.15 },
+  body: { text: 'Add a little bit of body text', share: 0.028, weight: 400, lh: 1.4 },
+} as const;
+
+export type TextRole = keyof typeof roles;
+
+/** What the sizes of texts are shares of: on a tall page they follow its width. */
+const baseOf = ({ w, h }: DesignPage) => Math.min(w, h * 1.4);
+
+/** In the middle of the page, as wide as its words. */
+export function newText(page: DesignPage, role: TextRole): DesignElement {
+  const { text, share, weight, lh } = roles[role];
+  const size = Math.max(10, Math.round(baseOf(page) * share));
+  const font = usedFont(page, role === 'body' ? 'body' : 'heading');
+  const element = cleanEl({ type: 'text', text, size, weight, lh, font, color: textColorFor(page), align: 'center' }) as ElementOf<'text'>;
+  element.w = Math.round(Math.min(textWidth(element) + size, page.w * 0.8));
+  return centred({ ...element, h: textHeight(element) }, page);
+}
+
+/** What was copied elsewhere. */
+export function pastedText(page: DesignPage, words: string): DesignElement {
+  const size = Math.max(12, Math.round(baseOf(page) * 0.03));
+  const w = Math.round(page.w * 0.6);
+  const place = { x: Math.round((page.w - w) / 2), y: Math.round(page.h * 0.4), w };
+  const look = { size, font: usedFont(page, 'body'), color: textColorFor(page), lh: 1.4 };
+  const text = cleanEl({ type: 'text', text: words.trim().slice(0, 4000), ...place, ...look }) as ElementOf<'text'>;
+  return { ...text, h: textHeight(text) };
+}
+
+const wide: readonly string[] = ['arrow', 'chevron', 'parallelogram'];
+
+export function newShape(page: DesignPage, shape: string): DesignElement {
+  const side = Math.round(Math.min(page.w, page.h) * 0.3);
+  const w = wide.includes(shape) ? Math.round(side * 1.5) : side;
+  const h = shape === 'arrow' ? Math.round(side * 0.7) : side;
+  return centred(cleanEl({ type: 'shape', shape, w, h, fill: usedFill(page) }) as DesignElement, page);
+}
+
+export function newLine(page: DesignPage, cap2?: string): DesignElement {
+  const sw = Math.max(2, Math.round(Math.min(page.w, page.h) * 0.005));
+  const w = Math.round(page.w * 0.4);
+  const line = cleanEl({ type: 'line', w, sw, cap2, color: textColorFor(page) }) as DesignElement;
+  return { ...line, x: Math.round((page.w - w) / 2), y: Math.round(page.h / 2) };
+}
+
+const centred = <Element extends DesignElement>(element: Element, { w, h }: DesignPage): Element => ({
+  ...element,
+  x: Math.round((w - element.w) / 2),
+  y: Math.round((h - element.h) / 2),
+});
