@@ -38,8 +38,8 @@ export default defineConfig({
   },
   build: {
     target: 'chrome140',
-    // The libraries for PDFs are that large, and load only when they are used.
-    chunkSizeWarningLimit: 700,
+    // The libraries for PDFs and maps are that large, and load only when they are used.
+    chunkSizeWarningLimit: 1200,
     rolldownOptions: {
       input: pages,
       output: {

@@ -83,6 +83,15 @@ export default {
         'M39 17h18v7h-18zM39 38h18v6h-18z',
       ),
     ],
+    Maps: [
+      kind(
+        'QZ_Maps_ID',
+        'Map',
+        'power-up world places markers pins geography locations globe',
+        'M14.5 14.5l22-6 23 6 22-6v33l-22 6-23-6-22 6zM36.5 8.5v33M59.5 14.5v33',
+        'M48 18a6 6 0 0 1 6 6c0 4-6 10-6 10s-6-6-6-10a6 6 0 0 1 6-6z',
+      ),
+    ],
     Diagrams: [
       kind(
         'QZ_TreeDiagram_ID',

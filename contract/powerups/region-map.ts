@@ -1,0 +1,177 @@
+import { plainName } from '../maps.ts';
+import { isRecord } from '../plain-data.ts';
+import type { Changes } from './document.ts';
+import { giveIds, recordsOf, tidyTexts } from './planning.ts';
+import { shadeRows } from './region-colors.ts';
+
+export interface Region {
+  /** Its name as all compare it: two who add the same region have added one. */
+  id: string;
+  name: string;
+  /** In the place of a name. */
+  iso?: string;
+  value?: number;
+  /** Like #3b82f6. */
+  color?: string;
+  category?: string;
+  description?: string;
+}
+
+export type NewRegion = Omit<Region, 'id'>;
+
+export interface LegendEntry {
+  label: string;
+  color: string;
+}
+
+export interface RegionMap {
+  title: string;
+  /** Where names are looked up first. */
+  level: string;
+  colorMode: 'categorical' | 'gradient';
+  /** Empty, or what the active palette is made from: a colour or the name of a ramp. */
+  paletteColor: string;
+  regions: Region[];
+  legend: LegendEntry[];
+  settings: { showFullscreen?: boolean };
+}
+
+export const defaultTitle = 'Regions';
+/** In a row, for what has no palette. */
+export const regionColors = ['#1d4ed8', '#dc2626', '#16a34a', '#f59e0b', '#7c3aed', '#db2777', '#0d9488', '#ea580c'] as const;
+export const lightRegionColors = ['#deebf7', '#9ecae1', '#6baed6', '#3182bd', '#08519c', '#111827', '#6b7280', '#ffffff'] as const;
+
+/** What a region is known by. */
+export const keyOf = ({ name, iso }: Pick<Region, 'name' | 'iso'>): string => plainName(name || iso || '');
+
+/** Throws when the value is none. What this version does not know stays in it. */
+export function readRegionMap(value: unknown): RegionMap {
+  const { regions, ...rest } = Object(withRegionIds(value));
+  if (!Array.isArray(regions)) throw new TypeError('This is no map of regions');
+  const text = (given: unknown, otherwise: string) => (typeof given === 'string' && given ? given : otherwise);
+  return {
+    ...rest,
+    title: text(rest.title, defaultTitle),
+    level: text(rest.level, 'country'),
+    colorMode: rest.colorMode === 'gradient' ? 'gradient' : 'categorical',
+    paletteColor: text(rest.paletteColor, ''),
+    regions,
+    legend: readLegend(rest.legend),
+    settings: isRecord(rest.settings) ? rest.settings : { showFullscreen: true },
+  };
+}
+
+/** Stored texts have regions without ids. Each is known by its name. */
+export function withRegionIds(value: unknown): unknown {
+  if (!isRecord(value)) return value;
+  const regions = recordsOf(value.regions).map((region): Record<string, unknown> => {
+    const entry = { ...region };
+    tidyTexts(entry, 'name', 'iso', 'color', 'category', 'description');
+    return { ...entry, id: keyOf(entry as unknown as Region), name: entry.name || entry.iso || '' };
+  });
+  giveIds(regions, 'region');
+  return { ...value, regions };
+}
+
+const readLegend = (legend: unknown): LegendEntry[] =>
+  (Array.isArray(legend) ? legend.filter(isRecord) : []).flatMap(({ label, name, category, color }) => {
+    const title = [label, name, category].find((text) => typeof text === 'string' && text);
+    return typeof title === 'string' && typeof color === 'string' ? [{ label: title, color }] : [];
+  });
+
+export const findRegion = ({ regions }: Pick<RegionMap, 'regions'>, name: string): Region | undefined =>
+  regions.find((region) => keyOf(region) === plainName(name));
+
+type OfRegion = { name: string };
+
+/** All that can be done to the map. A region that is gone by then is left alone. */
+export const changes = {
+  /** One that is there already takes the new value. */
+  addregions(map: RegionMap, { regions, level }: { regions: readonly NewRegion[]; level?: string }): void {
+    if (level) map.level = level;
+    const rows = regions.map((region) => ({ ...region }));
+    if (map.paletteColor) shadeRows(rows, map.paletteColor);
+    else autoColor(rows, map.regions);
+    for (const { color, ...row } of rows) {
+      const known = findRegion(map, row.name || row.iso || '');
+      if (known) Object.assign(known, row, { name: known.name });
+      else map.regions.push({ ...row, ...(color && { color }), id: keyOf(row) });
+    }
+  },
+  /** With only the fields that are to change. Another name makes another region of it. */
+  editregion(map: RegionMap, { name, region }: OfRegion & { region: Partial<NewRegion> }): void {
+    for (const found of map.regions.filter((each) => keyOf(each) === plainName(name))) {
+      if (region.name && keyOf(region as NewRegion) !== keyOf(found)) found.iso = '';
+      Object.assign(found, region);
+      for (const key of ['value', 'iso'] as const) if (found[key] === undefined || found[key] === '') delete found[key];
+      found.id = keyOf(found);
+    }
+  },
+  deleteregion(map: RegionMap, { name }: OfRegion): void {
+    map.regions = map.regions.filter((region) => keyOf(region) !== plainName(name));
+  },
+  clearregions(map: RegionMap): void {
+    map.regions = [];
+  },
+  /** Shades all regions from a colour or a ramp. */
+  palettechange(map: RegionMap, { color }: { color: string }): void {
+    if (!color) return;
+    Object.assign(map, { paletteColor: color, colorMode: 'gradient', legend: [] });
+    shadeRows(map.regions, color);
+  },
+  settitle(map: RegionMap, { title }: { title: string }): void {
+    map.title = title;
+  },
+  /** Puts a generated map in its place. */
+  genmapregions(map: RegionMap, { regions, ...rest }: Partial<Omit<RegionMap, 'regions'>> & { regions: readonly NewRegion[] }): void {
+    const { title, level, colorMode, legend, paletteColor } = readRegionMap({ ...rest, regions: [] });
+    Object.assign(map, { title, level, colorMode, legend, paletteColor: '', regions: [] });
+    const rows = regions.map((region) => ({ ...region, id: keyOf(region) }));
+    const known = new Set<string>();
+    map.regions = rows.filter(({ id }) => known.size < known.add(id).size);
+    autoColor(
+      map.regions.filter(({ color }) => !color),
+      map.regions,
+    );
+    changes.palettechange(map, { color: paletteColor });
+  },
+} satisfies Changes<RegionMap>;
+
+/** One colour for each category, or else for each region. */
+function autoColor(rows: readonly NewRegion[], others: readonly NewRegion[]): void {
+  const taken = new Map(others.flatMap(({ category, color }) => (category && color ? [[category, color] as const] : [])));
+  let next = others.filter(({ color }) => color).length;
+  for (const row of rows) {
+    const known = row.category ? taken.get(row.category) : undefined;
+    row.color = known ?? (regionColors[next++ % regionColors.length] as string);
+    if (row.category) taken.set(row.category, row.color);
+  }
+}
+
+export const MAX_PASTE_ROWS = 500;
+
+export interface Pasted {
+  readonly rows: readonly NewRegion[];
+  readonly skipped: number;
+  readonly isTruncated: boolean;
+}
+
+/** One region in each line, with its value after a tab, a comma or a semicolon. */
+export function parsePaste(text: string): Pasted {
+  const rows: NewRegion[] = [];
+  let skipped = 0;
+  for (const line of text.split('\n').map((line) => line.trim())) {
+    if (!line) continue;
+    if (rows.length >= MAX_PASTE_ROWS) return { rows, skipped, isTruncated: true };
+    const row = parseRow(line);
+    if (row.name) rows.push(row);
+    else skipped++;
+  }
+  return { rows, skipped, isTruncated: false };
+}
+
+export function parseRow(line: string): NewRegion {
+  const [name = '', given] = line.split(/[\t,;]/);
+  const value = Number.parseFloat((given ?? '').replace(/[^\d.-]/g, ''));
+  return { name: name.trim().slice(0, 120), ...(!Number.isNaN(value) && { value }) };
+}

@@ -1,0 +1,117 @@
+import type { LngLat, MapSource } from '../../../../../../contract/maps.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Size } from '../base/PowerUp.ts';
+import type { Camera } from './anchored.ts';
+import { aim, createMap, dress, type MapLibre, type MapLook, placeOn } from './engine.ts';
+import type { MapFrame } from './frames.ts';
+import { mapSource } from './service.ts';
+
+interface Opening {
+  readonly ground: HTMLElement;
+  readonly look: MapLook;
+  readonly room: Required<Size>;
+  readonly frame: MapFrame;
+  /** Pixels of the screen for one of the component. */
+  readonly scale: number;
+  /** Somebody works inside, and leaves by themselves. */
+  isHeld(): boolean;
+  moved(): void;
+  pressed(at: LngLat, region: string | undefined): void;
+  closed(): void;
+}
+
+/** The one map of the window that somebody moves. Another one ends it. */
+let present: LiveMap | undefined;
+
+export class LiveMap implements Camera {
+  static async open(opening: Opening): Promise<LiveMap> {
+    const source = await mapSource();
+    present?.close();
+    const container = Object.assign(document.createElement('div'), { className: 'map-live' });
+    const { width, height } = opening.room;
+    Object.assign(container.style, { width: `${width}px`, height: `${height}px` });
+    // The picture stays in sight until the map has drawn the same.
+    opening.ground.querySelector('.map-view > canvas')?.after(container);
+    if (!container.isConnected) opening.ground.querySelector('.map-view')?.prepend(container);
+    const map = createMap(container, opening.look, source, { pixelRatio: opening.scale, boxZoom: false });
+    present = new LiveMap(map, container, source, opening);
+    aim(map, opening.frame);
+    await new Promise<void>((resolve) => {
+      map.once('idle', () => resolve());
+      setTimeout(resolve, 4000);
+    });
+    return present;
+  }
+
+  private readonly end = new AbortController();
+
+  private constructor(
+    private readonly map: MapLibre,
+    readonly container: HTMLElement,
+    private readonly source: MapSource,
+    private readonly opening: Opening,
+  ) {
+    map.on('move', opening.moved);
+    map.on('click', ({ lngLat, point }) => {
+      const [region] = map.queryRenderedFeatures(point, { layers: ['regions'] });
+      opening.pressed([lngLat.lng, lngLat.lat], region?.properties._name);
+    });
+    const point = (cursor: string) => () => {
+      map.getCanvas().style.cursor = cursor;
+    };
+    map.on('mouseenter', 'regions', point('pointer'));
+    map.on('mouseleave', 'regions', point(''));
+    // A viewer is inside nothing that could be left: a press elsewhere ends it.
+    const leave = (event: Event) => opening.isHeld() || event.composedPath().includes(opening.ground) || this.close();
+    document.addEventListener('pointerdown', leave, { capture: true, signal: this.end.signal });
+  }
+
+  placeOf(at: LngLat): Point | undefined {
+    return placeOn(this.map, at);
+  }
+
+  show(look: MapLook, { width, height }: Required<Size>): void {
+    const { style } = this.container;
+    dress(this.map, look, this.source);
+    if (style.width === `${width}px` && style.height === `${height}px`) return;
+    Object.assign(style, { width: `${width}px`, height: `${height}px` });
+    this.map.resize();
+    this.opening.moved();
+  }
+
+  aim(frame: MapFrame, duration: number): void {
+    aim(this.map, frame, duration);
+  }
+
+  flyTo([longitude, latitude]: LngLat, zoom: number, duration = 800): void {
+    this.map.flyTo({ center: [longitude, latitude], zoom, duration, essential: true });
+  }
+
+  zoomBy(step: number): void {
+    this.map.zoomTo(this.map.getZoom() + step);
+  }
+
+  /** The press that has opened the map goes on in it. */
+  takeUp({ clientX, clientY, pointerId, button }: PointerEvent): void {
+    const options = { bubbles: true, cancelable: true, clientX, clientY, button, buttons: 1, pointerId };
+    this.map.getCanvas().dispatchEvent(new MouseEvent('mousedown', options));
+  }
+
+  /** The wheel over a marker is that of the map. */
+  passOn(event: WheelEvent): void {
+    if (this.container.contains(event.target as Node)) return;
+    const copy = new WheelEvent('wheel', event);
+    this.map.getCanvas().dispatchEvent(copy);
+    if (copy.defaultPrevented) event.preventDefault();
+    event.stopPropagation();
+  }
+
+  close(): void {
+    if (this.end.signal.aborted) return;
+    this.end.abort();
+    if (present === this) present = undefined;
+    this.map.remove();
+    this.container.remove();
+    this.opening.closed();
+  }
+}

@@ -1,0 +1,293 @@
+import '@infolektuell/noto-color-emoji/index.css';
+import './map.css';
+import { html, nothing } from 'lit';
+import { clamp } from '../../../../../../contract/clamp.ts';
+import type { LngLat } from '../../../../../../contract/maps.ts';
+import { isRecord } from '../../../../../../contract/plain-data.ts';
+import { type Changes, type DocumentForm, plainJSON } from '../../../../../../contract/powerups/document.ts';
+import { toolButton } from '../../../../common/widgets/controls.ts';
+import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
+import type { MapPicture, MapView } from './Artist.ts';
+import { type Camera, placeAnchors } from './anchored.ts';
+import type { MapLook } from './engine.ts';
+import type { MapFrame } from './frames.ts';
+import type { LiveMap } from './LiveMap.ts';
+
+export const mapStyles = { white: 'White', light: 'Light', grayscale: 'Grayscale', dark: 'Dark', black: 'Black' } as const;
+export const mapTypes = { flat: 'Flat map', globe: 'Globe' } as const;
+
+/** What every map stores of how it is shown. */
+export const mapDisplay = { mapStyle: 'white', mapType: 'flat', showLabels: true };
+export const listing = { showListing: true, listingRatio: 30, listingMaxWidth: 280 };
+
+type Display = typeof mapDisplay & Partial<typeof listing>;
+
+/** A text that cannot be read counts as an empty map. */
+const mapForm: DocumentForm = {
+  ...plainJSON,
+  read(text) {
+    try {
+      return plainJSON.read(text);
+    } catch {
+      return {};
+    }
+  },
+};
+
+/**
+ * A map of the world with things on it. At rest it is a picture, which shows all of its content; a live map takes its place while
+ * somebody is inside. What lies on it is HTML, over either of them.
+ */
+export abstract class MapPowerUp<Document, Table extends Changes<never>> extends PowerUp<Document, Table> {
+  protected override readonly form = mapForm;
+  readonly writing = new Writing(this);
+  /** The title of what the AI has made. */
+  tempTitle = '';
+  private live: LiveMap | undefined;
+  private opening: Promise<LiveMap | undefined> | undefined;
+  private picture: MapPicture | undefined;
+  private wanted = '';
+  private drawing: AbortController | undefined;
+  private isUnavailable = false;
+  private notice: { readonly text: string; readonly isError: boolean } | undefined;
+  private noticeTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** What the map shows at rest, and again by "Reset Zoom". */
+  protected abstract frameOf(document: Document): MapFrame;
+  /** What lies over the map. */
+  protected abstract overlay(document: Document, camera: Camera): unknown;
+  /** The places that this needs. */
+  protected abstract pointsOf(document: Document): readonly LngLat[];
+  /** What stands beside the map, where the user wants a list. */
+  protected list?(document: Document): unknown;
+  /** Further buttons over the map. */
+  protected tools?(document: Document): unknown;
+  protected look(_document: Document): MapLook {
+    const { mapStyle, mapType, showLabels } = this.display;
+    return { mapStyle, mapType, showLabels: showLabels !== false };
+  }
+  /** How the AI's prompts and answers call it. */
+  protected abstract readonly answers: { readonly subject: string; readonly field: string };
+  /** Takes a map that the AI has made. */
+  protected abstract takeGenerated(generated: Readonly<Record<string, unknown>>): unknown;
+  /** A press on the map itself. */
+  pressMap?(at: LngLat, region: string | undefined): void;
+  protected readonly resetLabel: string = 'Reset Zoom';
+
+  private get display(): Display {
+    return this as unknown as Display;
+  }
+
+  /** Of the part that the map has, in pixels. */
+  get room(): Required<Size> {
+    const { ground, presence, display } = this;
+    const isLarge = presence.isFocused || document.fullscreenElement !== null;
+    const [width, height] = isLarge && ground.clientWidth > 0 ? [ground.clientWidth, ground.clientHeight] : [this.width, this.height];
+    const { showListing, listingRatio = 0, listingMaxWidth = 0 } = display;
+    const list = showListing ? Math.max(160, Math.min(listingMaxWidth, Math.round((width * listingRatio) / 100))) : 0;
+    return { width: Math.max(1, Math.round(width - list)), height: Math.max(1, Math.round(height)) };
+  }
+
+  get camera(): Camera {
+    return this.live ?? { placeOf: (at) => this.picture?.places.get(String(at)) };
+  }
+
+  get isLive(): boolean {
+    return this.live !== undefined;
+  }
+
+  protected content(document: Document): unknown {
+    const { live, room, display, camera, isUnavailable } = this;
+    const look = this.look(document);
+    if (live) live.show(look, room);
+    else this.paint(document, look);
+    const theme = look.mapStyle === 'dark' || look.mapStyle === 'black' ? 'dark' : 'light';
+    const press = (event: PointerEvent) => this.presence.isOpen && !this.live && void this.openLive(event);
+    return html`<div class="map" data-theme=${theme} ?data-live=${Boolean(live)}>
+      <div class="map-view" style="width: ${room.width}px" @pointerdown=${press} @wheel=${(event: WheelEvent) => this.live?.passOn(event)}>
+        ${live ? nothing : (this.picture?.canvas ?? nothing)}${live?.container ?? nothing}
+        ${isUnavailable ? html`<p class="map-problem" role="status">Map is unavailable right now.</p>` : nothing}
+        <div class="map-overlay">${this.overlay(document, camera)}</div>
+        ${this.isPicture ? nothing : this.controls(document)} ${this.noticeLine()}
+        <small class="map-source">${isUnavailable ? nothing : (this.picture?.attribution ?? nothing)}</small>
+      </div>
+      ${display.showListing ? this.list?.(document) : nothing}
+    </div>`;
+  }
+
+  private controls(document: Document): unknown {
+    const act = (work: (map: LiveMap) => void) => () => void this.openLive().then((map) => map && work(map));
+    return html`<div class="map-controls is-left">
+        ${toolButton(
+          'Zoom in',
+          'plus',
+          act((map) => map.zoomBy(1)),
+        )}
+        ${toolButton(
+          'Zoom out',
+          'minus',
+          act((map) => map.zoomBy(-1)),
+        )}
+      </div>
+      <div class="map-controls is-right">
+        ${this.showsFullscreen(document) ? toolButton('Full screen', 'arrows-maximize', () => this.toggleFullscreen()) : nothing}
+        ${this.tools?.(document) ?? nothing} ${toolButton(this.resetLabel, 'refresh', () => void this.resetZoom())}
+      </div>`;
+  }
+
+  private showsFullscreen(document: Document): boolean {
+    return !this.presence.isFocused && Object(document).settings?.showFullscreen !== false;
+  }
+
+  private toggleFullscreen(): void {
+    if (document.fullscreenElement) void document.exitFullscreen();
+    else void this.ground.requestFullscreen();
+  }
+
+  /** Frames all of the content again. */
+  async resetZoom(): Promise<void> {
+    const { document } = this;
+    if (document !== undefined) this.live?.aim(this.frameOf(document), 800);
+  }
+
+  /** Six seconds for each; a new one takes the place of the last. */
+  showNotice(text: string, isError = false): void {
+    clearTimeout(this.noticeTimer);
+    this.notice = text ? { text, isError } : undefined;
+    this.noticeTimer = setTimeout(() => this.showNotice(''), 6000);
+    if (!text) clearTimeout(this.noticeTimer);
+    this.redraw();
+  }
+
+  private noticeLine(): unknown {
+    const { notice } = this;
+    return notice ? html`<p class="map-notice" role="status" ?data-error=${notice.isError}>${notice.text}</p>` : nothing;
+  }
+
+  /** The map at rest, drawn anew when it would look otherwise. */
+  private paint(document: Document, look: MapLook): void {
+    const { room, isPicture, editor } = this;
+    const seen = (globalThis.devicePixelRatio || 1) * (this.presence.isFocused ? 1 : (editor?.SCALE ?? 1));
+    // A picture that is shown a little smaller or larger needs not be drawn again.
+    const steps = Math.ceil(Math.log2(Math.max(seen, isPicture ? 2 : 0)) * 2);
+    const scale = clamp(2 ** (steps / 2), 0.25, 4096 / Math.max(room.width, room.height));
+    const view: MapView = { ...look, ...room, scale, frame: this.frameOf(document), points: this.pointsOf(document) };
+    const { regions = [], ...rest } = view;
+    const wanted = JSON.stringify([rest, regions.map(({ properties }) => properties._name)]);
+    if (wanted === this.wanted) return;
+    this.wanted = wanted;
+    this.drawing?.abort();
+    this.drawing = new AbortController();
+    const { signal } = this.drawing;
+    const finish = (fields: { picture?: MapPicture; isUnavailable: boolean }) => {
+      if (!signal.aborted) Object.assign(this, fields);
+    };
+    const drawn = import('./Artist.ts').then(({ drawMap }) => drawMap(view, signal));
+    this.wait(
+      drawn.then(
+        (picture) => finish({ picture, isUnavailable: false }),
+        () => finish({ isUnavailable: true }),
+      ),
+    );
+  }
+
+  /** Lets the user move the map. With the press that asked for it, it goes on from there. */
+  async openLive(press?: PointerEvent): Promise<LiveMap | undefined> {
+    this.opening ??= this.begin().finally(() => {
+      this.opening = undefined;
+    });
+    const live = this.live ?? (await this.opening);
+    if (press) live?.takeUp(press);
+    return live;
+  }
+
+  private async begin(): Promise<LiveMap | undefined> {
+    const { document } = this;
+    if (this.live || document === undefined) return this.live;
+    try {
+      const { LiveMap } = await import('./LiveMap.ts');
+      const live = await LiveMap.open({
+        ground: this.ground,
+        look: this.look(document),
+        room: this.room,
+        frame: this.frameOf(document),
+        scale: (globalThis.devicePixelRatio || 1) * (this.presence.isFocused ? 1 : this.editor.SCALE),
+        isHeld: () => this.presence.isInUse,
+        moved: () => placeAnchors(this.ground, this.camera),
+        pressed: (at, region) => this.pressMap?.(at, region),
+        closed: () => {
+          this.live = undefined;
+          this.redraw();
+        },
+      });
+      if (!this.presence.isOpen) live.close();
+      else this.live = live;
+      this.isUnavailable = false;
+    } catch {
+      this.isUnavailable = true;
+    }
+    this.redrawNow();
+    return this.live;
+  }
+
+  override startInteract(): void {
+    void this.openLive();
+  }
+
+  override stopInteract(): void {
+    this.live?.close();
+  }
+
+  override leaveLayer(): void {
+    this.live?.close();
+    super.leaveLayer();
+  }
+
+  /** Another zoom of the board wants another picture. */
+  override renderIfNear(): void {
+    super.renderIfNear();
+    if (this.isNear && !this.live && this.picture) this.redraw();
+  }
+
+  override laidOut(): void {
+    if (this.live && this.document !== undefined) this.live.show(this.look(this.document), this.room);
+  }
+
+  protected async flyTo(at: LngLat, zoom: number): Promise<void> {
+    (await this.openLive())?.flyTo(at, zoom);
+  }
+
+  protected async flyToFrame(frame: MapFrame, duration: number): Promise<void> {
+    (await this.openLive())?.aim(frame, duration);
+  }
+
+  // What the AI makes of it
+
+  get generatedContent(): unknown {
+    return this.document;
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return convertPrompt(prompt, toCompName, this.answers.subject, this.data);
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return `${prompt}\nApply this to the existing ${this.answers.subject} data, and keep all else as it is: '${this.data}'`;
+  }
+
+  /** What is no answer changes nothing. */
+  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
+    closeToolbarOf(this);
+    let generated: unknown;
+    try {
+      generated = JSON.parse(String(data?.[this.answers.field]));
+    } catch {
+      return;
+    }
+    if (!isRecord(generated)) return;
+    this.tempTitle = String(generated.title || '');
+    void this.takeGenerated(generated);
+  }
+}

@@ -1,0 +1,170 @@
+import { html, nothing } from 'lit';
+import { plainName } from '../../../../../../../contract/maps.ts';
+import { changes, faceOf, type Marker, type MarkerMap, nameOf, readMarkerMap } from '../../../../../../../contract/powerups/marker-map.ts';
+import { icon } from '../../../../../common/icons.ts';
+import { toolButton } from '../../../../../common/widgets/controls.ts';
+import { withProperties } from '../../../base/kind.ts';
+import { powerUpFont } from '../../base/PowerUp.ts';
+import { Search } from '../../planning/Search.ts';
+import { anchored, type Camera } from '../anchored.ts';
+import { frameOfMarkers, qzZoomForType } from '../frames.ts';
+import { listPanel } from '../listing.ts';
+import { listing, MapPowerUp, mapDisplay } from '../MapPowerUp.ts';
+import { openMarkerForm } from './marker-form.ts';
+
+export { QZ_Maps_IDQuickSettings, QZ_Maps_IDSettings } from './panels.ts';
+
+const map = { mapsData: '{"markers":[]}', ...mapDisplay, lastMarkerEmoji: '', ...listing, esize: { width: 720, height: 420 } };
+
+/** Places on a map of the world, each with an emoji. */
+export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof changes>, map, powerUpFont(13)) {
+  override readonly kindTitle = 'Map';
+  readonly kindIcon = 'map-pin';
+  readonly mergedTexts = ['mapsData'] as const;
+  readonly changes = changes;
+  readonly generating = { noun: 'map' };
+  protected readonly answers = { subject: 'map location', field: 'generatedmaps' };
+  readonly search = new Search(this, 'Search markers');
+  /** The marker whose card is open. */
+  private openedId = '';
+  private isListOpen = false;
+
+  protected read(value: unknown): MarkerMap {
+    return readMarkerMap(value);
+  }
+
+  protected frameOf({ markers }: MarkerMap) {
+    return frameOfMarkers(markers, this.mapType);
+  }
+
+  protected pointsOf({ markers }: MarkerMap) {
+    return markers.map(({ coordinates }) => coordinates);
+  }
+
+  protected overlay({ markers }: MarkerMap, camera: Camera): unknown {
+    const opened = markers.find(({ id }) => id === this.openedId);
+    const face = (marker: Marker) =>
+      html`<button class="map-anchor map-pin" aria-label=${nameOf(marker)} style="--color: ${marker.color || nothing}" ${anchored(camera, marker.coordinates)} @click=${() => this.toggleMarker(marker.id)}>
+        ${faceOf(marker)}
+      </button>`;
+    return [markers.map(face), opened && !this.isPicture ? this.card(opened, camera) : nothing];
+  }
+
+  private card(marker: Marker, camera: Camera): unknown {
+    const edit = ({ currentTarget }: Event) => this.editMarker(marker.id, currentTarget as HTMLElement);
+    return html`<div class="map-anchor map-card-place" ${anchored(camera, marker.coordinates)}>
+      <div class="map-card is-control" role="dialog" aria-label=${nameOf(marker)}>
+        <h3><i>${faceOf(marker)}</i> ${nameOf(marker)}</h3>
+        ${toolButton('Close', 'x', () => this.closeCard())}
+        ${marker.description ? html`<p class="qz-scroll">${marker.description}</p>` : nothing}
+        ${
+          this.isReadonly
+            ? nothing
+            : html`<footer><button class="qz-btn" @click=${edit}>${icon('pencil')}Edit</button>${toolButton('Delete', 'trash', () => this.delMarker(marker.id))}</footer>`
+        }
+      </div>
+    </div>`;
+  }
+
+  protected override list(document: MarkerMap): unknown {
+    const { title = '', markers } = document;
+    const written = { label: 'Title', text: title, write: (text: string) => void this.change('settitle', { title: text }) };
+    const entries = markers
+      .filter((marker) => this.search.isFound(nameOf(marker)))
+      .map(
+        (marker) =>
+          html`<li>
+            <button ?data-selected=${marker.id === this.openedId} @click=${() => this.navigateToMarker(marker.id)}>
+              <i>${faceOf(marker)}</i><b>${nameOf(marker)}</b>${marker.description ? html`<small>${marker.description}</small>` : nothing}
+            </button>
+          </li>`,
+      );
+    const head = this.writing.title('title', written, title || 'Markers', 2);
+    return listPanel(head, this.search, entries, markers.length > 0 ? 'Nothing found' : 'No markers added yet');
+  }
+
+  protected override tools(document: MarkerMap): unknown {
+    if (this.showListing) return nothing;
+    const toggle = () => {
+      this.isListOpen = !this.isListOpen;
+      this.redraw();
+    };
+    return [toolButton('Marker List', 'list', toggle), this.isListOpen ? this.list(document) : nothing];
+  }
+
+  override getLayerLabel(): string {
+    return this.document?.title || this.kindTitle;
+  }
+
+  toggleMarker(id: string): void {
+    this.openedId = this.openedId === id ? '' : id;
+    this.redraw();
+  }
+
+  private closeCard(): void {
+    this.openedId = '';
+    this.redraw();
+  }
+
+  /** Flies to it, as near as suits its kind, and opens its card. */
+  async navigateToMarker(id: string): Promise<void> {
+    const marker = this.document?.markers.find((each) => each.id === id);
+    if (!marker) return;
+    this.openedId = id;
+    this.isListOpen = false;
+    this.redraw();
+    await this.flyTo(marker.coordinates, qzZoomForType(marker.geoType));
+  }
+
+  editMarker(id: string, anchor: HTMLElement): void {
+    const marker = this.document?.markers.find((each) => each.id === id);
+    if (marker && !this.isReadonly) openMarkerForm(this, anchor, marker);
+  }
+
+  delMarker(id: string): void {
+    this.closeCard();
+    this.change('delmarker', { id });
+  }
+
+  /** Answers what is wrong; nothing once the marker is there. */
+  async addMarkerByLocation(
+    location: string,
+    fields: Pick<Marker, 'description' | 'emoji' | 'color'>,
+    applyToAll: boolean,
+  ): Promise<string> {
+    const { findPlaces } = await import('../service.ts');
+    const [place] = await findPlaces(location).catch(() => [undefined]);
+    if (place === undefined) return 'Location search failed. Please retry.';
+    const title = plainName(place.name) === plainName(location) ? place.name : location;
+    this.change('addmarker', { marker: { ...fields, title, coordinates: place.coordinates, geoType: place.type }, applyToAll });
+    void this.resetZoom();
+    return '';
+  }
+
+  protected override followChange(name: keyof typeof changes, { markers }: MarkerMap): void {
+    if (name === 'addmarker') this.lastMarkerEmoji = faceOf(markers.at(-1) ?? {});
+  }
+
+  protected takeGenerated({ title, markers }: Readonly<Record<string, unknown>>): void {
+    const generated = this.readText(JSON.stringify({ title, markers }));
+    if (generated) this.change('genmaps', generated);
+  }
+
+  override pressMap(): void {
+    this.closeCard();
+  }
+
+  override escape(): boolean {
+    const wasOpen = this.openedId !== '' || this.isListOpen;
+    this.isListOpen = false;
+    this.closeCard();
+    return this.search.end() || wasOpen;
+  }
+
+  override stopInteract(): void {
+    this.isListOpen = false;
+    this.search.clear();
+    this.closeCard();
+    super.stopInteract();
+  }
+}

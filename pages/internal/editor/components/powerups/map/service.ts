@@ -1,0 +1,73 @@
+import {
+  type AskedRegion,
+  type FoundPlace,
+  type FoundRegions,
+  type MapSource,
+  mapTokenPath,
+  placesPath,
+  regionsPath,
+  tilesPath,
+} from '../../../../../../contract/maps.ts';
+import { QZ_Global } from '../../../../common/QZ_Global.ts';
+import { fetchFromService } from '../../../../common/remote.ts';
+import { MapToken } from './MapToken.ts';
+
+/** Where maps get the world from. */
+export const token = new MapToken(async (board, signal) => {
+  const response = await askServer(`${mapTokenPath}?board=${encodeURIComponent(board)}`, { signal });
+  return ((await response.json()) as { token: string }).token;
+});
+
+let source: Promise<MapSource> | undefined;
+
+/** Rejects where there is no service; the next call asks anew. */
+export function mapSource(): Promise<MapSource> {
+  source ??= askServer(tilesPath, { signal: AbortSignal.timeout(6000) }).then((response) => response.json());
+  source.catch(() => {
+    source = undefined;
+  });
+  return source;
+}
+
+/** Nothing where there is no tile. */
+export async function loadTile(place: string, signal: AbortSignal): Promise<ArrayBuffer> {
+  const response = await withToken(`${tilesPath}/${place}`, { signal });
+  return response.arrayBuffer();
+}
+
+export async function lookUpRegions(level: string, regions: readonly AskedRegion[]): Promise<FoundRegions> {
+  const body = JSON.stringify({ level, regions });
+  const headers = { 'Content-Type': 'text/plain' };
+  const response = await withToken(regionsPath, { method: 'POST', body, headers, signal: AbortSignal.timeout(15_000) });
+  return response.json();
+}
+
+/** The best known place of that name, and others; none when it is not known. */
+export async function findPlaces(query: string, signal = AbortSignal.timeout(8000)): Promise<FoundPlace[]> {
+  const response = await withToken(`${placesPath}?q=${encodeURIComponent(query)}`, { signal, headers: { Accept: 'application/json' } });
+  const { others = [], ...first } = (await response.json()) as Partial<FoundPlace> & { others?: FoundPlace[] };
+  return first.coordinates ? [first as FoundPlace, ...others] : [];
+}
+
+/** Asks once more with another token when the first is refused. */
+async function withToken(path: string, options: RequestInit): Promise<Response> {
+  if (!(await mapSource()).needsToken) return askServer(path, options);
+  const ask = (text: string) =>
+    askServer(text ? `${path}${path.includes('?') ? '&' : '?'}token=${encodeURIComponent(text)}` : path, options);
+  const held = await token.current();
+  try {
+    return await ask(held);
+  } catch (error) {
+    if (!(error instanceof TokenRefused)) throw error;
+    return ask(await token.renew(held));
+  }
+}
+
+class TokenRefused extends Error {}
+
+async function askServer(path: string, options: RequestInit): Promise<Response> {
+  const response = await fetchFromService(`${QZ_Global.getNodeServerURL()}/${path}`, options);
+  if (response.status === 401) throw new TokenRefused('This map needs a new token.');
+  if (!response.ok) throw new Error(await response.text());
+  return response;
+}

@@ -1,0 +1,33 @@
+import { join } from 'node:path';
+import { runnerImport } from 'vite';
+
+const contract = join(import.meta.dirname, '../../contract/maps.ts');
+const { plainName } = (await runnerImport(contract, { configFile: false })).module;
+
+/** What most people mean by a name comes first: a country before its capital, and a large town before the state around it. */
+const weights = { country: 1e9, region: 3e5, state: 2e5 };
+
+/** One line for each place: its plain names between "|", its name, type, country, surroundings, longitude and latitude. */
+export function listPlaces({ objects }, towns) {
+  const countries = new Map(objects.country.geometries.map(({ properties: { i, n } }) => [i, n]));
+  const ofAreas = Object.entries(objects).flatMap(([type, { geometries }]) =>
+    geometries.flatMap(({ properties: { n: name, o: names, c, at } }) => {
+      const around = type === 'country' ? '' : (countries.get(c) ?? '');
+      return at?.[0] ? [{ weight: weights[type], names: [name, ...names], row: [name, type, c, around, ...at] }] : [];
+    }),
+  );
+  const ofTowns = towns.map(({ name, names, country, state, inhabitants, at }) => {
+    const around = [state !== name && state, countries.get(country)].filter(Boolean).join(', ');
+    return {
+      weight: inhabitants,
+      names: [name, ...names],
+      row: [name, 'city', country, around, ...at.map((degrees) => degrees.toFixed(4))],
+    };
+  });
+  return [...ofAreas, ...ofTowns]
+    .sort((one, other) => other.weight - one.weight)
+    .map(({ names, row }) => [`|${plainNames(names).join('|')}|`, ...row].join('\t'))
+    .join('\n');
+}
+
+export const plainNames = (names) => [...new Set(names.map(plainName))].filter((name) => name.length > 1);

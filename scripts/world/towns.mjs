@@ -1,0 +1,50 @@
+import { featuresOf } from './areas.mjs';
+
+/** From so many inhabitants on a town is found in all languages. */
+const knownAbroad = 15_000;
+
+/** The largest first. */
+export function readTowns(text, areas) {
+  const stateAt = finder(featuresOf(areas, 'state'));
+  return text
+    .split('\n')
+    .map((line) => line.split('\t'))
+    .filter(([, name, , , , , , kind]) => name && !/^PPL(H|Q|W|CH|X)$/.test(kind))
+    .map(([, name, plain, others, latitude, longitude, , kind, country, , , , , , inhabitants]) => {
+      const isKnown = Number(inhabitants) >= knownAbroad;
+      // Short ones are those of airports.
+      const names = [plain, ...(isKnown ? others.split(',') : [])].filter((other) => other.length > 3 || /[^a-z]/i.test(other));
+      const at = [Number(longitude), Number(latitude)];
+      return { name, names, country, state: stateAt(at, country), inhabitants: Number(inhabitants), at, isCapital: kind === 'PPLC' };
+    })
+    .sort((one, other) => other.inhabitants - one.inhabitants);
+}
+
+function finder(states) {
+  const boxed = states.map(({ geometry, properties }) => {
+    const parts = geometry.type === 'Polygon' ? [geometry.coordinates] : geometry.coordinates;
+    return { properties, rings: parts.flatMap((rings) => rings.map((ring) => ({ ring, box: boxOf(ring) }))) };
+  });
+  return ([x, y], country) => {
+    const isIn = ({ rings }) =>
+      rings.filter(({ ring, box: [west, south, east, north] }) => x >= west && x <= east && y >= south && y <= north && crosses(ring, x, y))
+        .length %
+        2 ===
+      1;
+    return boxed.find((state) => state.properties.c === country && isIn(state))?.properties.n ?? '';
+  };
+}
+
+const boxOf = (ring) => {
+  const [xs, ys] = [ring.map(([x]) => x), ring.map(([, y]) => y)];
+  return [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+};
+
+function crosses(ring, x, y) {
+  let isInside = false;
+  for (let [index, last] = [0, ring.length - 1]; index < ring.length; last = index++) {
+    const [[fromX, fromY], [toX, toY]] = [ring[index], ring[last]];
+    if (fromY > y !== toY > y && x < ((toX - fromX) * (y - fromY)) / (toY - fromY) + fromX) isInside = !isInside;
+  }
+  return isInside;
+}

@@ -1,0 +1,77 @@
+import { PMTiles } from 'pmtiles';
+import { z } from 'zod';
+import { type MapSource, mapTokenPath, mostRegions, placesPath, regionsPath, tilesPath } from '../../../contract/maps.ts';
+import { projectId, text } from '../../../contract/shapes.ts';
+import { anybody, form, inProjectOrPublic, type Manager } from '../../base/manager.ts';
+import { once } from '../../base/packages.ts';
+import { sendPublic } from '../../base/send-file.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import { MapTokens } from './MapTokens.ts';
+import { outside, outsideSource, relaySearch, relayTile } from './outside.ts';
+import { openPlaces } from './Places.ts';
+import { openRegions } from './Regions.ts';
+import { readTiles } from './world-files.ts';
+
+const ownSource = { maxzoom: 6, attribution: 'Natural Earth, GeoNames' };
+const number = z
+  .string()
+  .regex(/^\d{1,8}$/)
+  .transform(Number);
+const token = text.optional();
+
+/** The world for maps. Our own is open to all, like fonts and artwork; for outside servers a board's token is needed. */
+export default {
+  paths: {
+    [`GET /${mapTokenPath}` as const]: form(
+      { board: projectId },
+      inProjectOrPublic(
+        ({ service }, { id }) => ({ token: service.use(MapTokens).issue(id) }),
+        (service, { id }) => ({ token: service.use(MapTokens).issue(id) }),
+      ),
+    ),
+
+    [`GET /${tilesPath}` as const]: form(
+      {},
+      anybody((): MapSource => ({ ...(outside.tiles ? outsideSource : ownSource), needsToken: Boolean(outside.tiles || outside.places) })),
+    ),
+
+    [`GET /${tilesPath}/:z/:x/:y` as const]: form(
+      { z: number, x: number, y: number, token },
+      anybody(async (service, { z, x, y, token, reply }) => {
+        if (z > 22 || x >= 2 ** z || y >= 2 ** z) throw new Refusal('There is no such tile.', 404);
+        if (outside.tiles) requireToken(service, token);
+        const tile = outside.tiles ? await relayTile({ z, x, y }) : (await (await openWorld('')).getZxy(z, x, y))?.data;
+        return tile && sendPublic(reply, 'application/x-protobuf', new Uint8Array(tile));
+      }),
+    ),
+
+    [`POST /${regionsPath}` as const]: form(
+      { level: text, regions: z.array(z.object({ name: text.optional(), iso: text.optional() })).max(mostRegions) },
+      anybody(async (_service, { level, regions }) => (await openRegions('')).lookUp(level, regions)),
+    ),
+
+    /** The best known place of that name, with `others`; an empty answer when there is none. */
+    [`GET /${placesPath}` as const]: form(
+      { q: text, token },
+      anybody(async (service, { q, token }) => {
+        if (outside.places) requireToken(service, token);
+        const [first, ...others] = await searchPlaces(q);
+        return first ? { ...first, others } : {};
+      }),
+    ),
+  },
+} satisfies Manager;
+
+export const searchPlaces = async (query: string, most = 6) =>
+  outside.places ? relaySearch(query, most) : (await openPlaces('')).search(query, most);
+
+const openWorld = once(async () => {
+  const file = await readTiles();
+  const getBytes = async (offset: number, length: number) => ({ data: new Uint8Array(file.subarray(offset, offset + length)).buffer });
+  return new PMTiles({ getBytes, getKey: () => 'world' });
+});
+
+function requireToken(service: Service, token: string | undefined): void {
+  if (!service.use(MapTokens).holds(token)) throw new Refusal('This map needs a new token.', 401);
+}

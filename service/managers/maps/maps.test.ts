@@ -1,0 +1,69 @@
+import { booleanPointInPolygon, pointToPolygonDistance } from '@turf/turf';
+import { afterAll, expect, test } from 'vitest';
+import type { FoundPlace, FoundRegions } from '../../../contract/maps.ts';
+import { startTestService } from '../../startTestService.ts';
+import { MapTokens } from './MapTokens.ts';
+import { openPlaces } from './Places.ts';
+import { openRegions } from './Regions.ts';
+import { readPlaces } from './world-files.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const get = (path: string) => fetch(`${service.url}call/api/${path}`);
+
+test.each([
+  ['Lisbon', 'Lisbon', 'PT', 'city'],
+  ['münchen', 'Munich', 'DE', 'city'],
+  ['東京', 'Tokyo', 'JP', 'city'],
+  ['USA', 'United States of America', 'US', 'country'],
+  ['Bayern', 'Bavaria', 'DE', 'state'],
+  ['Paris, TX', 'Paris', 'US', 'city'],
+  ['London, Canada', 'London', 'CA', 'city'],
+])('the best known place called %s', async (query, name, countrycode, type) => {
+  const found = (await (await get(`places?q=${encodeURIComponent(query)}`)).json()) as FoundPlace;
+  expect(found).toMatchObject({ name, countrycode, type });
+});
+
+test('regions come under the names that were asked for, also from another level', async () => {
+  const regions = ['USA', 'Bayern', 'catalonia', 'Atlantis'].map((name) => ({ name }));
+  // As maps send it, whose names may hold what divides the fields of a form.
+  const body = JSON.stringify({ level: 'country', regions: [...regions, { iso: 'FR' }, { name: 'Trinidad & Tobago' }] });
+  const response = await fetch(`${service.url}call/api/regions`, { method: 'POST', body, headers: { 'Content-Type': 'text/plain' } });
+  const { features, unmatched } = (await response.json()) as FoundRegions;
+  expect(features.map(({ properties }) => properties._name)).toEqual(['USA', 'Bayern', 'catalonia', 'FR', 'Trinidad & Tobago']);
+  expect(unmatched).toEqual(['Atlantis']);
+});
+
+test('towns lie in the countries that they are said to lie in', async () => {
+  const [places, regions] = [await openPlaces(''), await openRegions('')];
+  const lines = String(await readPlaces()).split('\n');
+  let seed = 7;
+  const next = () => {
+    seed = (seed * 48271) % 2147483647;
+    return lines[seed % lines.length]?.split('\t')[1] ?? '';
+  };
+  const towns = Array.from({ length: 1000 }, () => places.search(next())[0]).filter((place) => place?.type === 'city') as FoundPlace[];
+  const outlines = new Map<string, FoundRegions['features'][number] | undefined>();
+  const strays = towns.filter(({ coordinates, countrycode }) => {
+    if (!outlines.has(countrycode)) outlines.set(countrycode, regions.lookUp('country', [{ iso: countrycode }]).features[0]);
+    const country = outlines.get(countrycode) as never;
+    if (!country) return true;
+    return !booleanPointInPolygon([...coordinates], country) && pointToPolygonDistance([...coordinates], country) > 20;
+  });
+  expect(towns.length).toBeGreaterThan(900);
+  expect(strays).toEqual([]);
+});
+
+test('a token holds for an hour, and nobody can write one', () => {
+  const tokens = new MapTokens();
+  const token = tokens.issue('board', 0);
+  expect(token.split('.')).toEqual(['map', '3600', 'board', expect.any(String)]);
+  expect([tokens.holds(token, 3_599_000), tokens.holds(token, 3_600_000)]).toEqual([true, false]);
+  expect(tokens.holds(token.replace('3600', '9600'), 0)).toBe(false);
+});
+
+test('the world has tiles where there is land', async () => {
+  const [tile, none] = await Promise.all([get('tiles/3/4/2'), get('tiles/3/4/9')]);
+  expect((await tile.arrayBuffer()).byteLength).toBeGreaterThan(10_000);
+  expect(none.status).toBe(404);
+});

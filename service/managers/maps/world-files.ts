@@ -1,0 +1,33 @@
+import { promisify } from 'node:util';
+import { gunzip } from 'node:zlib';
+import type { MultiPolygon, Polygon, Topology } from 'topojson-specification';
+import type { RegionLevel } from '../../../contract/maps.ts';
+
+/** What the files of `world/` say of a region: its name, others as `plainName` makes them, its code and that of its country. */
+export interface Area {
+  readonly n: string;
+  readonly o: readonly string[];
+  readonly i?: string;
+  readonly c: string;
+  /** Where its name stands on a map. */
+  readonly at?: readonly [number, number];
+}
+
+export type AreaGeometry = (Polygon<Area> | MultiPolygon<Area>) & { properties: Area };
+
+export type Areas = Topology<Record<RegionLevel, { type: 'GeometryCollection'; geometries: AreaGeometry[] }>>;
+
+export async function readAreas(): Promise<Areas> {
+  return JSON.parse(String(await unpack((await import('./world/areas.json.gz?url&inline')).default)));
+}
+
+export async function readPlaces(): Promise<Buffer> {
+  return unpack((await import('./world/places.tsv.gz?url&inline')).default);
+}
+
+export async function readTiles(): Promise<Buffer> {
+  return bytesOf((await import('./world/world.pmtiles?url&inline')).default);
+}
+
+const bytesOf = (dataURL: string) => Buffer.from(dataURL.slice(dataURL.indexOf(',') + 1), 'base64');
+const unpack = (dataURL: string) => promisify(gunzip)(bytesOf(dataURL));
