@@ -31,7 +31,7 @@ function storedDesign(): string {
   });
   const designData = encodeDocument({ pages: [{ w: 1920, h: 1080, bg: '#f8fafc', els }] });
   return `<component type="Page" w="0" h="0"><settings></settings><children>
-    <component type="QZ_Design_ID" eid="d" cid="d" x="0" y="0" w="960" h="540"><settings>
+    <component type="QZ_Design_ID" eid="d" cid="d" x="0" y="0" w="960" h="568"><settings>
       <property name="designData" type="String">${designData}</property></settings></component></children></component>`;
 }
 

@@ -101,7 +101,7 @@ const els = [
 const designData = encodeDocument({
   pages: [{ w: 1400, h: 1060, bg: { type: 'linear', angle: 160, stops: ['#fff7ed', '#e0f2fe'] }, els }],
 });
-const design = `<component type="QZ_Design_ID" eid="d" cid="d" x="20" y="20" w="700" h="530"><settings>
+const design = `<component type="QZ_Design_ID" eid="d" cid="d" x="20" y="20" w="700" h="558"><settings>
   <property name="designData" type="String">${designData}</property></settings></component>`;
 
 const folder = join(tmpdir(), 'quazel-designs');
@@ -132,7 +132,7 @@ async function exported(window: Page, { id, company }: ProjectRecord, type: 'png
   };
   const file = Buffer.from(await window.evaluate(draw, { project: { id, company, fonts: '' }, page: pageXML([design]), type }), 'base64');
   const picture = type === 'png' ? file : execFileSync('pdftoppm', ['-png', '-r', '96', '-'], { input: file, maxBuffer: 2 ** 28 });
-  return sharp(picture).extract({ left: 12, top: 12, width: 700, height: 530 }).png().toBuffer();
+  return sharp(picture).extract({ left: 12, top: 40, width: 700, height: 530 }).png().toBuffer();
 }
 
 /** How many of a hundred pixels differ, apart from how letters are smoothed. */

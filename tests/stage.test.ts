@@ -6,11 +6,11 @@ import { openTogether } from './harness/open-together.ts';
 
 const box = (id: string, x: number, fill: string) => ({ id, type: 'shape', x, y: 100, w: 100, h: 80, fill });
 const designData = encodeDocument({ pages: [{ w: 1000, h: 1000, els: [box('red', 100, '#ef4444'), box('blue', 700, '#3b82f6')] }] });
-const design = `<component type="QZ_Design_ID" eid="d" cid="d" x="20" y="20" w="500" h="500"><settings>
+const design = `<component type="QZ_Design_ID" eid="d" cid="d" x="20" y="20" w="500" h="528"><settings>
   <property name="designData" type="String">${designData}</property></settings></component>`;
 
 /** A place of the drawing on the page. */
-const at = (x: number, y: number) => [20 + x / 2, 20 + y / 2] as const;
+const at = (x: number, y: number) => [20 + x / 2, 48 + y / 2] as const;
 
 const places = (window: Page) =>
   window.evaluate(() => {

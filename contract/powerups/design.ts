@@ -1,6 +1,6 @@
 /** The document of a design, and of a video: what it holds, how it is read, and what can be done to it. Nothing here needs a window. */
 export { clipLayout, imageRect, type Rect } from './design/boxes.ts';
-export { type Crop, changes } from './design/changes.ts';
+export { changes } from './design/changes.ts';
 export { cleanFill, type Fill, fillColor, fillColors, hex6, isColor, luminanceOf, mixHex, PATTERNS } from './design/colors.ts';
 export { connectEnds } from './design/connecting.ts';
 export { takenIds, withNewIds } from './design/copies.ts';
@@ -29,6 +29,7 @@ export { castId, cleanId, guid, safeId } from './design/ids.ts';
 export { groupId, membersOf, type Placement } from './design/layers.ts';
 export { LINE_STYLES, lineBand, lineReach, routeConnector, routeConnectors } from './design/lines.ts';
 export { copyPage, pageRoom } from './design/pages.ts';
+export type { Crop, Picture } from './design/pictures.ts';
 export { FORMAT_GROUPS, PRESETS, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
 export { encodeQr } from './design/qr.ts';
 export { MAX_SIDE, MIN_SIDE, resizePage, scaleElement } from './design/resizing.ts';

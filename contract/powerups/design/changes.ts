@@ -5,15 +5,14 @@ import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
 import { readNumber } from './fields.ts';
 import { layerChanges, membersOf, setFree } from './layers.ts';
 import { pageChanges } from './pages.ts';
+import { pictureChanges } from './pictures.ts';
 import { encodeQr } from './qr.ts';
-
-/** What says which part of a picture shows; a field that is left out stays. */
-export type Crop = { readonly [Name in 'nw' | 'nh' | 'zoom' | 'ox' | 'oy']?: number | undefined };
 
 /** What can be done to the page of a design that shows. */
 export const changes = {
   ...layerChanges,
   ...pageChanges,
+  ...pictureChanges,
   connect,
 
   /** Sets a field of these elements; nothing removes it. A locked element takes no other than `lock`. */
@@ -40,14 +39,6 @@ export const changes = {
   write(document: DesignDocument, { id, text }: { id: string; text: string }): void {
     if (text.trim()) changes.applyProp(document, { ids: [id], key: 'text', value: text });
     else changes.delete(document, { ids: [id] });
-  },
-
-  /** Which part of a picture its box shows. The size of the picture itself comes along, as only a window knows it. */
-  crop(document: DesignDocument, { id, ...part }: { id: string } & Crop): void {
-    const page = pageOf(document);
-    const crop = (element: DesignElement) =>
-      element.id === id && element.type === 'image' && !element.lock ? cleanEl({ ...element, ...part }) : undefined;
-    if (page) page.els = page.els.map((element) => crop(element) ?? element);
   },
 
   /** What is locked stays. The connectors that the others held become plain lines, where they last were. */

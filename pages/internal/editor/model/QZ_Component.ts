@@ -1,5 +1,6 @@
 import { render } from 'lit';
 import type { Act } from '../../../../contract/rooms/acts.ts';
+import type { QZ_Image } from '../../common/records/QZ_Image.ts';
 import { type Box as Area, areOverlapping, type Point } from '../../common/utils/geometry.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { uprightBox } from './box-around.ts';
@@ -139,6 +140,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   followEdit?(changed: ReadonlySet<string>): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */
   textAfter?(name: string, text: string, act: Act): string | undefined;
+  /** Takes a picture of the library that is dropped at this point of the page. False when it has no use for it. */
+  takePicture?(image: QZ_Image, at: Point): boolean;
   /** Where this window stands in its content, such as the month of a calendar: pictures of the page show the same. */
   getPlace?(): unknown;
   goToPlace?(place: unknown): void;

@@ -20,7 +20,7 @@ const unseen = Object.assign(new Image(), { src: 'data:image/gif;base64,R0lGODlh
 
 /** Pictures of the library come to the page. */
 export const placingOperations = {
-  /** Stores files and places them in a row. An empty box under the pointer takes the first. */
+  /** Stores files and places them in a row. An empty box under the pointer takes the first, and a design all pictures. */
   async handleEditorPageFileDrop(
     files: readonly File[],
     at: Point,
@@ -32,7 +32,7 @@ export const placingOperations = {
     for (const answer of this.addFiles(files, kinds)) {
       const stored = await answer;
       // Whoever has gone to another page meanwhile finds the picture in the library.
-      if (!stored || page !== this.editor.page || this.fillEmptyBox(target, stored.image)) continue;
+      if (!stored || page !== this.editor.page || this.fillEmptyBox(target, stored.image, { x, y: at.y })) continue;
       const placed = await this.placeEntry(stored.image, { x, y: at.y - this.dropOffset }, stored);
       x += (placed?.width ?? 0) + gap;
     }
@@ -40,7 +40,7 @@ export const placingOperations = {
 
   async dropEntry(entry: string, at: Point, target: QZ_Component | null): Promise<void> {
     const image = this.getImageByID('qzImgItem', entry);
-    if (!image || this.fillEmptyBox(target, image)) return;
+    if (!image || this.fillEmptyBox(target, image, at)) return;
     if (this.dragged) this.dragged.end();
     else await this.placeEntry(image, at);
   },
@@ -104,7 +104,8 @@ export const placingOperations = {
     QZ_ChangeManager.edit(present, (component) => component.setPicture(image, true));
   },
 
-  fillEmptyBox(target: QZ_Component | null, image: QZ_Image): boolean {
+  fillEmptyBox(target: QZ_Component | null, image: QZ_Image, at: Point): boolean {
+    if (isPicture(image) && target?.onPage === this.editor.page && target?.takePicture?.(image, at)) return true;
     if (!isPicture(image) || !isImage(target) || !target.isBlank || target.transformLock || target.onPage !== this.editor.page)
       return false;
     this.selectImageExec(image, [target]);

@@ -30,8 +30,10 @@ export class TitleBar {
     const write = (text: string) => this.write(text);
     // What is pressed here is not meant for the drawing.
     const keep = (event: Event) => titled.presence.isEntered && event.stopPropagation();
+    // It is no stop of the Tab key, which leads from a drawing to its tools.
+    const start = ({ detail }: MouseEvent) => detail === 2 && this.editTitle();
     return html`<header class="powerup-titlebar" @pointerdown=${keep} @dblclick=${keep} @focusout=${() => this.giveKeysBack()}>
-      ${this.writing.title('title', { label: 'Title', text: shown, write }, shown, 2)}
+      ${this.writing.field('title', { label: 'Title', text: shown, write }) ?? html`<h2 class="powerup-title qz-clip" @click=${start}>${shown}</h2>`}
     </header>`;
   }
 

@@ -38,6 +38,7 @@ export class DesignScene implements Scene<DesignDocument> {
   readonly edits = changes;
   readonly clipTag = 'quazel-design:';
   written: string | undefined;
+  pasteOther?: (data: DataTransfer | null) => boolean;
   private page: DesignPage | undefined;
   private index: { readonly things: Map<string, Thing>; readonly top: readonly Thing[] } | undefined;
 

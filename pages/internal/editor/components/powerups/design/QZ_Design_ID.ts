@@ -9,22 +9,27 @@ import {
   hasIds,
   pageOf,
   preset,
+  presetOfSize,
+  type SizePreset,
   saveForm,
 } from '../../../../../../contract/powerups/design.ts';
+import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { keepingCorner } from '../../../model/fit.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
-import { TitleBar } from '../stage/TitleBar.ts';
+import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
 import { fitTextHeights } from './drawing/text/layout.ts';
+import { Pictures } from './Pictures.ts';
 import { picker } from './picker.ts';
 import { sizeOnBoard } from './size-on-board.ts';
 
 export { QZ_Design_IDQuickSettings, QZ_Design_IDSettings } from './panels.ts';
 
-const design = { designData: '', text: '', lastLibraryPack: '', esize: { width: 540, height: 540 } };
+const design = { designData: '', text: '', lastLibraryPack: '', esize: { width: 540, height: 540 + TITLEBAR } };
 
 /** Posters, posts and slides. */
 export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof changes>, design) {
@@ -35,7 +40,9 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   protected override readonly form = designForm;
   readonly canvas = new DesignCanvas();
   readonly titleBar = new TitleBar(this);
+  readonly pictures = new Pictures(this);
   private shown: AbortController | undefined;
+  private chosen: readonly string[] = [];
   /** While the user works inside. */
   stage: Stage<DesignDocument> | undefined;
   /** The page that the user of this window has turned to, and the one that was stored then. */
@@ -56,13 +63,20 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     return this.document && pageOf(this.document);
   }
 
+  /** The one that its page was made for, or that has the same size. */
+  get format(): SizePreset | undefined {
+    const { page, document } = this;
+    const picked = preset(document?.preset);
+    return page && (picked?.w === page.w && picked.h === page.h ? picked : presetOfSize(page.w, page.h));
+  }
+
   /** What the title bar says while the user has given no name. */
-  get title(): string {
-    return this.text || preset(this.document?.preset)?.label || this.kindTitle;
+  getFrameTitle(): string {
+    return this.text || this.format?.label || this.kindTitle;
   }
 
   override getLayerLabel(): string {
-    return this.title;
+    return this.getFrameTitle();
   }
 
   protected content(document: DesignDocument): unknown {
@@ -72,7 +86,7 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     else if (this.presence.isInUse && !this.isReadonly && !this.stage) void this.openStage();
     if (this.stage) this.stage.show(document);
     else this.drawPage(page);
-    return html`${this.isPicture ? nothing : this.titleBar.content()}${page ? this.canvas.svg : picker(this)}${this.stage?.tools}`;
+    return html`${this.titleBar.draw()}<div class="powerup-drawing">${page ? this.canvas.svg : picker(this)}${this.stage?.tools ?? nothing}</div>`;
   }
 
   drawPage(page: DesignPage | undefined, skip?: ReadonlySet<string>): void {
@@ -168,7 +182,50 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     const { openDesign } = await import('./open-design.ts');
     if (this.stage || !this.presence.isInUse || !this.page) return;
     this.stage = openDesign(this);
+    this.select(this.chosen);
     this.redraw();
+  }
+
+  /** What came just now, as soon as there is a stage to select it on. */
+  select(ids: readonly string[]): void {
+    this.chosen = ids;
+    if (!this.stage || !this.document) return;
+    this.stage.show(this.document);
+    this.stage.selection.select(ids);
+    this.chosen = [];
+  }
+
+  override takePicture(image: QZ_Image, at: Point): boolean {
+    if (this.isReadonly || !this.page) return false;
+    this.presence.enter();
+    void this.pictures.add(image, this.toDrawing(at));
+    return true;
+  }
+
+  /** From the library beside the design, or from a brand kit; `x` and `y` are a point of the board. */
+  addPictureFromPalette(image: QZ_Image, x?: number, y?: number): void {
+    if (this.isReadonly || !this.page) return;
+    this.presence.enter();
+    void this.pictures.add(image, x === undefined || y === undefined ? undefined : this.toDrawing({ x, y }), 0.2);
+  }
+
+  private toDrawing({ x, y }: Point): Point | undefined {
+    const { canvas, SCALE } = this.editor;
+    const { left, top } = canvas.area.getBoundingClientRect();
+    const matrix = this.canvas.svg.getScreenCTM()?.inverse();
+    return matrix && new DOMPoint(left + x * SCALE, top + y * SCALE).matrixTransform(matrix);
+  }
+
+  /** Puts a template in the place of the page that shows. */
+  useTemplate({ page }: { readonly page?: unknown }): void {
+    if (!page || this.isReadonly) return;
+    this.stage?.writing.end();
+    this.change('useTemplate', { page });
+  }
+
+  /** The size that a template must have to fit. */
+  getTemplateSize(): { w: number; h: number } | null {
+    return this.page ? { w: this.page.w, h: this.page.h } : null;
   }
 
   // What the AI makes of it

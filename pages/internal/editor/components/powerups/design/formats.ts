@@ -5,7 +5,6 @@ import {
   MAX_SIDE,
   MIN_SIDE,
   PRESETS,
-  preset,
   type SizePreset,
 } from '../../../../../../contract/powerups/design.ts';
 import { numberBox, searchField } from '../../../../common/widgets/controls.ts';
@@ -82,5 +81,3 @@ export function openSizeMenu(anchor: HTMLElement, present: Format | undefined, p
   draw();
   if (openPopover(anchor, menu)) menu.querySelector('input')?.focus();
 }
-
-export const formatName = (key: string | undefined, page: Pick<DesignPage, 'w' | 'h'>): string => preset(key)?.label ?? sizeText(page);

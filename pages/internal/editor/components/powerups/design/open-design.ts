@@ -13,5 +13,7 @@ export function openDesign(design: QZ_Design_ID): Stage<DesignDocument> {
     drawSome: (elements) => canvas.drawSome(elements),
     elementOf: (id) => canvas.elementOf(id),
   });
-  return openStage(design as never, scene, new DesignTools(design));
+  const tools = new DesignTools(design);
+  scene.pasteOther = (data) => tools.paste(data);
+  return openStage(design as never, scene, tools);
 }

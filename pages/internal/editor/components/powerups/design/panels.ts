@@ -1,18 +1,17 @@
 import { html } from 'lit';
 import { icon } from '../../../../common/icons.ts';
 import { PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
-import { formatName, openSizeMenu } from './formats.ts';
+import { openSizeMenu, sizeText } from './formats.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 /** The size of the page that shows. */
 function sizeButton(design: QZ_Design_ID, look: string): unknown {
-  const { page, document } = design;
-  const preset = document?.preset;
-  const present = page && { w: page.w, h: page.h, ...(preset && { preset }) };
+  const { page, format } = design;
+  const present = page && { w: page.w, h: page.h, ...(format && { preset: format.key }) };
   const open = ({ currentTarget }: Event) =>
     openSizeMenu(currentTarget as HTMLElement, present, (format) => design.change('resizePage', format));
   return html`<button class=${look} aria-label="Page size" aria-haspopup="dialog" @click=${open}>
-    ${icon('aspect-ratio')}${page ? formatName(preset, page) : 'Size'}
+    ${icon('aspect-ratio')}${format?.label ?? (page ? sizeText(page) : 'Size')}
   </button>`;
 }
 

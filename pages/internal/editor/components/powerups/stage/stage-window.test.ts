@@ -24,7 +24,7 @@ async function openDesign() {
   } as never);
   await nextFrame();
   editor.showBox({ x: 0, y: 0, width: 900, height: 640 });
-  const at = (x: number, y: number) => ({ x: 300 + x / 2, y: 60 + y / 2 });
+  const at = (x: number, y: number) => ({ x: 300 + x / 2, y: 88 + y / 2 });
   await doubleClick(at(900, 900));
   await expect.poll(() => design.stage).toBeTruthy();
   await nextFrame();

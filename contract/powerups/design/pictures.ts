@@ -1,0 +1,61 @@
+import { type DesignDocument, pageOf } from './document.ts';
+import { cleanEl, type DesignElement, type ElementOf } from './elements.ts';
+import { rounded } from './fields.ts';
+import { guid } from './ids.ts';
+import { membersOf } from './layers.ts';
+
+/** What says which part of a picture shows; a field that is left out stays. */
+export type Crop = { readonly [Name in 'nw' | 'nh' | 'zoom' | 'ox' | 'oy']?: number | undefined };
+
+export interface Picture {
+  /** Its address, and its own size. */
+  readonly src: string;
+  readonly nw: number;
+  readonly nh: number;
+}
+
+export const pictureChanges = {
+  /** A new picture about a place, or in the middle. It may take so much of the sides of the page. Answers its id. */
+  addImage(
+    document: DesignDocument,
+    { src, nw, nh, at, fit = 0.5 }: Picture & { at?: { readonly x: number; readonly y: number } | undefined; fit?: number },
+  ): string | undefined {
+    const page = pageOf(document);
+    if (!page || !(nw > 0) || !(nh > 0)) return undefined;
+    const scale = Math.min((page.w * fit) / nw, (page.h * fit) / nh, 1e9);
+    const [w, h] = [Math.max(16, Math.round(nw * scale)), Math.max(16, Math.round(nh * scale))];
+    const { x, y } = at ?? { x: page.w / 2, y: page.h / 2 };
+    const picture = cleanEl({ id: guid(), type: 'image', src, nw, nh, x: rounded(x - w / 2), y: rounded(y - h / 2), w, h });
+    if (picture) page.els.push(picture);
+    return picture?.id;
+  },
+
+  /** Puts a picture into the place of others, or into empty slots. It then shows as a whole, as far as the box lets it. */
+  setPicture(document: DesignDocument, { ids, ...picture }: Picture & { ids: readonly string[] }): void {
+    changePictures(document, ids, (element) => ({ ...without(element), ...picture, prompt: undefined }));
+  },
+
+  /** Leaves an empty slot. */
+  clearPicture(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
+    changePictures(document, ids, (element) => ({ ...without(element), src: undefined, nw: undefined, nh: undefined }));
+  },
+
+  /** Which part of a picture its box shows. The size of the picture itself comes along, as only a window knows it. */
+  crop(document: DesignDocument, { id, ...part }: { id: string } & Crop): void {
+    changePictures(document, [id], (element) => ({ ...element, ...part }));
+  },
+
+  resetCrop(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
+    changePictures(document, ids, without);
+  },
+};
+
+const without = ({ zoom, ox, oy, ...whole }: ElementOf<'image'>) => whole;
+
+function changePictures(document: DesignDocument, ids: readonly string[], change: (picture: ElementOf<'image'>) => object): void {
+  const page = pageOf(document);
+  const chosen = new Set(membersOf(page?.els ?? [], ids));
+  const changed = (element: DesignElement) =>
+    (element.type === 'image' && !element.lock && chosen.has(element) && cleanEl(change(element))) || element;
+  if (page) page.els = page.els.map(changed);
+}

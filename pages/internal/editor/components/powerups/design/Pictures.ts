@@ -1,0 +1,74 @@
+import { type DesignElement, type Picture, pageOf } from '../../../../../../contract/powerups/design.ts';
+import { addressNow, lastingAddress, loadPicture } from '../../../../common/media/picture-address.ts';
+import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { isWithin } from '../../../../stage/boxes.ts';
+import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+
+type Source = Pick<QZ_Image, 'id' | 'width' | 'height'>;
+
+/** How pictures come into a design: dropped, pasted, or picked from the library. */
+export class Pictures {
+  constructor(private readonly design: QZ_Design_ID) {}
+
+  /** About a point of the drawing, or in its middle. An empty slot under the point takes it. */
+  async add(image: Source, at?: Point, fit?: number): Promise<void> {
+    const { design } = this;
+    const pageId = design.page?.id;
+    const picture = await pictureOf(image);
+    // The user may have turned to another page while it was loaded.
+    if (!picture || !design.onPage || pageId !== design.page?.id) return;
+    const slot = at && this.slotAt(at);
+    if (slot) design.change('setPicture', { ids: [slot.id], ...picture });
+    const id = slot?.id ?? design.change('addImage', { ...picture, at, ...(fit && { fit }) });
+    if (id) design.select([id]);
+  }
+
+  /** Asks for a picture: for these ones, or for a new one. */
+  async pick(ids?: readonly string[]): Promise<void> {
+    const image = await this.ask();
+    if (image && !ids) await this.add(image);
+    const picture = image && ids && (await pictureOf(image));
+    if (picture) this.design.change('setPicture', { ids, ...picture });
+  }
+
+  async pickBackground(): Promise<void> {
+    const image = await this.ask();
+    if (image) this.design.change('setBackground', { bgImg: { src: lastingAddress(image.id), op: 1 } });
+  }
+
+  /** Files of the clipboard join the library first. */
+  async paste(files: readonly File[]): Promise<void> {
+    const library = await this.design.editor.use('imageController');
+    for (const stored of library?.addFiles(files, ['image']) ?? []) {
+      const file = await stored;
+      if (file) await this.add(file.image);
+    }
+  }
+
+  private async ask(): Promise<QZ_Image | undefined> {
+    return (await this.design.editor.use('imageController'))?.pick('Choose a picture');
+  }
+
+  private slotAt(at: Point): DesignElement | undefined {
+    const { document } = this.design;
+    const under = (document && pageOf(document))?.els.findLast(
+      ({ x, y, w, h, rot = 0, hidden }) => !hidden && isWithin({ x, y, width: w, height: h, angle: rot }, at),
+    );
+    return under?.type === 'image' && !under.src && !under.lock ? under : undefined;
+  }
+}
+
+/** With its own size. The library has none of vector files. */
+async function pictureOf({ id, width, height }: Source): Promise<Picture | undefined> {
+  const src = lastingAddress(id);
+  if (width > 0 && height > 0) return { src, nw: width, nh: height };
+  try {
+    const { naturalWidth, naturalHeight } = await loadPicture(addressNow(src));
+    return { src, nw: naturalWidth || 400, nh: naturalHeight || 300 };
+  } catch {
+    display_ActionIndicator('This picture cannot be used');
+    return undefined;
+  }
+}
