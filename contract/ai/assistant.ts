@@ -41,8 +41,12 @@ export type Question = z.output<typeof question>;
 /** What a window sends as `halvoro`. */
 export const assistantCall = z.discriminatedUnion('calltype', [
   z.looseObject({ calltype: z.literal('getresponse'), data: z.object({ query: question }) }),
+  /** Whether a question is about what is selected. */
+  z.looseObject({ calltype: z.literal('classifyintent'), data: z.object({ reqid: text, text: longText }) }),
   z.looseObject({ calltype: z.literal('cancelrequest') }),
   z.looseObject({ calltype: z.literal('resetmemory'), data: z.object({ sessionid: text }) }),
+  /** The last answer has come while its user was looking elsewhere. */
+  z.looseObject({ calltype: z.literal('notifycomplete') }),
 ]);
 
 /** One thing that the assistant does on the way to its answer. */
@@ -64,6 +68,9 @@ export interface AssistantReply {
   relevantArticles?: readonly { readonly score: number; readonly action_type?: string; readonly metadata?: { readonly url?: string } }[];
 }
 
+/** With "modify" a question is about what is selected. */
+export type Intent = 'modify' | 'create';
+
 /** What the window that asked hears of a turn. */
 export interface AssistantNews {
   cmd: string;
@@ -71,6 +78,8 @@ export interface AssistantNews {
   /** The whole answer so far. */
   text?: string;
   step?: AssistantStep & { phase: 'start' | 'end' };
+  /** Answers `classifyintent`. */
+  intent?: Intent;
   /** It ends the turn, as an error does. */
   data?: AssistantReply;
   error?: string;

@@ -41,6 +41,12 @@ export interface AIAnswer {
   data?: Record<string, unknown>;
 }
 
+/** Asks which models there are. */
+export const modelsRequest = z.object({ data: z.looseObject({ reqid: text }) });
+
+/** The models of each kind, by the field of a request that names the user's choice. */
+export type OfferedModels = Record<'modeltype' | 'imagemodeltype' | 'audiomodeltype' | 'videomodeltype' | 'threeDmodeltype', string[]>;
+
 /** Answers `getaicredits`. Where answers are not counted the total is 0, and there is always one left. */
 export interface AICreditsAnswer {
   totalCredits: number;

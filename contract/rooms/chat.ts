@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { flag, id, text } from '../shapes.ts';
+import { flag, id, longText, text } from '../shapes.ts';
 
 /** What the service takes of a message of the team chat. Who wrote it and when is the service's to say. */
 export const newChatMessage = z.object({
@@ -14,7 +14,35 @@ export const newChatMessage = z.object({
   mentions: z.array(text).max(10).optional(),
 });
 
+/** A component that a message is about, or that was made for it. */
+const component = z.object({ cid: text, type: text, label: text });
+export type ChatComponent = z.output<typeof component>;
+
+/** What goes with a message to "@veka", for her alone. */
+export const forVeka = z.object({
+  reqid: text,
+  context: z.object({ selected: z.array(component).max(8).optional(), pointed: component.optional() }).nullable(),
+  /** What stands on the board. */
+  page: longText,
+});
+export type ForVeka = z.output<typeof forVeka>;
+
+/** How a message to "@veka" fares, for all in the room. */
+export interface AgentStatus {
+  state: 'start' | 'busy' | 'limit' | 'failed' | 'end';
+}
+
+/** The window of whoever asked collects what is made for a request, and reports it once the request has ended. */
+export const handoffReport = z.object({ handoff: text, state: text, components: z.array(component).max(200) });
+export interface Handoff {
+  handoff: string;
+  state: 'start' | 'end';
+}
+
 export interface ChatMessage extends z.output<typeof newChatMessage> {
+  /** Written by Veka, in markdown. */
+  halvoro?: boolean;
+  components?: ChatComponent[];
   creator: string;
   creatorFirstName: string;
   createDate: string;

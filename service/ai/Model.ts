@@ -2,7 +2,7 @@ import type { ModelMessage, ToolSet } from 'ai';
 import { z } from 'zod';
 import { Refusal } from '../Refusal.ts';
 import { isOfServer, isRefusedRequest, sentenceFor, tooLong, unusable } from './problems.ts';
-import { connectModel, findServer, type ModelServer, noModel, type Settings } from './servers.ts';
+import { connectModel, contextOf, findServer, type ModelServer, noModel, type Settings } from './servers.ts';
 
 /** What somebody asks, and what it is about. */
 export interface Asked {
@@ -59,6 +59,11 @@ export class Model {
     return (await this.server().catch(() => undefined))?.models ?? [];
   }
 
+  /** How many tokens there are for a prompt and its answer. */
+  async context({ model, signal }: Pick<Request, 'model' | 'signal'>): Promise<number> {
+    return this.reach({ signal }, (server) => contextOf(server, this.nameOf(server, model), signal));
+  }
+
   /** An answer of this shape, checked, and how many tokens it has cost. One that does not fit is asked for once more. */
   async fill<Answer>(shape: z.ZodType<Answer>, request: FillRequest): Promise<{ answer: Answer; tokens: number }> {
     return this.reach(request, async (server) => {
@@ -106,7 +111,8 @@ export class Model {
       const { messages } = await talk.response;
       yield { type: 'end', messages, tokens: (await talk.totalUsage).totalTokens ?? 0 };
     } catch (error) {
-      throw this.explained(error, { signal });
+      const pictures = history.flatMap(({ content }) => (Array.isArray(content) ? content.filter(({ type }) => type === 'image') : []));
+      throw this.explained(error, { signal, pictures });
     }
   }
 

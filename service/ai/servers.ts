@@ -54,10 +54,27 @@ export async function connectModel({ address, key, isPlain }: ModelServer, name:
 
 /** Nothing where no such server answers. */
 export async function listModels(address: string, signal: AbortSignal, key?: string): Promise<string[] | undefined> {
+  const listed = await fetchList(address, signal, key);
+  return listed?.flatMap(({ id }) => (typeof id === 'string' && !/embed/i.test(id) ? id : []));
+}
+
+/** How many tokens a model takes for prompt and answer together. Several servers tell; the others hold as many as Ollama does unasked. */
+export async function contextOf({ address, key }: ModelServer, name: string, signal: AbortSignal): Promise<number> {
+  const { meta, max_model_len, context_length } = (await fetchList(address, signal, key))?.find(({ id }) => id === name) ?? {};
+  return Number(meta?.n_ctx ?? max_model_len ?? context_length) || 4096;
+}
+
+interface ListedModel {
+  readonly id?: unknown;
+  readonly meta?: { readonly n_ctx?: unknown };
+  readonly max_model_len?: unknown;
+  readonly context_length?: unknown;
+}
+
+async function fetchList(address: string, signal: AbortSignal, key?: string): Promise<ListedModel[] | undefined> {
   try {
     const response = await fetch(`${address}/models`, { signal, headers: key ? { Authorization: `Bearer ${key}` } : {} });
-    const { data } = (await response.json()) as { data?: { id?: unknown }[] };
-    return data?.flatMap(({ id }) => (typeof id === 'string' && !/embed/i.test(id) ? id : []));
+    return ((await response.json()) as { data?: ListedModel[] }).data;
   } catch {
     return undefined;
   }

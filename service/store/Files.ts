@@ -36,6 +36,9 @@ export const projectFolder = ({ company, id }: Pick<ProjectRecord, 'company' | '
 export const spaceFolder = ({ clientid, id }: Pick<AtelionRecord, 'clientid' | 'id'>): string =>
   `app/lattico/company/${clientid}/space/${id}`;
 
+/** What is needed once, and by its sender alone. */
+export const passingFile = (id: string): string => `deleted/${id}`;
+
 /**
  * Pictures and other files under the path of their address. Each content lies under a random name that never changes, and rows point to it:
  * a copy or a move is one of rows, and happens together with what else a transaction does.

@@ -1,34 +1,58 @@
-import type { AssistantNews, Question } from '../../../contract/ai/assistant.ts';
+import { z } from 'zod';
+import type { AssistantNews, Intent, Question } from '../../../contract/ai/assistant.ts';
+import { Refusal } from '../../Refusal.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
 import { instructionsOf } from '../kinds.ts';
 import { withContent } from '../Model.ts';
+import { unusable } from '../problems.ts';
 import { type Asking, Requests } from '../Requests.ts';
 import { contentOf } from './content.ts';
 import { Memory, tokensIn } from './Memory.ts';
 
-/** A model has at least 4,096 tokens for all; what is left of these takes the instructions and the answer. */
-const room = { content: 1300, all: 2700 };
-
 /** So often a window hears how far the answer is, in milliseconds. */
 const pause = 50;
+
+/** What the model may need for its instructions and its answer, in tokens. */
+const answerRoom = 1400;
+
+const intents = z.object({ intent: z.enum(['modify', 'create']) });
+
+/** Reads the picture at an address that the user has named. */
+type ReadPicture = (asking: Asking, address: string) => Promise<Uint8Array>;
 
 /** Veka, who answers in the chat of a window. */
 export class Assistant {
   private readonly memory = new Memory();
+  /** The last turn of each window, until nobody needs to hear of its end any more. */
   private readonly turns = new WeakMap<RoomSocket, string>();
 
   constructor(private readonly service: Service) {}
 
   /** One turn. The window hears the answer as it grows. */
-  async answer(socket: RoomSocket, query: Question): Promise<void> {
+  async answer(socket: RoomSocket, query: Question, readPicture: ReadPicture): Promise<void> {
     const { reqid } = query;
     this.turns.set(socket, reqid);
     const tell = (news: Partial<AssistantNews>) => this.service.rooms.answer(socket, { cmd: 'halvoro', reqid, ...news });
-    const data = { ...query, prompt: query.question };
-    await this.service.use(Requests).answer(socket, 'halvoro', data, async (asking) => ({
-      data: { answer: await this.talk(asking, query, (text) => tell({ text })) },
+    await this.service.use(Requests).answer(socket, 'halvoro', { ...query, prompt: query.question }, async (asking) => ({
+      data: { answer: await this.talk(asking, query, tell, readPicture) },
     }));
+  }
+
+  /** An answer for a chat in which several people talk. */
+  reply(asking: Asking, query: Question): Promise<string> {
+    return this.talk(asking, query, () => {});
+  }
+
+  /** Whether a question is about what is selected. It costs nothing, and who cannot tell says that it is not. */
+  async classify(socket: RoomSocket, reqid: string, words: string): Promise<void> {
+    const { model } = this.service.use(Requests);
+    const { instructions, examples } = await instructionsOf('intent');
+    const signal = AbortSignal.timeout(5000);
+    const said = await model
+      .fill(intents, { instructions, examples, words: words.slice(0, 1000), signal })
+      .catch((): { answer: { intent: Intent } } => ({ answer: { intent: 'create' } }));
+    this.service.rooms.answer(socket, { cmd: 'halvoro', reqid, ...said.answer });
   }
 
   cancel(socket: RoomSocket): void {
@@ -39,28 +63,59 @@ export class Assistant {
     this.memory.forget(username, session);
   }
 
-  private async talk(asking: Asking, query: Question, tell: (text: string) => void): Promise<string> {
+  /** Tells the channel that is set up. Whether that hears it is nobody's matter here. */
+  async notify(socket: RoomSocket): Promise<void> {
+    const { QZ_SLACK_HOOK: hook } = process.env;
+    if (!hook || !this.turns.delete(socket)) return;
+    const { caller, projectId } = socket.data;
+    const text = `Veka has answered ${caller.user.firstName} in “${caller.project(projectId).title}”.`;
+    const headers = { 'content-type': 'application/json' };
+    await fetch(hook, { method: 'POST', headers, body: JSON.stringify({ text }), signal: AbortSignal.timeout(10_000) }).catch(() => {});
+  }
+
+  private async talk(
+    asking: Asking,
+    query: Question,
+    tell: (news: Partial<AssistantNews>) => void,
+    readPicture?: ReadPicture,
+  ): Promise<string> {
     const { caller, model, signal } = asking;
     const { username } = caller.user;
-    const { sessionid, question, userPrompt = question, modeltype, instructions: more } = query;
+    const { sessionid, question, userPrompt = question, modeltype, attachedImageUrl, instructions: more } = query;
     const { instructions } = await instructionsOf('assistant');
-    const words = withContent({ words: question, content: contentOf(query, room.content) });
-    const history = this.memory.recall(username, sessionid, room.all - tokensIn(words));
+    const room = (await model.context({ model: modeltype, signal })) - answerRoom - tokensIn(userPrompt);
+    const document = question.startsWith(userPrompt) ? question.slice(userPrompt.length).trim() : question;
+    // A document needs the room more than what was said before.
+    const share = room * (document ? 0.9 : 0.6);
+    if (tokensIn(document) > share) for (const phase of ['start', 'end'] as const) tell({ step: { phase, ...onlyTheBeginning } });
+    const words = withContent({ words: userPrompt, content: contentOf(query, document, share) });
+    const picture = attachedImageUrl && (await readPicture?.(asking, attachedImageUrl));
+    const content = picture ? [{ type: 'text', text: words } as const, { type: 'image', image: picture } as const] : words;
+    const history = this.memory.recall(username, sessionid, room - tokensIn(words));
     const request = { instructions: [instructions, more].filter(Boolean).join('\n\n'), model: modeltype, signal };
     let text = '';
     let told = 0;
-    for await (const said of model.talk({ ...request, history: [...history, { role: 'user', content: words }] })) {
+    for await (const said of model.talk({ ...request, history: [...history, { role: 'user', content }] })) {
       if (said.type !== 'text') continue;
       text += said.text;
       if (performance.now() - told < pause || !text.trim()) continue;
       told = performance.now();
-      tell(text);
+      tell({ text });
     }
+    if (!text.trim()) throw new Refusal(unusable);
     // What the question was about comes anew with the next one.
-    this.memory.add(username, sessionid, [
-      { role: 'user', content: userPrompt },
-      { role: 'assistant', content: text },
-    ]);
+    if (sessionid)
+      this.memory.add(username, sessionid, [
+        { role: 'user', content: userPrompt },
+        { role: 'assistant', content: text },
+      ]);
     return text;
   }
 }
+
+const onlyTheBeginning = {
+  stepId: 'beginning',
+  label: 'Reads only the beginning of the document',
+  ok: false,
+  summary: 'The model holds no more at a time. Its server can be given a larger context.',
+};

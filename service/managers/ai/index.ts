@@ -1,11 +1,13 @@
 import { z } from 'zod';
 import { assistantCall } from '../../../contract/ai/assistant.ts';
-import { componentRequest, toolRequest } from '../../../contract/ai/requests.ts';
+import { componentRequest, modelsRequest, toolRequest } from '../../../contract/ai/requests.ts';
 import { text } from '../../../contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
+import { offeredModels } from '../../ai/offered-models.ts';
 import { type Asking, Requests } from '../../ai/Requests.ts';
 import { command, type Manager } from '../../base/manager.ts';
+import { readPicture } from './pictures.ts';
 import { tools, writeComponent } from './writing.ts';
 
 /** What windows ask of the AI in the room of a project. */
@@ -29,9 +31,17 @@ export default {
       return undefined;
     }),
 
+    getaimodels: command('Reviewer', modelsRequest, ({ service }, socket, { cmd, data: { reqid } }) => {
+      const answer = async () => service.rooms.answer(socket, { cmd, reqid, data: await offeredModels(service.use(Requests).model) });
+      void answer();
+      return undefined;
+    }),
+
     halvoro: command('Reviewer', assistantCall, ({ service }, socket, call) => {
       const assistant = service.use(Assistant);
-      if (call.calltype === 'getresponse') void assistant.answer(socket, call.data.query);
+      if (call.calltype === 'getresponse') void assistant.answer(socket, call.data.query, readPicture);
+      if (call.calltype === 'classifyintent') void assistant.classify(socket, call.data.reqid, call.data.text);
+      if (call.calltype === 'notifycomplete') void assistant.notify(socket);
       if (call.calltype === 'cancelrequest') assistant.cancel(socket);
       if (call.calltype === 'resetmemory') assistant.forget(socket.data.caller.user.username, call.data.sessionid);
       return undefined;

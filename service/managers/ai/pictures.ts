@@ -7,7 +7,7 @@ import type { Caller } from '../../base/Caller.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
-import { projectFolder } from '../../store/Files.ts';
+import { passingFile, projectFolder } from '../../store/Files.ts';
 import { addToLibrary } from '../pictures/library.ts';
 
 const drawing = { needs: 'canUploadImage' } as const;
@@ -29,12 +29,16 @@ export async function drawPicture(asking: Asking): Promise<Record<string, unknow
   return before && Math.abs(width / height / (before.width / before.height) - 1) < 0.02 ? { imageID } : { imageID, width, height };
 }
 
-/** What a picture shows, small enough for a model. One of this project is read from its files, any other from its address. */
-export async function readPicture({ caller, projectId }: Asking, address: string): Promise<Uint8Array> {
+/** What a picture shows, small enough for a model. One of this project, or sent for this once, is read from its file, any other from its address. */
+export async function readPicture({ caller, projectId }: Pick<Asking, 'caller' | 'projectId'>, address: string): Promise<Uint8Array> {
   const { service } = caller;
   const project = caller.project(projectId);
   const [, id = ''] = /\/projects\/[^/]+\/images\/([\w-][\w.-]*)$/.exec(address) ?? [];
-  const own = id && address.includes(`/projects/${projectId}/`) && service.files.find(`${projectFolder(project)}/images/${id}`);
+  const [, sent = ''] = /\/deleted\/([\w-]{1,64})$/.exec(address) ?? [];
+  const passing = sent ? service.files.find(passingFile(sent)) : undefined;
+  const isOwn = passing?.uploader === caller.user.username;
+  const inLibrary = id && address.includes(`/projects/${projectId}/`) && service.files.find(`${projectFolder(project)}/images/${id}`);
+  const own = isOwn ? passing : inLibrary;
   const content = own ? await buffer(own.read()) : (await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' })).body;
   const { default: sharp } = await import('sharp');
   const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;

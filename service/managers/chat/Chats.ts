@@ -48,10 +48,14 @@ export class Chats {
   }
 }
 
-const messageOf = ({ id, creator, creatorFirstName, createDate, content }: Row): ChatMessage => ({
-  ...JSON.parse(content),
-  ...{ id, creator, creatorFirstName, createDate: new Date(createDate).toISOString() },
-});
+/** An answer of Veka's is kept with whoever asked for it. */
+function messageOf({ id, creator, creatorFirstName, createDate, content }: Row): ChatMessage {
+  const message = JSON.parse(content) as ChatMessage;
+  const author = message.halvoro ? veka : { creator, creatorFirstName };
+  return { ...message, ...author, id, createDate: new Date(createDate).toISOString() };
+}
+
+export const veka = { creator: 'halvoro', creatorFirstName: 'Veka' };
 
 export const chatTables: Tables = {
   chatMessages: `

@@ -1,11 +1,21 @@
 import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { type ChatMessage, historyRequest, missedRequest, newChatMessage, typingReport } from '../../../contract/rooms/chat.ts';
+import {
+  type ChatMessage,
+  forVeka,
+  handoffReport,
+  historyRequest,
+  missedRequest,
+  newChatMessage,
+  typingReport,
+} from '../../../contract/rooms/chat.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, command, inProject, type Manager } from '../../base/manager.ts';
+import { checkShape } from '../../base/rights.ts';
 import { Alerts } from '../../notices/Alerts.ts';
 import { Refusal } from '../../Refusal.ts';
 import { Chats, chatTables } from './Chats.ts';
 import { cleanMessage } from './clean-message.ts';
+import { Mentions } from './Mentions.ts';
 
 /** The team chat of a project, in which every member writes. A copy of the project starts without it. */
 export default {
@@ -27,6 +37,13 @@ export default {
         rooms.relay(socket, sent);
       }
       rooms.answer(socket, sent);
+      const { veka } = given as { veka?: unknown };
+      if (!known && veka) void rooms.service.use(Mentions).answer(socket, message, checkShape(forVeka, veka));
+      return undefined;
+    }),
+
+    teamchathandoff: command('Reviewer', handoffReport, (rooms, socket, { handoff, components }) => {
+      rooms.service.use(Mentions).report(socket, handoff, components);
       return undefined;
     }),
 

@@ -4,7 +4,7 @@ import { form, inProject, inProjectOrPublic, inSpace, type Manager, upload } fro
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { projectFolder, spaceFolder } from '../../store/Files.ts';
+import { passingFile, projectFolder, spaceFolder } from '../../store/Files.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { addToLibrary } from '../pictures/library.ts';
 
@@ -20,12 +20,28 @@ export default {
   paths: {
     /**
      * A picture of a project, or with "ext" another file; with a "filename" it joins the library.
-     * With "pagepicture" it is the picture of the page whose id is "uid", with "thumbnail" that of a video.
+     * With "pagepicture" it is the picture of the page whose id is "uid", with "thumbnail" that of a video. With "screenshot2wireframe"
+     * the assistant is to see it, whom reviewers ask too, and it is gone after a day.
      */
     'POST /upload': upload(
-      { project: projectId, uid: id, mime: text.default(''), filename: text.optional(), pagepicture: mark, thumbnail: mark, ext: ending },
-      inProject('Editor', async (caller, project, { uid, mime, filename, pagepicture, thumbnail, ext, file }) => {
+      {
+        project: projectId,
+        uid: id,
+        mime: text.default(''),
+        filename: text.optional(),
+        pagepicture: mark,
+        thumbnail: mark,
+        ext: ending,
+        screenshot2wireframe: mark,
+      },
+      inProject('Reviewer', async (caller, project, { uid, mime, filename, pagepicture, thumbnail, ext, screenshot2wireframe, file }) => {
         const { service, user } = caller;
+        if (screenshot2wireframe) {
+          if (!file.type.startsWith('image/')) throw new Refusal('invalid');
+          service.files.keep(passingFile(uid), file, user);
+          return 'success';
+        }
+        caller.project(project.id, 'Editor');
         if (!pagepicture) caller.project(project.id, 'Editor', { needs: 'canUploadImage' });
         if ((pagepicture || thumbnail || (!ext && mime.startsWith('image/'))) && !file.type.startsWith('image/'))
           throw new Refusal('invalid');
@@ -65,6 +81,11 @@ export default {
       { spaceId, '*': text },
       inSpace('Reviewer', ({ service }, space, { '*': path, reply }) => sendFile(reply, find(service, spaceFolder(space), path))),
     ),
+  },
+
+  tidy({ files }) {
+    const isOld = (path: string) => Date.now() - (files.find(path)?.updateDate ?? 0) > 24 * 60 * 60 * 1000;
+    for (const path of files.list('deleted')) if (isOld(path)) files.delete(path);
   },
 } satisfies Manager;
 

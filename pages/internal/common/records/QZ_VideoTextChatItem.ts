@@ -6,6 +6,8 @@ export class QZ_VideoTextChatItem extends record(
   {
     ...{ id: text, creator: text, creatorFirstName: text, isCreator: false, imageUrl: text, message: text, createDate: date },
     ...{ isAnnotate: false, pos: '', annotatePageId: text, mentions: undefined as string[] | undefined },
+    /** Of what Veka has written: it is markdown, and may name what she has made. */
+    ...{ halvoro: false, components: undefined as { cid: string; type: string; label: string }[] | undefined },
   },
   { messageStr: ({ message }) => (message ?? '').replace(/\r\n|\n|\r/g, '<br/>') },
 ) {}

@@ -1,4 +1,4 @@
-import type { AIAnswer, AICreditsAnswer, RequestData } from '../../../../contract/ai/requests.ts';
+import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '../../../../contract/ai/requests.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { accountFields } from '../../subjects/account/account-fields.ts';
 import type { RoomController } from '../room/RoomController.ts';
@@ -76,6 +76,12 @@ export const askingOperations = {
     const { id: projectid, company: projectclientid } = this.editor.projectObj ?? {};
     const fields = { ...accountFields(), app: this.app, source: this.app, projectid, projectclientid };
     return this.deliver('halvoro', { ...fields, calltype, data });
+  },
+
+  /** What the servers of the AI offer now. */
+  async offeredModels(): Promise<OfferedModels> {
+    const { data } = await this.askAI('getaimodels', { data: { prompt: '' } }, 'getaimodels');
+    return data as OfferedModels;
   },
 
   /** With the user's choice of models, and with what skills and the like add. */
@@ -168,6 +174,7 @@ function takeAnswer({ asked }: RoomController, answer: AIAnswer & { compid?: str
 export const answerReceivers = {
   gencompdata: takeAnswer,
   aitool: takeAnswer,
+  getaimodels: takeAnswer,
   getaicredits(room: RoomController, { totalCredits, availableCredits }: AICreditsAnswer) {
     room.aiCredits = { totalCredits, availableCredits };
   },

@@ -174,6 +174,16 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What it is joined to may have changed, and with `isDragged` will again in the next frame. */
   followEnds?(isDragged?: boolean): void;
 
+  /** Whether the AI can change what it holds, and make something else of it: a kind says so by `generating`. */
+  get MODIFYAI(): boolean {
+    const { generating } = this as { generating?: { readonly onlyCreates?: boolean } };
+    return generating !== undefined && !generating.onlyCreates;
+  }
+
+  get CONVERTAI(): boolean {
+    return this.MODIFYAI;
+  }
+
   /** Of a connector: the components, by their `cid`, or the groups at its two ends. */
   get joinedIds(): readonly string[] | undefined {
     return undefined;

@@ -17,7 +17,7 @@ export function zoomMenu(editor: EditorController, whole = 'Whole page'): unknow
         { label: whole, shortcut: ctrl('1'), run: () => editor.zoomFit() },
         { label: 'Full size', shortcut: ctrl('0'), run: () => editor.viewFullSize() },
       ],
-      { head: editor.hasFeature('minimapController') ? html`${editor.partsAt('zoomMenu')}` : undefined },
+      { head: editor.activeFeatures.some(({ parts }) => parts?.zoomMenu) ? html`${editor.partsAt('zoomMenu')}` : undefined },
     );
   return html`<button class="qz-btn is-plain" title="Zoom" aria-haspopup="menu" @click=${menu}>
     ${Math.round(editor.SCALE * 100)}%${icon('chevron-down')}

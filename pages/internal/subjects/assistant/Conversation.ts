@@ -1,4 +1,5 @@
-import type { AssistantNews, AssistantReply, AssistantStep } from '../../../../contract/ai/assistant.ts';
+import type { AssistantNews, AssistantReply, AssistantStep, Intent } from '../../../../contract/ai/assistant.ts';
+import { QZ_Global } from '../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { avatarURL } from '../../common/records/people.ts';
 import { QZ_HalvoroChatItem } from '../../common/records/QZ_HalvoroChatItem.ts';
@@ -35,6 +36,7 @@ export class Conversation {
   readonly broken = new Map<string | null, string>();
   /** Names the running turn. What comes of any other is lost. */
   private turn = '';
+  private settleIntent: ((intent: Intent) => void) | undefined;
 
   constructor(
     private readonly call: HalvoroCall,
@@ -49,7 +51,10 @@ export class Conversation {
     return this.turn !== '';
   }
 
-  /** Begins a turn: the question shows at once, and `context` may take its time. */
+  /**
+   * Begins a turn: the question shows at once, and `context` may take its time. When it fails, its reason is the answer; what the user has
+   * been told already, it ends with an `AbortError`.
+   */
   async ask(words: string, context: () => Context | Promise<Context>): Promise<void> {
     if (this.isBusy) return;
     const turn = guidGenerator();
@@ -66,12 +71,43 @@ export class Conversation {
       const refusal = await this.call({ query }, 'getresponse');
       if (refusal && this.turn === turn) this.fail(refusal);
     } catch (error) {
-      if (this.turn === turn) this.fail((error as Error).message);
+      if (this.turn !== turn) return;
+      if (Object(error).name === 'AbortError') this.withdraw();
+      else this.fail((error as Error).message);
     }
   }
 
-  receive({ reqid, text, step, data, error }: AssistantNews): void {
+  /** Whether the words of the running turn are about what is selected. Nobody waits for that longer than five seconds. */
+  classify(words: string): Promise<Intent> {
+    const { turn: reqid } = this;
+    return new Promise((settle) => {
+      const timer = setTimeout(settle, 5000, 'create');
+      this.settleIntent = (intent) => {
+        clearTimeout(timer);
+        settle(intent);
+      };
+      void this.call({ reqid, text: words }, 'classifyintent');
+    });
+  }
+
+  /** Shows some work of a turn while it goes on, and how long it took. */
+  async step<Result>(label: string, detail: string, work: () => Promise<Result>): Promise<Result> {
+    const [stepId, start] = [guidGenerator(), performance.now()];
+    const end = (ok: boolean) => this.resolveStepRow({ stepId, ok, elapsedMs: performance.now() - start });
+    this.appendStepRow({ stepId, label, detail });
+    try {
+      const result = await work();
+      end(true);
+      return result;
+    } catch (error) {
+      end(false);
+      throw error;
+    }
+  }
+
+  receive({ reqid, text, step, intent, data, error }: AssistantNews): void {
     if (!this.turn || reqid !== this.turn) return;
+    if (intent) this.settleIntent?.(intent);
     if (text !== undefined) this.appendResponse(text);
     if (step?.phase === 'start') this.appendStepRow(step);
     if (step?.phase === 'end') this.resolveStepRow(step);
@@ -90,7 +126,7 @@ export class Conversation {
 
   completeResponse(reply: AssistantReply): void {
     const { lastXResponse: answer } = this;
-    if (answer) answer.message = reply.answer ?? answer.message;
+    if (answer) answer.message = withArticle(reply.answer ?? answer.message ?? '', reply);
     this.end();
   }
 
@@ -115,12 +151,8 @@ export class Conversation {
   cancelCurrentRequest(): void {
     this.streamingReply = false;
     if (!this.thinking) return;
-    const { lastXResponse: answer } = this;
-    this.finalizeStepRows();
     void this.call({}, 'cancelrequest');
-    if (answer) this.entries.splice(this.entries.indexOf(answer), 1);
-    Object.assign(this, { turn: '', thinking: false, lastXResponse: null });
-    this.changed();
+    this.withdraw();
   }
 
   /** The way to the service is lost. Words that have come stay. */
@@ -134,10 +166,24 @@ export class Conversation {
     this.say("Memory has been reset for this chat. I won't remember our previous conversation, but feel free to start fresh!");
   }
 
+  /** The user looks elsewhere, and may be told in another place too. */
+  notify(): void {
+    void this.call({}, 'notifycomplete');
+  }
+
   /** A message of the assistant that answers no question. */
   say(message: string): void {
     this.entries.push(itemOf({ ...byAssistant, message }));
     this.changed();
+  }
+
+  /** Takes the answer away that has no words yet. */
+  private withdraw(): void {
+    const { lastXResponse: answer } = this;
+    this.finalizeStepRows();
+    if (answer) this.entries.splice(this.entries.indexOf(answer), 1);
+    Object.assign(this, { turn: '', thinking: false, streamingReply: false, lastXResponse: null });
+    this.changed('end');
   }
 
   private fail(reason: string): void {
@@ -152,6 +198,15 @@ export class Conversation {
     Object.assign(this, { turn: '', thinking: false, streamingReply: false });
     this.changed('end');
   }
+}
+
+/** The best of the articles decides: one that is far from the question means that there is no answer. */
+function withArticle(answer: string, { relevantArticles: [first] = [] }: AssistantReply): string {
+  if (!first) return answer;
+  if (first.score < 0.3) return `Unable to answer your question. For more details visit [our website](${QZ_Global.websiteURL()})`;
+  const { url } = first.metadata ?? {};
+  const isForReading = first.score >= 0.7 && ['supportarticle', 'update'].includes(first.action_type ?? '') && url;
+  return isForReading ? `${answer}\n\n[Read more](<${url}>)` : answer;
 }
 
 const byAssistant = {

@@ -15,6 +15,8 @@ export const composerHint = 'Enter to send, Shift+Enter for new line';
 interface Options {
   readonly send: (words: string) => unknown;
   readonly escape: () => unknown;
+  /** Stands in the place of messages while there are none. */
+  readonly greeting?: () => unknown;
   /** Lies between the messages and the field. */
   readonly above?: () => unknown;
   /** What goes with the next message, over the field. */
@@ -62,7 +64,8 @@ export class ConversationView {
   renderNow(then?: () => void): void {
     cancelAnimationFrame(this.frame);
     this.frame = 0;
-    render(repeat(this.conversation.entries, keyOf, this.row), this.list);
+    const { entries } = this.conversation;
+    render(entries.length > 0 ? repeat(entries, keyOf, this.row) : (this.options.greeting?.() ?? nothing), this.list);
     render(this.card(), this.element);
     then?.();
   }
@@ -77,6 +80,14 @@ export class ConversationView {
     const { field } = this.box;
     field.setSelectionRange(field.value.length, field.value.length);
     this.box.focus();
+  }
+
+  /** Adds words to those in the composer, once. */
+  append(words: string): void {
+    const { text } = this.box;
+    if (!text.includes(words)) this.box.text = text + (text.trim() && !text.endsWith(' ') ? ' ' : '') + words;
+    this.redraw();
+    this.endOfLineFocus();
   }
 
   private send(): void {

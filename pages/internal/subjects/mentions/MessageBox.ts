@@ -1,10 +1,11 @@
 import './mentions.css';
 import '@infolektuell/noto-color-emoji/index.css';
 import { html, nothing, render } from 'lit';
+import { icon } from '../../common/icons.ts';
 import { avatarURL } from '../../common/records/people.ts';
 import { avatar } from '../../common/widgets/avatar.ts';
 import { keepKeys } from '../../common/widgets/canvas-focus.ts';
-import { type Candidate, decorateMentions, offerFor } from './mentions.ts';
+import { type Candidate, decorateMentions, offerFor, veka } from './mentions.ts';
 
 interface Options {
   /** Of its field. */
@@ -93,7 +94,7 @@ export class MessageBox {
     this.offer = offer;
     const row = ({ email, name, token, online }: Candidate, index: number) =>
       html`<div class="qz-row" role="option" aria-selected=${index === offer?.index} @click=${() => this.pickMention(index)}>
-        ${avatar({ id: email, name, picture: avatarURL(email, 24) })}<span class="qz-clip">${name}</span>
+        ${email === veka.email ? icon('sparkles') : avatar({ id: email, name, picture: avatarURL(email, 24) })}<span class="qz-clip">${name}</span>
         <span class="qz-quiet qz-clip qz-grow">@${token}</span>${online ? html`<i class="message-online" role="img" aria-label="Online"></i>` : nothing}
       </div>`;
     const keepFocus = (event: Event) => event.preventDefault();

@@ -17,6 +17,9 @@ interface Member {
   readonly online: boolean;
 }
 
+/** The assistant, whom a chat offers like a member. */
+export const veka: Candidate = { email: 'halvoro', name: 'Veka', token: 'veka', online: true };
+
 const endings = String.raw`\s@<>,;:!?()\[\]{}"'\x60`;
 /** Full stops and hyphens at its end belong to the sentence. */
 const mention = new RegExp(`(?<=^|\\s)(@[^${endings}]*[^${endings}.-])`);
@@ -49,7 +52,7 @@ export function offerFor(text: string, candidates: readonly Candidate[]): { star
   const typed = /(?<=^|\s)@([^\s@]{0,30})$/.exec(text);
   const query = typed?.[1]?.toLowerCase() ?? '';
   const matches = ({ name, token, email }: Candidate) =>
-    name.toLowerCase().includes(query) || token.toLowerCase().startsWith(query) || email.startsWith(query);
+    token.toLowerCase().startsWith(query) || (email !== veka.email && (name.toLowerCase().includes(query) || email.startsWith(query)));
   const items = candidates.filter((each) => !QZ_UserSession.isUser(each.email) && matches(each));
   return typed && items.length > 0 ? { start: typed.index, items } : undefined;
 }
@@ -58,7 +61,7 @@ export function offerFor(text: string, candidates: readonly Candidate[]): { star
 export function decorateMentions(text: string, candidates: readonly Candidate[]): unknown[] {
   return splitMentions(text, candidates).map(({ piece, member }) =>
     member
-      ? html`<span class="qzTeamChatMention ${QZ_UserSession.isUser(member.email) ? 'qzMine' : ''}" title=${member.name}>${piece}</span>`
+      ? html`<span class="qzTeamChatMention ${member === veka ? 'qzVeka' : QZ_UserSession.isUser(member.email) ? 'qzMine' : ''}" title=${member.name}>${piece}</span>`
       : piece,
   );
 }

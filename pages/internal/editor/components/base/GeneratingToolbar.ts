@@ -1,4 +1,3 @@
-import { html } from 'lit';
 import { tellProblem } from '../../../common/problems.ts';
 import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
@@ -7,6 +6,7 @@ import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { promptRow } from './prompt-row.ts';
 import { QuickToolbar } from './QuickToolbar.ts';
 
 /** A component whose content the AI can write, change, and turn into another kind. */
@@ -22,6 +22,8 @@ export interface Generated extends QZ_Component {
         readonly onlyCreates?: boolean;
       }
     | undefined;
+  /** What its content is made of, by the fields of a request that name a model; without it, text. */
+  readonly supportedModels?: readonly ('modeltype' | 'imagemodeltype')[];
   /** What it holds, in the form in which an answer comes: the AI changes it, or makes something else of it. */
   readonly generatedContent?: unknown;
   getModifyPrompt(prompt: string): Prompt;
@@ -42,21 +44,6 @@ export function convertPrompt(prompt: string, toCompName: string, what: string, 
 export function closeToolbarOf(component: QZ_Component): void {
   const editor = globalThis.qz_main?.editorController;
   if (editor?.selectedItems.includes(component)) editor.closeQuickSettings();
-}
-
-/** Stands in a toolbar in the place of its buttons. `words` are there from the start. */
-export function promptRow(placeholder: string, send: () => void, cancel: () => void, words = ''): unknown {
-  const press = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') cancel();
-    if (event.key !== 'Enter') return;
-    // The same key would press the button of a dialog that opens now.
-    event.preventDefault();
-    send();
-  };
-  return html`<span class="qz-field editor-prompt"
-      ><input aria-label="Prompt" placeholder=${placeholder} .value=${words} @keydown=${press}
-    /></span>
-    ${toolButton('Send', 'sparkles', send)}${toolButton('Cancel', 'x', cancel)}`;
 }
 
 type Mode = { readonly type: 'createai' | 'modifyai' } | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
@@ -99,6 +86,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       () => this.genTextExec(),
       () => this.ask(null),
       this.unanswered,
+      this.modelSettings(mode),
     );
     return [mode.type === 'convertai' ? '' : this.promptOptions?.(mode.type === 'createai'), row];
   }
@@ -120,8 +108,26 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       openMenu(currentTarget as HTMLElement, [
         { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
         !this.components[0]?.generating?.onlyCreates && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
+        this.components[0]?.MODIFYAI && qz_main.IDEAMODE && { label: 'Ask Veka', run: () => this.askVeka() },
       ]);
     return [...super.content, noun ? toolButton('AI', 'sparkles', open) : ''];
+  }
+
+  /** Which model writes: any kind may be needed for a conversion. */
+  private modelSettings(mode: Mode): unknown {
+    const { editor } = this;
+    const only = mode.type === 'convertai' ? undefined : (this.components[0]?.supportedModels ?? (['modeltype'] as const));
+    const open = async ({ currentTarget }: Event) => {
+      const button = currentTarget as HTMLElement;
+      (await editor.use('hvoController'))?.toggleModelDropup(button, only);
+    };
+    return editor.hasFeature('hvoController') ? toolButton('Model Settings', 'adjustments-horizontal', open) : '';
+  }
+
+  /** The conversation is about this component from now on. */
+  private async askVeka(): Promise<void> {
+    const [component] = this.components;
+    (await this.editor.use('hvoController'))?.setComponentScope?.(component ?? null);
   }
 
   genTextExec(): void {

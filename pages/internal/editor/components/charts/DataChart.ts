@@ -29,8 +29,6 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
   chartColors: '[]',
   esize: { width: 420, height: 280 },
 }) {
-  readonly MODIFYAI = true;
-  readonly CONVERTAI = true;
   override readonly form: TextForm = csvForm;
   readonly legendColorCollections: readonly string[] = cycle;
   /** What the AI calls the kind: "Area". */

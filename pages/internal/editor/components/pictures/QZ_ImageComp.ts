@@ -237,6 +237,8 @@ export class QZ_ImageComp extends withProperties(
     return this.address ? [{ id: this.imageID, url: this.address }] : [];
   }
 
+  readonly supportedModels = ['imagemodeltype'] as const;
+
   /** The AI draws no vector pictures, and changes none. */
   get generating() {
     if (this.shape || this.icon || this.panning) return undefined;

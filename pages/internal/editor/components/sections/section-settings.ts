@@ -6,7 +6,6 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
-import { promptRow } from '../base/GeneratingToolbar.ts';
 import {
   choice,
   colorBox,
@@ -20,6 +19,7 @@ import {
   switchBox,
   toolButton,
 } from '../base/kind.ts';
+import { promptRow } from '../base/prompt-row.ts';
 import { type AnyPart, SettingsPart } from '../base/SettingsPart.ts';
 import type { QZ_Section } from './QZ_Section.ts';
 import { THEMES } from './themes.ts';

@@ -1,35 +1,80 @@
-import './assistant.css';
-import { render } from 'lit';
+import { html, nothing, render } from 'lit';
 import type { AssistantNews } from '../../../../../contract/ai/assistant.ts';
+import { icon } from '../../../common/icons.ts';
+import { tellProblem } from '../../../common/problems.ts';
 import { requireAI } from '../../../common/utils/ai.ts';
+import { keyName } from '../../../common/utils/key-name.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
+import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
+import { type Attachment, attachmentChip } from '../../../subjects/assistant/Attachment.ts';
 import { type Context, Conversation } from '../../../subjects/assistant/Conversation.ts';
-import { ConversationView } from '../../../subjects/assistant/ConversationView.ts';
+import { ConversationView, composerHint } from '../../../subjects/assistant/ConversationView.ts';
+import { type Media, modelItems } from '../../../subjects/assistant/models.ts';
+import { Ping, soundChanges, soundToggle } from '../../../subjects/assistant/sound.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { componentsIn, referenceOf, summaryOf, targetOf, wordsOf } from '../../generating/about.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type DockAgent, dockHead } from '../../window/dock.ts';
+import { attachItems } from './attaching.ts';
 
-/** Veka in the dock of an editor. */
-export class AssistantController implements DockAgent {
+/** How much of a page goes with a question, in characters. The service cuts it to what the model holds. */
+const longestPage = 60_000;
+
+/** Instructions that the user has applied to the conversation. A "read" skill is about components. */
+export interface Skill {
+  readonly id: string;
+  readonly name: string;
+  readonly systemPrompt: string;
+  readonly skillType?: 'write' | 'read';
+  readonly placeholderText?: string;
+  readonly outputType?: string;
+}
+
+/** Veka in the dock of an editor. A board adds its own in a subclass. */
+export class AssistantController<Editor extends EditorController = EditorController> implements DockAgent {
   readonly vekaDockClass: string = '';
   readonly dockTitle = 'Veka';
   readonly dockIcon = 'sparkles';
   readonly card = Object.assign(document.createElement('div'), { className: 'assistant' });
   readonly conversation = new Conversation(
-    async (data, calltype) => (qz_main.rtc ? qz_main.rtc.halvoroCall(data, calltype) : 'There is no connection to the service.'),
+    async (data, calltype) =>
+      qz_main.rtc?.halvoroCall(data, calltype) ?? (qz_main.rtc ? undefined : 'There is no connection to the service.'),
     (news) => this.follow(news),
   );
   readonly view = new ConversationView(this.conversation, {
     send: (words) => this.askQuestion2X(words),
     escape: () => focusCanvas(this.card),
+    greeting: () => emptyState('Ask Veka', { icon: 'sparkles', text: this.greeting }),
+    above: () => this.overComposer(),
+    attached: () => this.attached(),
+    tools: () => this.composerTools(),
   });
   /** The models that the user has chosen, by the field of a request that names them. */
-  readonly selectedModels: Record<string, string> = {};
+  readonly selectedModels: Partial<Record<Media, string>> = {};
+  attachment: Attachment | null = null;
+  activeSkill: Skill | null = null;
+  /** The next answer is read from its beginning, wherever the list stands. */
+  protected startsAtAnswer = false;
+  private readonly ping = new Ping(
+    () => this.conversation.thinking,
+    () => this.conversation.notify(),
+  );
 
-  constructor(readonly editor: EditorController) {
-    this.renderNow();
+  /** Pins the conversation to a component, where an editor has that. */
+  setComponentScope?(component: QZ_Component | null): void;
+
+  constructor(readonly editor: Editor) {
+    soundChanges.addEventListener('change', () => this.renderNow(), { signal: editor.lifetime });
+    // A text field has the keys of the window for itself.
+    this.card.addEventListener('keydown', (event) => {
+      if (keyName(event) !== 'Ctrl+j') return;
+      event.preventDefault();
+      this.hideChat();
+    });
   }
 
   get thinking(): boolean {
@@ -50,8 +95,7 @@ export class AssistantController implements DockAgent {
   }
 
   openChat(): void {
-    if (this.isOpen) return;
-    this.show();
+    if (!this.isOpen) this.show();
     this.view.box.focus();
   }
 
@@ -69,15 +113,16 @@ export class AssistantController implements DockAgent {
     if (this.card.contains(document.activeElement)) focusCanvas(this.card);
   }
 
-  /** Asks in the user's name. What stands in the composer stays there. */
-  openAndSendMessage(words: string): void {
+  /** Asks in the user's name, from another part of the window. What stands in the composer stays there. */
+  openAndSendMessage(words: string, { scrollToStart = false } = {}): void {
     this.openChat();
     if (this.conversation.isBusy) display_ActionIndicator('Veka is still answering. Ask again in a moment.');
-    else this.ask(words);
+    else if (this.ask(words)) this.startsAtAnswer = scrollToStart;
   }
 
   askQuestion2X(words: string): void {
     if (this.ask(words)) this.view.box.text = '';
+    this.view.redraw();
   }
 
   receive(news: AssistantNews): void {
@@ -88,21 +133,125 @@ export class AssistantController implements DockAgent {
     this.conversation.failActiveTurn(message);
   }
 
+  resetMemorySession(): void {
+    this.conversation.resetMemorySession();
+  }
+
+  attach(attachment: Attachment | null): void {
+    this.attachment = attachment;
+    this.view.renderNow();
+    this.view.endOfLineFocus();
+  }
+
+  /** It goes with each further question, until the user removes it. */
+  applySkill(skill: Skill | null): void {
+    this.activeSkill = skill;
+    this.view.box.hint = skill?.placeholderText || composerHint;
+    if (skill?.skillType === 'read' && !this.attachment) {
+      this.openChat();
+      const name = skill.name.replace(/[\\`*_[\]<>]/g, '\\$&');
+      this.conversation.say(
+        `Skill **${name}** activated. This is a **Read Wireframe** skill — select components on the wireframe and attach as reference before sending your prompt.`,
+      );
+    }
+    this.view.renderNow();
+    this.view.box.focus();
+  }
+
+  /** Opens the list of models beside a button, for all kinds of content or for some. */
+  async toggleModelDropup(button: HTMLElement, only?: readonly Media[]): Promise<void> {
+    const choose = (key: Media, model: string) => {
+      this.selectedModels[key] = model;
+    };
+    try {
+      const offered = await qz_main.rtc?.offeredModels();
+      if (offered) openMenu(button, modelItems(offered, this.selectedModels, choose, only));
+    } catch (error) {
+      tellProblem(error);
+    }
+  }
+
   renderNow(): void {
-    const tools = toolButton('Reset memory', 'refresh', () => this.conversation.resetMemorySession());
-    render([dockHead(this.editor, this, tools), this.view.element], this.card);
+    render([dockHead(this.editor, this, this.headTools()), this.view.element], this.card);
     this.view.renderNow();
   }
 
-  /** What goes with a question: here what skills and the like add to every request. */
+  /** What goes with a question. */
   protected async context(words: string): Promise<Context> {
-    const { prompt: question = words, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words })) ?? {};
-    return { ...joined, question };
+    const { attachment, activeSkill, conversation } = this;
+    const selected = this.selectedComponents;
+    // What is not selected cannot be meant; and asking takes time.
+    const isAbout = selected.length > 0 && !attachment && (await this.isAboutSelection(words));
+    const { prompt: question, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words })) ?? { prompt: words };
+    const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
+    return {
+      ...joined,
+      question,
+      ...(instructions && { instructions }),
+      ...(selected.length > 0 && { selected: summaryOf(selected), component: targetOf(selected) }),
+      ...(isAbout && { reference: referenceOf(selected) }),
+      page: wordsOf(this.editor.page?.childComponents.data ?? [], longestPage),
+      ...(await attachment?.fields(question, conversation)),
+    };
   }
 
-  private ask(words: string): boolean {
+  protected get selectedComponents() {
+    return componentsIn(this.editor.selectedItems);
+  }
+
+  protected async isAboutSelection(words: string): Promise<boolean> {
+    return (await this.conversation.classify(words)) === 'modify';
+  }
+
+  /** What the composer's plus offers. */
+  protected get attachItems(): MenuItem[] {
+    return attachItems(this);
+  }
+
+  protected composerTools(): unknown {
+    const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, this.attachItems);
+    return toolButton('Add', 'plus', open);
+  }
+
+  protected readonly greeting: string = 'About this page, what is selected on it, or anything else.';
+
+  protected overComposer(): unknown {
+    return nothing;
+  }
+
+  protected attached(): unknown {
+    const { attachment, activeSkill: skill } = this;
+    return [
+      skill
+        ? html`<span class="qz-tag assistant-attached" id="qzVekaChatSkillIndicator">
+            ${icon('wand')}<span class="qz-clip">${skill.name}</span>
+            <button class="qz-tool is-small" aria-label="Remove ${skill.name}" @click=${() => this.applySkill(null)}>${icon('x')}</button>
+          </span>`
+        : nothing,
+      attachment ? attachmentChip(attachment, () => this.attach(null)) : nothing,
+    ];
+  }
+
+  protected headTools(): unknown {
+    const models = ({ currentTarget }: Event) => this.toggleModelDropup(currentTarget as HTMLElement);
+    return [
+      toolButton('Model Settings', 'adjustments-horizontal', models),
+      soundToggle(),
+      toolButton('Reset memory', 'refresh', () => this.resetMemorySession()),
+    ];
+  }
+
+  protected ask(words: string): boolean {
     if (!requireAI()) return false;
-    void this.conversation.ask(words, () => this.context(words));
+    const { attachment } = this;
+    const context = async () => {
+      const fields = await this.context(words);
+      // One that could not be read or sent is still there for the next try.
+      if (this.attachment === attachment) this.attachment = null;
+      return fields;
+    };
+    this.startsAtAnswer = false;
+    void this.conversation.ask(words, context);
     this.view.renderNow(() => this.view.following.rejoin());
     return true;
   }
@@ -111,21 +260,26 @@ export class AssistantController implements DockAgent {
     const { editor } = this;
     editor.enterAgentMode(this);
     editor.view?.renderNow();
-    this.view.renderNow(() => this.view.following.restore());
+    this.renderNow();
+    this.view.following.restore();
   }
 
   private follow(news?: 'first words' | 'words' | 'end'): void {
-    const { view, editor, conversation } = this;
-    // Nobody has asked for the focus: it stays where the user works.
-    if (news && news !== 'words' && !editor.dockAgent) this.show();
+    const { view, editor, conversation, startsAtAnswer } = this;
     if (news === 'words') {
       view.showWords();
       return;
     }
+    if (news) this.ping.play();
+    // Nobody has asked for the focus: it stays where the user works.
+    if (news && !editor.dockAgent) this.show();
     view.renderNow();
     editor.redraw();
+    if (news !== 'end') return;
     const { lastXResponse: answer } = conversation;
-    if (news === 'end') view.following.toStartOf(answer && view.elementOf(answer));
+    if (startsAtAnswer) view.following.rejoin();
+    view.following.toStartOf(answer && view.elementOf(answer));
+    if (this.card.contains(document.activeElement) || document.activeElement === document.body) view.box.focus();
   }
 }
 

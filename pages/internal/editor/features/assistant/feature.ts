@@ -1,32 +1,54 @@
-import { html } from 'lit';
+import { html, type TemplateResult } from 'lit';
 import type { AssistantNews } from '../../../../../contract/ai/assistant.ts';
 import { icon } from '../../../common/icons.ts';
+import { isTextField } from '../../../common/utils/focus.ts';
+import { closePopovers } from '../../../common/widgets/popover.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
-const controller = new Lazy('hvoController', async () => (await import('./AssistantController.ts')).AssistantController);
+/** What both editors have of Veka. `place` is what the user works on: a page, or a board. */
+export function assistantFeature(controller: Lazy<'hvoController'>, place: string) {
+  const toggle = controller.run((assistant) => assistant.toggle());
+  const search = controller.run((assistant, words: string) => assistant.openAndSendMessage(`Search this ${place}: ${words}`));
+  const open = controller.run((assistant) => assistant.openChat());
+  const feature: Feature = {
+    controller,
+    parts: { zoomMenu: () => searchBox(place, search) },
+    menus: { dock: () => [{ label: 'Veka', icon: 'sparkles', checked: qz_main.hvoController?.isOpen ?? false, run: open }] },
+    keys: { always: { 'Ctrl+j': toggle } },
+    receivers: { halvoro: (news: AssistantNews) => qz_main.hvoController?.receive(news) },
+  };
+  return { feature, toggle };
+}
 
-const toggle = controller.run((assistant) => assistant.toggle());
+/** In the zoom menu, whose keys are not for its rows while one types here. */
+function searchBox(place: string, search: (words: string) => unknown): TemplateResult {
+  const press = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' || event.key === 'Tab') return;
+    event.stopPropagation();
+    const field = event.currentTarget as HTMLInputElement;
+    const words = field.value.trim();
+    if (event.key !== 'Enter' || event.isComposing || !words) return;
+    closePopovers();
+    search(words);
+  };
+  const isWriting = isTextField(document.activeElement);
+  return html`<label class="qz-field editor-zoom-search">
+    ${icon('search')}<input id="qzZoomSearchInput" aria-label="Search this ${place}" placeholder="Search this ${place}" ?autofocus=${!isWriting} @keydown=${press} />
+  </label>`;
+}
+
+const controller = new Lazy('hvoController', async () => (await import('./AssistantController.ts')).AssistantController);
+const { feature, toggle } = assistantFeature(controller, 'page');
 
 /** Veka, with whom one talks in the dock. */
 export const assistant: Feature = {
-  controller,
+  ...feature,
   parts: {
+    ...feature.parts,
     railFoot:
       () => html`<button id="qzVekaLauncher" class="qz-tool" aria-label="Ask Veka" aria-pressed=${qz_main.hvoController?.isOpen ?? false} @click=${toggle}>
       ${qz_main.hvoController?.isWorkingUnseen ? html`<i class="qz-spinner"></i>` : icon('sparkles')}
     </button>`,
   },
-  menus: {
-    dock: () => [
-      {
-        label: 'Veka',
-        icon: 'sparkles',
-        checked: qz_main.hvoController?.isOpen ?? false,
-        run: controller.run((assistant) => assistant.openChat()),
-      },
-    ],
-  },
-  keys: { always: { 'Ctrl+j': toggle } },
-  receivers: { halvoro: (news: AssistantNews) => qz_main.hvoController?.receive(news) },
 };

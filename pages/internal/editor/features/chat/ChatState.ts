@@ -1,5 +1,5 @@
 import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
-import { type Candidate, mentionMembers } from '../../../subjects/mentions/mentions.ts';
+import { type Candidate, mentionMembers, veka } from '../../../subjects/mentions/mentions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** What the topics of the team chat share. */
@@ -25,8 +25,17 @@ export class ChatState {
 
   constructor(readonly editor: EditorController) {}
 
-  /** Only a board has mentions. */
+  /** How a request to Veka fares, in words; empty while there is nothing to say. */
+  agentStatus = '';
+  agentTimer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Only a board has mentions, and Veka among those who can be mentioned. */
   get candidates(): Candidate[] {
+    const members = this.members;
+    return members.length > 0 ? [veka, ...members] : [];
+  }
+
+  get members(): Candidate[] {
     return qz_main.IDEAMODE ? mentionMembers(qz_main.rtc?.memberCollection.data ?? []) : [];
   }
 }

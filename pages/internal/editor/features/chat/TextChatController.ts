@@ -12,6 +12,7 @@ import { MessageBox } from '../../../subjects/mentions/MessageBox.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { DockAgent } from '../../window/dock.ts';
+import { agentOperations } from './agent.ts';
 import { ChatState } from './ChatState.ts';
 import { cardOperations } from './card.ts';
 import { messageOperations } from './messages.ts';
@@ -21,7 +22,7 @@ import { Typists } from './Typists.ts';
 import { plainTextMessage } from './wording.ts';
 
 /** The team chat of either editor. */
-export class TextChatController extends withOperations(ChatState, messageOperations, cardOperations) implements DockAgent {
+export class TextChatController extends withOperations(ChatState, messageOperations, agentOperations, cardOperations) implements DockAgent {
   readonly vekaDockClass = 'qzVekaTeamChatActive';
   readonly dockTitle = 'Team Chat';
   readonly dockIcon = 'messages';
@@ -72,6 +73,7 @@ export class TextChatController extends withOperations(ChatState, messageOperati
     editor.view?.renderNow();
     this.showMessages();
     this.ensureHistoryLoaded();
+    this.showVekaTip();
   }
 
   closeTextChatHandler(): void {

@@ -5,6 +5,7 @@ import { icon } from '../../../common/icons.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { avatarURL } from '../../../common/records/people.ts';
 import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { avatar } from '../../../common/widgets/avatar.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import { pickEmoji } from '../../../common/widgets/emoji/pick-emoji.ts';
@@ -15,7 +16,7 @@ import type { RoomMember } from '../../room/RoomState.ts';
 import { dockHead } from '../../window/dock.ts';
 import { spotOf } from './Pointer.ts';
 import type { TextChatController } from './TextChatController.ts';
-import { dateLabel, messageView, timeLabel } from './wording.ts';
+import { answerView, dateLabel, messageView, timeLabel } from './wording.ts';
 
 /** What the chat shows in the dock. */
 export const cardOperations = {
@@ -34,7 +35,7 @@ export const cardOperations = {
       ${showsMembers ? html`<ul id="qzChatMembersList" class="qz-scroll chat-members">${repeat(members, ({ id }) => id, this.memberRow.bind(this))}</ul>` : nothing}
       <div id="qzChatMessagesScreen" class="chat-screen" ?hidden=${showsMembers}>
         ${this.list}
-        <p id="qzTeamChatTypingRow" class="qz-quiet qz-clip chat-typing" role="status">${this.typists.text}</p>
+        <p id="qzTeamChatTypingRow" class="qz-quiet qz-clip chat-typing" role="status">${this.agentStatus || this.typists.text}</p>
         ${this.composer()}
       </div>`;
   },
@@ -66,14 +67,21 @@ export const cardOperations = {
       this.editor.hasFeature('commentController') && toolButton('Add as comment', 'message-circle', () => this.addAsComment(item));
     return html`${day ? html`<p class="chat-day">${day}</p>` : nothing}
       <article class="chat-message ${showUsername ? 'is-first' : ''}" data-chatid=${id ?? ''}>
-        ${showUsername ? html`${avatar({ id: creator ?? '', name: fullName, picture: avatarURL(creator, 24) })}<header><b class="qz-clip">${isCreator ? 'You' : name}</b>${time}</header>` : nothing}
+        ${showUsername ? html`${item.halvoro ? html`<span class="qz-avatar chat-veka" role="img" aria-label="Veka">${icon('sparkles')}</span>` : avatar({ id: creator ?? '', name: fullName, picture: avatarURL(creator, 24) })}<header><b class="qz-clip">${isCreator ? 'You' : name}</b>${time}</header>` : nothing}
         <div class="chat-body" @click=${show}>
-          <p class="message-text">${messageView(message, candidates)}</p>
+          ${item.halvoro ? html`<div class="message-text">${answerView(item)}</div>` : html`<p class="message-text">${messageView(message, candidates)}</p>`}
+          ${item.components?.map(({ cid, label }) => html`<button class="qz-jump" @click=${() => this.goToComponent(cid)}>${icon('frame')}<span class="qz-clip qz-grow">${label}</span>${icon('arrow-up-right')}</button>`)}
           ${spotOf(item) ? html`<button class="qz-btn chat-spot">${icon('arrow-up-right')}Click to show</button>` : nothing}
         </div>
         ${failure ? html`<p class="chat-failure" role="alert">Not sent. ${failure} <button @click=${() => this.deliver(item)}>Try again</button></p>` : nothing}
         ${showUsername && !asComment ? nothing : html`<div class="chat-hover">${showUsername ? nothing : time}${asComment || nothing}</div>`}
       </article>`;
+  },
+
+  goToComponent(cid: string): void {
+    const component = this.editor.getComponentByCId(cid);
+    if (component) this.editor.scrollToComponent(component);
+    else display_ActionIndicator('This is no longer on the page.');
   },
 
   memberRow({ userid, name, uname, online, profileImage }: RoomMember): unknown {

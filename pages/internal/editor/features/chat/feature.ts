@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import type { ChatHistory, ChatMessage, TypingReport } from '../../../../../contract/rooms/chat.ts';
+import type { AgentStatus, ChatHistory, ChatMessage, TypingReport } from '../../../../../contract/rooms/chat.ts';
 import { icon } from '../../../common/icons.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -39,6 +39,7 @@ export const chat: Feature = {
   receivers: {
     textmsg: controller.run((chat, message: ChatMessage) => chat.receiveMessage(message)),
     teamchattyping: controller.run((chat, report: TypingReport) => chat.typists.receiveTypingState(report)),
+    teamchatagent: (news: AgentStatus) => qz_main.textChatController?.receiveAgentStatus(news),
     teamchathistory: (history: ChatHistory) => qz_main.textChatController?.receiveHistory(history),
   },
   joined() {

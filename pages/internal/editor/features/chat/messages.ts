@@ -1,4 +1,4 @@
-import type { ChatHistory, ChatMessage } from '../../../../../contract/rooms/chat.ts';
+import type { ChatHistory, ChatMessage, ForVeka } from '../../../../../contract/rooms/chat.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { avatarURL } from '../../../common/records/people.ts';
 import { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
@@ -18,22 +18,22 @@ export const messageOperations = {
     const item = Object.assign(new QZ_VideoTextChatItem(), {
       ...{ id: guidGenerator(), message, creator, creatorFirstName, imageUrl: avatarURL(creator, 24), createDate: new Date() },
       ...{ annotatePageId: this.editor.page?.eid, ...(spot && { isAnnotate: true, pos: `${spot.x},${spot.y}` }) },
-      ...(qz_main.IDEAMODE && { mentions: findMentions(text, this.candidates) }),
+      ...(qz_main.IDEAMODE && { mentions: findMentions(text, this.members) }),
     });
     this.box.text = '';
     this.pointer.hideAnnotationPointer();
     this.scroll.isAtEnd = true;
     this.updateMessage(item);
-    const delivery = this.deliver(item);
+    const delivery = this.deliver(item, this.forVeka(item, text));
     this.typists.sendTypingState(false);
     await delivery;
   },
 
   /** A message that the service has not taken says so, and can be sent again. */
-  async deliver(item: QZ_VideoTextChatItem): Promise<void> {
+  async deliver(item: QZ_VideoTextChatItem, veka?: ForVeka): Promise<void> {
     this.failures.delete(item.id);
     this.redraw();
-    const failure = await qz_main.rtc?.deliver('textmsg', { ...item, createDate: item.createDate?.toISOString() });
+    const failure = await qz_main.rtc?.deliver('textmsg', { ...item, createDate: item.createDate?.toISOString(), veka });
     if (failure) this.failures.set(item.id, failure);
     this.redraw();
   },

@@ -1,7 +1,10 @@
 import { isSameDay, isYesterday } from 'date-fns';
 import { html } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
 import { escaped } from '../../../../../contract/rooms/chat-markup.ts';
+import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
 import { safeMessageHtml } from '../../../common/utils/sanitise.ts';
+import { AnswerText } from '../../../subjects/assistant/AnswerText.ts';
 import { type Candidate, decorateMentions } from '../../../subjects/mentions/mentions.ts';
 
 /** The marks that end a sentence or a bracket are no part of an address. */
@@ -21,6 +24,13 @@ export function messageView(message: string | null, candidates: readonly Candida
       return html`<a href=${node.href} target="_blank" rel="noopener noreferrer">${node.textContent}</a>`;
     return node instanceof Text ? decorateMentions(node.data, candidates) : '\n';
   });
+}
+
+/** An answer of Veka's, which is markdown. */
+export function answerView({ id, message }: QZ_VideoTextChatItem): unknown {
+  const answer = new AnswerText(Object.assign(document.createElement('div'), { className: 'qz-reply' }));
+  answer.write(harmless(message).textContent);
+  return keyed(id, answer.element);
 }
 
 /** On one line, and no longer than a notice. */

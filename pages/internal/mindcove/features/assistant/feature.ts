@@ -1,16 +1,27 @@
 import { html } from 'lit';
+import type { Handoff } from '../../../../../contract/rooms/chat.ts';
 import { icon } from '../../../common/icons.ts';
-import { assistant } from '../../../editor/features/assistant/feature.ts';
+import { assistantFeature } from '../../../editor/features/assistant/feature.ts';
 import type { Feature } from '../../../editor/features/Feature.ts';
+import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { BoardAssistant } from './BoardAssistant.ts';
 
-const toggle = assistant.keys?.always?.['Ctrl+j'];
+const controller = new Lazy('hvoController', async () => (await import('./BoardAssistant.ts')).BoardAssistant);
+const { feature, toggle } = assistantFeature(controller, 'board');
 
 /** Veka on a board, who is called from the end of the pill. */
 export const boardAssistant: Feature = {
-  ...assistant,
+  ...feature,
+  receivers: {
+    ...feature.receivers,
+    teamchathandoff: controller.run((assistant, { handoff, state }: Handoff) =>
+      (assistant as BoardAssistant).handoff[state === 'start' ? 'begin' : 'end'](handoff),
+    ),
+  },
   parts: {
-    barMiddle: (editor) => html`<i class="qz-split"></i>
-      <button id="qzVekaLauncher" class="qz-btn is-plain" title="Ask AI (Ctrl + J)" aria-pressed=${qz_main.hvoController?.isOpen ?? false} @click=${() => toggle?.(editor)}>
+    ...feature.parts,
+    barMiddle: () => html`<i class="qz-split"></i>
+      <button id="qzVekaLauncher" class="qz-btn is-plain" title="Ask AI (Ctrl + J)" aria-pressed=${qz_main.hvoController?.isOpen ?? false} @click=${toggle}>
         ${qz_main.hvoController?.isWorkingUnseen ? html`<i class="qz-spinner"></i>` : html`${icon('sparkles', 'large')}AI`}
       </button>`,
   },

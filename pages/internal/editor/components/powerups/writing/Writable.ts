@@ -35,9 +35,6 @@ addEventListener('pointerdown', (event) => (press = event), { capture: true, pas
 /** A power-up that is one text, in which several people write at once. Its box can follow the text. */
 export abstract class Writable<Document, Table extends Changes<never>> extends PowerUp<Document, Table> implements Written {
   abstract source: string;
-  /** The assistant offers to change it, and to make other kinds of it. */
-  readonly MODIFYAI = true;
-  readonly CONVERTAI = true;
   surface: OpenSurface | undefined;
   private shared: SharedText | undefined;
   /** What is typed before the editor has loaded. */

@@ -1,0 +1,70 @@
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { pickFiles } from '../../../common/utils/pick-files.ts';
+import type { MenuItem } from '../../../common/widgets/menu.ts';
+import { alert } from '../../../common/widgets/questions.ts';
+import { shortName } from '../../../subjects/assistant/Attachment.ts';
+import { uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
+import { componentsIn, referenceOf, styleOf } from '../../generating/about.ts';
+import type { AssistantController } from './AssistantController.ts';
+
+/** What can go with a message in the wireframing editor. */
+export function attachItems(assistant: AssistantController): MenuItem[] {
+  return [
+    {
+      label: 'Refer existing wireframe',
+      hint: 'Use selected components as reference',
+      icon: 'layout',
+      run: () => attachReference(assistant),
+    },
+    {
+      label: 'Reference screenshot',
+      hint: 'Upload a screenshot as reference',
+      icon: 'photo',
+      run: async () => attachScreenshot(assistant, (await pickFiles({ accept: 'image/*' }))[0]),
+    },
+    { label: 'Current style', hint: 'Extract colors and fonts from page', icon: 'palette', run: () => attachStyle(assistant) },
+    'line',
+    {
+      label: 'Include images in gen',
+      hint: 'Preserve images during generation',
+      icon: 'library-photo',
+      run: () => assistant.view.append('(include images)'),
+    },
+  ];
+}
+
+/** As the components are now: one may change or delete them before asking. */
+function attachReference(assistant: AssistantController): void {
+  const components = componentsIn(assistant.editor.selectedItems);
+  const reference = referenceOf(components);
+  if (!reference) {
+    display_ActionIndicator('Select components to use them as reference.');
+    return;
+  }
+  const name = components.length === 1 ? '1 component as reference' : `${components.length} components as reference`;
+  assistant.attach({ icon: 'layout', name, fields: () => ({ reference }) });
+}
+
+function attachStyle(assistant: AssistantController): void {
+  const { editor } = assistant;
+  const selected = componentsIn(editor.selectedItems);
+  const style = styleOf(selected.length > 0 ? selected : (editor.page?.childComponents.data ?? []));
+  assistant.attach({ icon: 'palette', name: 'Current style', fields: () => ({ style }) });
+}
+
+export function attachScreenshot(assistant: AssistantController, file: File | undefined): void {
+  if (!file?.type.startsWith('image/')) return void alert('Please select a valid image file.');
+  if (Math.floor(file.size / 1024) / 1000 > 50) return void alert('File size cannot exceed 50 MB');
+  assistant.view.box.text = 'Convert to wireframe ';
+  assistant.attach({ icon: 'photo', name: 'Screenshot attached', fields: pictureFields(assistant, file) });
+}
+
+/** Sends the picture when the message goes out. */
+export function pictureFields({ editor }: AssistantController, file: File) {
+  return async () => {
+    const { id = '', company = '' } = editor.projectObj ?? {};
+    return { attachedImageUrl: (await uploadPicture(file, id, company)).imageUrl };
+  };
+}
+
+export const nameOfFile = ({ name }: File): string => shortName(name);

@@ -1,0 +1,144 @@
+import type { ReferenceData, SelectedComponent, StyleData } from '../../../../contract/ai/assistant.ts';
+import { pictureAddress } from '../../common/media/picture-address.ts';
+import { kindTitleOf, writtenText } from '../components/base/layers.ts';
+import { compressForAI, compressIds, createIdMappings, type IdMappings } from '../model/compact-form.ts';
+import { isGroup, type Owner } from '../model/PropertyStore.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+
+// What a question or a wish of the user is about, told of components that the caller names.
+
+/** In characters, of the structured text of what is to be changed. */
+const longestCluster = 150_000;
+
+/** The components of a selection, each once: a frame brings what lies on it, a group its members. */
+export function componentsIn(items: readonly Owner[], { withFrames = true, withGroupsAround = true } = {}): QZ_Component[] {
+  const around = ({ GROUPID, onPage }: QZ_Component) => onPage?.groupManager.getGroupByID(GROUPID)?.components ?? [];
+  const all = items.flatMap((item) => {
+    if (isGroup(item)) return item.components;
+    const children = withFrames && item.SECTION ? (item as QZ_Component & { children: readonly QZ_Component[] }).children : [];
+    return [item, ...children, ...(withGroupsAround && item.GROUPID ? around(item) : [])];
+  });
+  return [...new Set(all)].filter(({ cid }) => cid);
+}
+
+export const summaryOf = (components: readonly QZ_Component[]): SelectedComponent[] =>
+  components.map((component) => ({
+    cid: component.cid,
+    componentType: component.NAME,
+    componentLabel: kindTitleOf(component),
+    canModify: component.MODIFYAI,
+  }));
+
+/** The one component that a wish to change or convert something is about: the first that the AI can change. */
+export function targetOf(components: readonly QZ_Component[]) {
+  const component = components.find(({ MODIFYAI, CONVERTAI }) => MODIFYAI || CONVERTAI);
+  if (!component) return undefined;
+  const { eid: componentId, cid: componentCid, NAME: componentType, MODIFYAI: canModify, CONVERTAI: canConvert } = component;
+  return { componentId, componentCid, componentType, componentLabel: kindTitleOf(component), canModify, canConvert };
+}
+
+/** The ten colours and five fonts that these use most. White and black say nothing. */
+export function styleOf(components: readonly QZ_Component[]): StyleData {
+  const colors = new Map<string, { hex: string; count: number }>();
+  const fonts = new Map<string, StyleData['fonts'][number]>();
+  for (const component of components) {
+    const values = component as QZ_Component & Styled;
+    const { fillColors, borderColors, fontColor, backgroundColor, borderColor, fillColor } = values;
+    const lists = [fillColors, borderColors].flatMap((list) => (Array.isArray(list) ? list : []));
+    for (const color of [...lists, fontColor, backgroundColor, borderColor, fillColor]) {
+      const hex = hexOf(color);
+      if (hex) count(colors, hex, { hex });
+    }
+    const { fontType, isGoogleFontUsed: isGoogleFont = false, fontSize } = values;
+    if (!fontType || ['sans-serif', 'serif', 'monospace'].includes(fontType.toLowerCase())) continue;
+    count(fonts, fontType.toLowerCase(), { fontType, isGoogleFont, fontSize: Number(fontSize) || 14 });
+  }
+  return { colors: mostUsed(colors).slice(0, 10), fonts: mostUsed(fonts).slice(0, 5) };
+}
+
+/** What components say, a line for each, in the order in which one reads the page. What says nothing is left out. */
+export function wordsOf(components: readonly QZ_Component[], longest = Number.POSITIVE_INFINITY): string {
+  const rows = components.toSorted((one, other) => Math.round((one.y - other.y) / 50) || one.x - other.x);
+  const lines: string[] = [];
+  let length = 0;
+  for (const component of rows) {
+    const words = saidBy(component);
+    if (!words) continue;
+    length += words.length;
+    if (length > longest) break;
+    lines.push(`${kindTitleOf(component)}: ${words}`);
+  }
+  return lines.join('\n');
+}
+
+/** Nothing where all of them are designs of their own, which are no part of a screen. */
+export function referenceOf(components: readonly QZ_Component[]): ReferenceData | undefined {
+  const parts = components.filter((component) => !isArtifact(component));
+  if (parts.length === 0) return undefined;
+  const pictures = parts.map((component) => pictureAddress((component as { imageID?: string }).imageID));
+  const imageUrls = [...new Set(pictures.filter(Boolean))].slice(0, 50);
+  return { componentData: wordsOf(parts), styleData: styleOf(parts), ...(imageUrls.length > 0 && { imageUrls }) };
+}
+
+export type Cluster =
+  | { readonly compdata: string; readonly idMappings: IdMappings; readonly count: number }
+  | { readonly tooLarge: true; readonly size: number }
+  | { readonly artifactsOnly: true; readonly excludedTypes: readonly string[] };
+
+/** Components that are to be changed together, in the short form. The answer speaks of them by the ids of `idMappings`. */
+export function clusterOf(components: readonly QZ_Component[]): Cluster | undefined {
+  const designs = components.filter(isArtifact);
+  const parts = components.filter((component) => !designs.includes(component) && !isDeviceShell(component));
+  if (parts.length === 0)
+    return designs.length > 0 ? { artifactsOnly: true, excludedTypes: [...new Set(designs.map(({ NAME }) => NAME))] } : undefined;
+  const layout = compressForAI(parts);
+  const idMappings = createIdMappings(layout);
+  const compdata = JSON.stringify(compressIds(layout, idMappings));
+  return compdata.length > longestCluster ? { tooLarge: true, size: compdata.length } : { compdata, idMappings, count: parts.length };
+}
+
+interface Styled extends Partial<Record<'fontColor' | 'backgroundColor' | 'borderColor' | 'fillColor' | 'fontType', string>> {
+  readonly fillColors?: readonly string[];
+  readonly borderColors?: readonly string[];
+  readonly isGoogleFontUsed?: boolean;
+  readonly fontSize?: unknown;
+}
+
+const isArtifact = ({ SECTION, MODIFYAI }: QZ_Component) => Boolean(SECTION && MODIFYAI);
+const isDeviceShell = ({ NAME }: QZ_Component) => /^QZ_(Android\d|iPhone|iPad|BrowserFrame|Window)/.test(NAME);
+
+function hexOf(color: unknown): string {
+  const text = typeof color === 'string' ? color.trim().toUpperCase() : '';
+  const hex = /^#[\dA-F]{3}$/.test(text) ? text.replace(/[\dA-F]/g, '$&$&') : text;
+  return /^#[\dA-F]{6}$/.test(hex) && hex !== '#FFFFFF' && hex !== '#000000' ? hex : '';
+}
+
+function count<Value extends object>(found: Map<string, Value & { count: number }>, key: string, value: Value): void {
+  const known = found.get(key);
+  if (known) known.count++;
+  else found.set(key, { ...value, count: 1 });
+}
+
+const mostUsed = <Counted extends { readonly count: number }>(found: ReadonlyMap<string, Counted>) =>
+  [...found.values()].toSorted((one, other) => other.count - one.count);
+
+function saidBy(component: QZ_Component): string {
+  const { generatedContent: content } = component as { generatedContent?: unknown };
+  return (content ? wordsIn(content) : writtenText(component)).trim().replace(/[^\S\n]+/g, ' ');
+}
+
+/** Ids and looks tell a model nothing, and a form like JSON it would copy. */
+const isLook = (key: string) =>
+  /^(?:id|[cdeu]id|type|color|icon|image|style|theme|width|height)s?$|[a-z](?:Id|Color|Icon|Image|Style|Theme|Width|Height)s?$/.test(key);
+
+function wordsIn(value: unknown): string {
+  if (Array.isArray(value)) return value.map(wordsIn).filter(Boolean).join('; ');
+  if (typeof value === 'object' && value !== null) {
+    const told = Object.entries(value).filter(([key, item]) => item !== false && !isLook(key));
+    return told
+      .map(([key, item]) => (item === true ? key : wordsIn(item)))
+      .filter(Boolean)
+      .join(', ');
+  }
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}

@@ -1,0 +1,158 @@
+import { html, nothing } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { pickFiles } from '../../../common/utils/pick-files.ts';
+import { toolButton } from '../../../common/widgets/controls.ts';
+import type { MenuItem } from '../../../common/widgets/menu.ts';
+import { kindTitleOf, writtenText } from '../../../editor/components/base/layers.ts';
+import { AssistantController } from '../../../editor/features/assistant/AssistantController.ts';
+import { nameOfFile, pictureFields } from '../../../editor/features/assistant/attaching.ts';
+import { componentsIn } from '../../../editor/generating/about.ts';
+import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import { documentTypes, readDocument } from '../../../subjects/assistant/read-document.ts';
+import { TypeExplorer } from '../../../subjects/assistant/TypeExplorer.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+
+import { Handoff } from './Handoff.ts';
+
+/** Asks for an answer that draws on the web. */
+const webSearchToken = '(search the web)';
+
+/** Veka beside a board: a conversation can be pinned to one component, and cards offer what can be made. */
+export class BoardAssistant extends AssistantController<BoardController> {
+  protected override readonly greeting = 'About this board, what is selected on it, or anything else.';
+  readonly handoff = new Handoff(this.editor);
+  private readonly explorer = new TypeExplorer((words) => this.prefill(words));
+  private showsTypes: boolean | undefined;
+  private scopedCid = '';
+
+  /** The component that the conversation is about. */
+  getScopedComponent(): QZ_Component | null {
+    return this.scopedCid ? this.editor.getComponentByCId(this.scopedCid) : null;
+  }
+
+  override setComponentScope(component: QZ_Component | null): void {
+    this.scopedCid = component?.cid ?? '';
+    if (component) this.openChat();
+    this.view.renderNow();
+  }
+
+  /** Opens the dock with words that the user can go on with. */
+  openWithPrompt(prompt?: string): void {
+    this.openChat();
+    this.prefill(prompt ?? this.view.box.text);
+  }
+
+  override openAndSendMessage(words: string, options?: { scrollToStart?: boolean }): void {
+    this.setComponentScope(null);
+    super.openAndSendMessage(words, options);
+  }
+
+  /** A component that Veka has placed. */
+  _noteSessionCid(cid: string): void {
+    this.handoff.note(cid);
+  }
+
+  override exitChatMode(): void {
+    super.exitChatMode();
+    // Another has the dock: what was pinned in this conversation is out of play.
+    if (this.editor.dockAgent) this.setComponentScope(null);
+  }
+
+  override resetMemorySession(): void {
+    super.resetMemorySession();
+    this.setComponentScope(null);
+  }
+
+  protected override get selectedComponents(): QZ_Component[] {
+    const selected = componentsIn(this.editor.selectedItems, { withGroupsAround: false });
+    const scoped = this.getScopedComponent();
+    return scoped && !selected.includes(scoped) ? [scoped, ...selected] : selected;
+  }
+
+  /** What is selected on a board goes with every question. */
+  protected override async isAboutSelection(): Promise<boolean> {
+    return true;
+  }
+
+  protected override get attachItems(): MenuItem[] {
+    const attachPicture = async (name: 'photo' | 'camera') => {
+      const [file] = await pickFiles({ accept: 'image/*' });
+      if (file && !file.type.startsWith('image/')) display_ActionIndicator('Please select an image file');
+      else if (file) this.attach({ icon: name, name: nameOfFile(file), fields: pictureFields(this, file) });
+    };
+    const attachDocument = async () => {
+      const [file] = await pickFiles({ accept: documentTypes });
+      if (!file) return;
+      const fields = async (userPrompt: string, { step }: typeof this.conversation) => {
+        const text = await step.call(this.conversation, 'Reading', file.name, () => readDocument(file));
+        return { question: `${userPrompt}\n\n${text}`, userPrompt };
+      };
+      this.attach({ icon: 'file-text', name: nameOfFile(file), fields });
+    };
+    return [
+      {
+        label: 'Convert document',
+        hint: 'Meeting notes, PRDs, transcripts and markdown files',
+        icon: 'file-text',
+        run: () => void attachDocument(),
+      },
+      {
+        label: 'Convert image',
+        hint: 'Screenshots, handwritten notes and diagrams',
+        icon: 'photo',
+        run: () => void attachPicture('photo'),
+      },
+      { label: 'Convert whiteboard photo', hint: 'Photos of real whiteboards', icon: 'camera', run: () => void attachPicture('camera') },
+    ];
+  }
+
+  protected override composerTools(): unknown {
+    const toggle = () => {
+      this.showsTypes = !this.areTypesShown;
+      this.view.renderNow();
+    };
+    return [
+      super.composerTools(),
+      toolButton('Search the web', 'world', () => this.view.append(webSearchToken)),
+      html`<button class="qz-tool" aria-label="What Veka can make" aria-pressed=${this.areTypesShown} @click=${toggle}>${icon('category')}</button>`,
+    ];
+  }
+
+  protected override overComposer(): unknown {
+    return this.areTypesShown ? this.explorer.element : nothing;
+  }
+
+  protected override attached(): unknown {
+    const scoped = this.getScopedComponent();
+    if (!scoped) return super.attached();
+    const locate = () => this.editor.flyToComp(scoped);
+    return [
+      html`<span class="qz-tag assistant-attached" id="qzVekaScopeRow">
+        <button class="assistant-scope" title="Click to locate this component on the board" @click=${locate}>
+          ${icon('focus-2')}<span class="qz-clip">Scope: ${scopeLabel(scoped)}</span>
+        </button>
+        <button class="qz-tool is-small" aria-label="Remove scope" @click=${() => this.setComponentScope(null)}>${icon('x')}</button>
+      </span>`,
+      super.attached(),
+    ];
+  }
+
+  /** Until the first question they are there unasked. */
+  private get areTypesShown(): boolean {
+    return this.showsTypes ?? this.conversation.entries.length === 0;
+  }
+
+  private prefill(words: string): void {
+    this.setComponentScope(null);
+    this.view.box.text = words;
+    this.view.renderNow();
+    this.view.endOfLineFocus();
+  }
+}
+
+/** The kind, and the beginning of what the component calls itself. */
+export function scopeLabel(component: QZ_Component): string {
+  const [kind, title] = [kindTitleOf(component), (component.getLayerLabel?.() ?? writtenText(component)).trim()];
+  return title && title !== kind ? `${kind}: ${title.slice(0, 60)}` : kind;
+}

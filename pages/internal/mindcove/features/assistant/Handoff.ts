@@ -1,0 +1,56 @@
+import type { ChatComponent } from '../../../../../contract/rooms/chat.ts';
+import { getCompText } from '../../../editor/components/base/layers.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+
+/** The components that a conversation keeps in mind. */
+const SESSION_CID_LIMIT = 50;
+/** So long after the last component more may come for the same request, in milliseconds. */
+const patience = 4000;
+
+/** What Veka has placed on the board: for this conversation, and for a request that came from the team chat. */
+export class Handoff {
+  /** The newest first. */
+  sessionCids: readonly string[] = [];
+  private open: { readonly token: string; readonly cids: Set<string>; hasEnded: boolean } | null = null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly editor: BoardController) {}
+
+  /** From now on, what is placed belongs to this request. */
+  begin(token: string): void {
+    if (this.open) this.report();
+    this.open = { token, cids: new Set(), hasEnded: false };
+  }
+
+  /** Nothing is placed for it any more, but what is on its way already. */
+  end(token: string): void {
+    if (this.open?.token !== token) return;
+    this.open.hasEnded = true;
+    this.reportSoon();
+  }
+
+  note(cid: string): void {
+    if (!cid) return;
+    this.sessionCids = [cid, ...this.sessionCids.filter((other) => other !== cid)].slice(0, SESSION_CID_LIMIT);
+    if (!this.open) return;
+    this.open.cids.add(cid);
+    if (this.open.hasEnded) this.reportSoon();
+  }
+
+  private reportSoon(): void {
+    clearTimeout(this.timer);
+    // A request that has placed nothing ends with its answer.
+    this.timer = setTimeout(() => this.report(), this.open?.cids.size === 0 ? 0 : patience);
+  }
+
+  private report(): void {
+    clearTimeout(this.timer);
+    const { open, editor } = this;
+    this.open = null;
+    if (!open) return;
+    const components = (editor.page?.childComponents.data ?? [])
+      .filter(({ cid }) => open.cids.has(cid))
+      .map((component): ChatComponent => ({ cid: component.cid, type: component.NAME, label: getCompText(component) }));
+    qz_main.rtc?.sendChatMsg('teamchathandoff', { handoff: open.token, state: 'done', components });
+  }
+}

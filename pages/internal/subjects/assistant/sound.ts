@@ -1,0 +1,59 @@
+import { html, type TemplateResult } from 'lit';
+import { icon } from '../../common/icons.ts';
+import { getCookie, setCookie } from '../../common/utils/cookies.ts';
+
+const cookie = 'veka_notify_sound';
+
+const isOn = () => getCookie(cookie) !== 'off';
+
+/** Tells all chats of the page that the sound was switched on or off. */
+export const soundChanges = new EventTarget();
+
+/** One setting for all chats. */
+export function soundToggle(): TemplateResult {
+  const toggle = () => {
+    setCookie(cookie, isOn() ? 'off' : 'on');
+    soundChanges.dispatchEvent(new Event('change'));
+  };
+  return html`<button class="qz-tool is-small qzNotifySoundToggle" aria-label="${isOn() ? 'Mute' : 'Unmute'} notification sound" @click=${toggle}>
+    ${icon(isOn() ? 'volume' : 'volume-off')}
+  </button>`;
+}
+
+/** Tells whoever looks elsewhere that there is an answer: once, two seconds after the last of several calls. */
+export class Ping {
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    /** More is on its way. */
+    private readonly isTooEarly: () => boolean,
+    private readonly sounded: () => unknown,
+  ) {}
+
+  play(): void {
+    if (!isOn() || document.hasFocus()) return;
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => {
+      if (this.isTooEarly()) return;
+      this.sounded();
+      playTones();
+    }, 2000);
+  }
+}
+
+/** Without a device for sounds there is none. */
+function playTones(): void {
+  try {
+    const context = new AudioContext();
+    const volume = new GainNode(context, { gain: 0.15 });
+    volume.connect(context.destination);
+    const tones = [660, 880].map((frequency, index) => {
+      const tone = new OscillatorNode(context, { frequency });
+      tone.connect(volume);
+      tone.start(context.currentTime + index * 0.15);
+      tone.stop(context.currentTime + (index + 1) * 0.15);
+      return tone;
+    });
+    tones.at(-1)?.addEventListener('ended', () => void context.close());
+  } catch {}
+}

@@ -1,0 +1,95 @@
+import { randomUUID } from 'node:crypto';
+import type { AgentStatus, ChatComponent, ChatMessage, ForVeka, Handoff } from '../../../contract/rooms/chat.ts';
+import { escaped } from '../../../contract/rooms/chat-markup.ts';
+import { Assistant } from '../../ai/assistant/Assistant.ts';
+import { Requests } from '../../ai/Requests.ts';
+import type { RoomSocket } from '../../rooms/Rooms.ts';
+import type { Service } from '../../Service.ts';
+import { Chats, veka } from './Chats.ts';
+
+/** So many messages before the question tell what is being talked about. */
+const heard = 12;
+
+/** Answers those who write to "@veka" in a team chat, where all can read it. */
+export class Mentions {
+  /** The projects in whose chat Veka works on an answer. */
+  private readonly running = new Set<string>();
+  /** The last request of each window that it has not reported yet. */
+  private readonly handoffs = new WeakMap<RoomSocket, string>();
+
+  constructor(private readonly service: Service) {}
+
+  async answer(socket: RoomSocket, { id, message }: ChatMessage, { reqid, context, page }: ForVeka): Promise<void> {
+    const { rooms } = this.service;
+    const { projectId } = socket.data;
+    const tell = (state: AgentStatus['state']) => rooms.tell(projectId, { cmd: 'teamchatagent', state });
+    if (this.running.has(projectId)) {
+      rooms.answer(socket, { cmd: 'teamchatagent', state: 'busy' });
+      return;
+    }
+    this.running.add(projectId);
+    const handoff = randomUUID();
+    this.handoffs.set(socket, handoff);
+    const hand = (state: Handoff['state']) => rooms.answer(socket, { cmd: 'teamchathandoff', handoff, state });
+    const question =
+      textOf(message)
+        .replace(/@veka\b[,:]?\s*/gi, '')
+        .trim() || 'What do you say to this?';
+    const about = [context?.pointed, ...(context?.selected ?? [])].flatMap((each) => each?.label ?? []);
+    const content = [
+      `Said in the team chat before:\n${this.before(projectId, id)}`,
+      about.length > 0 && `The question is about: ${about.join(', ')}`,
+    ];
+    const query = { reqid, question, sessionid: '', page, content: content.filter(Boolean).join('\n\n') };
+    await this.service.use(Requests).answer(socket, 'teamchatagent', { reqid, prompt: question }, async (asking) => {
+      tell('start');
+      hand('start');
+      try {
+        this.say(socket, { message: escaped(await this.service.use(Assistant).reply(asking, query)) });
+        tell('end');
+        return {};
+      } catch (error) {
+        tell('failed');
+        throw error;
+      } finally {
+        hand('end');
+      }
+    });
+    this.running.delete(projectId);
+  }
+
+  /** What was made for a request is shown to all. A window reports once, and only its own. */
+  report(socket: RoomSocket, handoff: string, components: ChatComponent[]): void {
+    if (this.handoffs.get(socket) !== handoff) return;
+    this.handoffs.delete(socket);
+    if (components.length > 0) this.say(socket, { message: 'On the board:', components });
+  }
+
+  private say(socket: RoomSocket, content: Pick<ChatMessage, 'message' | 'components'>): void {
+    const { projectId, caller } = socket.data;
+    const said = { id: randomUUID(), ...content, halvoro: true, createDate: new Date().toISOString() };
+    const { username: creator, firstName: creatorFirstName } = caller.user;
+    this.service.use(Chats).add(projectId, { ...said, creator, creatorFirstName });
+    this.service.rooms.tell(projectId, { cmd: 'textmsg', ...said, ...veka });
+  }
+
+  private before(projectId: string, id: string): string {
+    const messages = this.service
+      .use(Chats)
+      .history(projectId)
+      .messages.filter((message) => message.id !== id);
+    return messages
+      .slice(-heard)
+      .map(({ creatorFirstName, message }) => `${creatorFirstName}: ${textOf(message)}`)
+      .join('\n');
+  }
+}
+
+/** What a message of the chat says, without its links and signs. */
+const textOf = (markup: string) =>
+  markup.replace(/<[^>]*>/g, '').replace(/&(?:amp|lt|gt|quot|#x27|#x60|#x3D);/g, (entity) => signs[entity] ?? entity);
+
+const signs: Record<string, string> = {
+  ...{ '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"' },
+  ...{ '&#x27;': "'", '&#x60;': '`', '&#x3D;': '=' },
+};
