@@ -20,10 +20,16 @@ export interface Drawn {
 export class Pictures {
   constructor(private readonly settings: Settings = process.env) {}
 
-  async draw({ words, picture, model, signal }: DrawRequest): Promise<Drawn> {
-    const { QZ_AI_PICTURES: address = '', QZ_AI_PICTURES_MODEL: usual, QZ_AI_PICTURES_KEY: apiKey } = this.settings;
+  /** Refuses where no server is set. */
+  require(): string {
+    const { QZ_AI_PICTURES: address = '' } = this.settings;
     if (!address || address === 'off') throw new Refusal('No model for pictures is set up.');
-    const baseURL = address.replace(/\/+$/, '');
+    return address.replace(/\/+$/, '');
+  }
+
+  async draw({ words, picture, model, signal }: DrawRequest): Promise<Drawn> {
+    const { QZ_AI_PICTURES_MODEL: usual, QZ_AI_PICTURES_KEY: apiKey } = this.settings;
+    const baseURL = this.require();
     const models = (await listModels(baseURL, AbortSignal.any([signal, AbortSignal.timeout(10_000)]), apiKey)) ?? [];
     signal.throwIfAborted();
     const name = (model && models.includes(model) ? model : usual) || models[0] || '';

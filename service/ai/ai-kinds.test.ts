@@ -57,6 +57,7 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['a page with a button that counts its clicks, in HTML'],
     ['SQL for the ten customers who buy most'],
   ],
+  illustrations: [['Choose the pictures.\n1 # Pancakes\n2 Whisk eggs, milk and flour.\n3 Serve them with berries.']],
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };
 
@@ -115,14 +116,20 @@ test.skipIf(!isAsked)('a real model is asked for each kind: read what it says', 
     for (const [words, wish] of asked) {
       const request = { asked: kind?.asked[0] ?? '', data: {}, signal: AbortSignal.timeout(600_000) };
       const answer = await tell(words, () => writeKind(model, name, { ...request, words }));
-      const [text = ''] = Object.values(Object(answer)) as string[];
-      const present = answer && kind?.changes && wish && JSON.parse(text);
+      const present = answer && kind?.changes && wish && presentOf(answer);
       if (present) await tell(`  ${wish}`, () => writeKind(model, name, { ...request, words: wish, present }));
     }
   }
 });
 
-async function tell(words: string, ask: () => Promise<object>): Promise<object | undefined> {
+/** What the component would say that it holds. */
+function presentOf(answer: Record<string, unknown>): unknown {
+  const { generatedDoc, codeTitle: title, codeLanguage: language } = answer;
+  if (generatedDoc === undefined) return JSON.parse(String(Object.values(answer)[0]));
+  return title ? { title, language, code: generatedDoc } : generatedDoc;
+}
+
+async function tell(words: string, ask: () => Promise<Record<string, unknown>>): Promise<Record<string, unknown> | undefined> {
   const started = performance.now();
   const answer = await ask().catch((error: Error) => error.message);
   const seconds = ((performance.now() - started) / 1000).toFixed(1);

@@ -1,12 +1,16 @@
 import { code } from '../../../contract/ai/writing.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { kind } from '../kind.ts';
-import { changeable } from '../long-text.ts';
+import { changeable, withLineBreaks } from '../long-text.ts';
 
 export default kind({
   asked: ['QZ_CodeBlock_ID'],
   answers: code,
-  reply: ({ title, language, code }) => ({ generatedDoc: code, codeLanguage: language, codeTitle: title }),
+  reply: ({ title, language, code }, { present }) => ({
+    generatedDoc: withLineBreaks(code, isRecord(present) ? present.code : ''),
+    codeLanguage: language,
+    codeTitle: title,
+  }),
   changes: {
     as: 'whole',
     read(present) {

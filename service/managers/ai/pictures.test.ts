@@ -9,6 +9,7 @@ import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager
 import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../../../contract/records/UserRecord.ts';
 import { joinString } from '../../../contract/rooms/room.ts';
+import { startTestModel } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const picture = (width: number, height: number) =>
@@ -27,7 +28,15 @@ const server = createServer(async (request, response) => {
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 afterAll(() => void server.close());
-Object.assign(process.env, { QZ_AI: 'off', QZ_AI_PICTURES: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1` });
+const model = await startTestModel(({ messages }) =>
+  JSON.stringify(
+    /pictures for a text/.test(JSON.stringify(messages[0]))
+      ? { pictures: [{ behind: 2, shows: 'A [red] kite' }] }
+      : { markdown: '# Kites\n\n- Paper\n- String\n\nFly.' },
+  ),
+);
+afterAll(() => model.close());
+Object.assign(process.env, { QZ_AI: model.url, QZ_AI_PICTURES: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1` });
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -38,14 +47,14 @@ const images = service.manager<QZ_ImageManager>('QZ_ImageManager', ada);
 await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'wireframe' });
 await projects.addCollaborator(ada, 'board', grace.username, 'Editor');
 
-async function draw({ username, password }: UserRecord, data: object): Promise<AIAnswer> {
+async function draw({ username, password }: UserRecord, data: object, comptype = 'QZ_ImageComp'): Promise<AIAnswer> {
   const socket: Socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true });
   onTestFinished(() => void socket.disconnect());
   await socket.emitWithAck('adduser', joinString(crypto.randomUUID(), username, 'board'));
   const answer = new Promise<AIAnswer>((resolve) => {
     socket.on('updatemsg', (_name, message) => message.reqid === 'one' && resolve(message));
   });
-  await socket.emitWithAck('sendmsg', { cmd: 'gencompdata', sessionID: '', comptype: 'QZ_ImageComp', data: { reqid: 'one', ...data } });
+  await socket.emitWithAck('sendmsg', { cmd: 'gencompdata', sessionID: '', comptype, data: { reqid: 'one', ...data } });
   return answer;
 }
 
@@ -69,4 +78,11 @@ test('nobody has a picture drawn who may add none, or sees one of another projec
   service.inside.database.run('UPDATE projectMembers SET sharePerm = \'{"canUploadImage":false}\' WHERE userid = ?', grace.username);
   expect(await draw(grace, { prompt: 'a lighthouse' })).toMatchObject({ error: expect.stringContaining('You may not') });
   expect(asked).toHaveLength(before);
+});
+
+test('a document has drawn pictures in it when that is asked for', async () => {
+  const { data } = await draw(ada, { prompt: 'kites', enableImages: true }, 'QZ_Markdown2_ID');
+  const [picture] = (await images.list(ada.company, 'board')).filter(({ name }) => name.includes('kite'));
+  expect(data?.generatedDoc).toBe(`# Kites\n\n- Paper\n- String\n\n![A red kite](${picture?.id})\n\nFly.`);
+  expect((await draw(ada, { prompt: 'kites' }, 'QZ_Markdown2_ID')).data?.generatedDoc).toBe('# Kites\n\n- Paper\n- String\n\nFly.');
 });

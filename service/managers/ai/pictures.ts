@@ -10,7 +10,8 @@ import { Refusal } from '../../Refusal.ts';
 import { passingFile, projectFolder } from '../../store/Files.ts';
 import { addToLibrary } from '../pictures/library.ts';
 
-const drawing = { needs: 'canUploadImage' } as const;
+/** What a member needs who has one drawn. */
+export const drawing = { needs: 'canUploadImage' } as const;
 /** In pixels: enough for a model to read what a picture shows. */
 const longestSide = 1024;
 

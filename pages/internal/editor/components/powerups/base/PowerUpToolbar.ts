@@ -36,6 +36,23 @@ export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
   }
 }
 
+/** Asks besides whether what the AI writes shall have pictures. */
+export class IllustratedToolbar<C extends Controlled> extends PowerUpToolbar<C> {
+  private enableImages = false;
+
+  protected override promptOptions(): unknown {
+    const write = (enableImages: boolean) => {
+      this.enableImages = enableImages;
+      this.renderNow();
+    };
+    return toggleButton('Include images', { value: this.enableImages, write }, 'photo');
+  }
+
+  protected override requestFields(userPrompt: string, isConversion: boolean): object {
+    return { ...super.requestFields(userPrompt, isConversion), enableImages: this.enableImages };
+  }
+}
+
 /** The full panel has the same. */
 export class PowerUpPanel<C extends Controlled> extends PropertiesPanel<C> {
   override get content(): unknown[] {

@@ -23,6 +23,9 @@ const markdown = {
   ...{ autoHeight: true, padding: 24, esize: { width: 560, height: 240 } },
 };
 
+/** The AI names the pictures that it has drawn by their ids. */
+const drawnPicture = /(!\[[^\]]*\]\()([\w-]{36})(?=\))/g;
+
 /** A document that is written as it looks, or as its source. */
 export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeof changes>, markdown) {
   override readonly kindTitle = 'Markdown document';
@@ -124,7 +127,7 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
   sendGenText(answer: { data?: { generatedDoc?: unknown } }): void {
     const text = answer.data?.generatedDoc;
     closeToolbarOf(this);
-    if (typeof text === 'string') this.storeDocument({ text });
+    if (typeof text === 'string') this.storeDocument({ text: text.replace(drawnPicture, (_, start, id) => start + lastingAddress(id)) });
   }
 
   getModifyPrompt(prompt: string): string {

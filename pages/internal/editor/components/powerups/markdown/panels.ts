@@ -5,7 +5,7 @@ import { toggleButton, toolButton } from '../../../../common/widgets/controls.ts
 import type { Settings } from '../../base/Settings.ts';
 import type { AnyPart } from '../../base/SettingsPart.ts';
 import { QZ_FontSettings2 } from '../../settingparts/QZ_FontSettings2.ts';
-import { colorRows, colorTools, documentColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { colorRows, colorTools, documentColor, IllustratedToolbar, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_Markdown2_ID } from './QZ_Markdown2_ID.ts';
 import type { WrittenView } from './WrittenView.ts';
 
@@ -25,7 +25,7 @@ export class QZ_Markdown2_IDSettings extends PowerUpPanel<QZ_Markdown2_ID> {
   }
 }
 
-export class QZ_Markdown2_IDQuickSettings extends PowerUpToolbar<QZ_Markdown2_ID> {
+export class QZ_Markdown2_IDQuickSettings extends IllustratedToolbar<QZ_Markdown2_ID> {
   protected override shows = isOffered;
 
   override controls() {

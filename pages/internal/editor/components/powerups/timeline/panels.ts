@@ -1,9 +1,9 @@
 import { defaultAccentColor, type TimelineSettings } from '../../../../../../contract/powerups/timeline.ts';
 import { colorOr } from '../../../../common/utils/colours.ts';
 import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
-import { choice, colorRow, toggleButton, toolButton } from '../../base/kind.ts';
+import { choice, colorRow, toolButton } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';
-import { colorTool, documentColor, documentProperty, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { colorTool, documentColor, documentProperty, IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_Timeline_ID } from './QZ_Timeline_ID.ts';
 
 const themes = {
@@ -52,9 +52,7 @@ export class QZ_Timeline_IDSettings extends PowerUpPanel<QZ_Timeline_ID> {
   }
 }
 
-export class QZ_Timeline_IDQuickSettings extends PowerUpToolbar<QZ_Timeline_ID> {
-  private enableImages = false;
-
+export class QZ_Timeline_IDQuickSettings extends IllustratedToolbar<QZ_Timeline_ID> {
   override controls() {
     const [timeline, other] = this.components;
     const { theme, layout, labelType, accentColor } = settingsOf(this);
@@ -65,17 +63,5 @@ export class QZ_Timeline_IDQuickSettings extends PowerUpToolbar<QZ_Timeline_ID> 
       menuTool(`Theme: ${label}`, icon, choiceItems(theme, themes)),
       colorTool('Accent colour', 'paint', accentColor),
     ];
-  }
-
-  protected override promptOptions(): unknown {
-    const write = (enableImages: boolean) => {
-      this.enableImages = enableImages;
-      this.renderNow();
-    };
-    return toggleButton('Include images', { value: this.enableImages, write }, 'photo');
-  }
-
-  protected override requestFields(userPrompt: string, isConversion: boolean): object {
-    return { ...super.requestFields(userPrompt, isConversion), enableImages: this.enableImages };
   }
 }
