@@ -12,7 +12,7 @@ const note = (id: string, x: number) =>
   `<component type="QZ_Note2" eid="${id}" cid="${id}" x="${x}" y="40" w="240" h="200"><settings><property name="text" type="String">Plan:</property></settings></component>`;
 
 const markdown =
-  '<component type="QZ_Markdown2_ID" eid="m" cid="m" x="40" y="300" w="2400" h="300"><settings><property name="markdowntext" type="String"># Plan\n\nFirst row\n\n- One\n- Two\n\nLast row</property></settings></component>';
+  '<component type="QZ_Markdown2_ID" eid="m" cid="m" x="40" y="300" w="420" h="300"><settings><property name="markdowntext" type="String"># Plan\n\nFirst row\n\n- One\n- Two\n\nLast row</property></settings></component>';
 
 /** From one word to the next. */
 const ways = [['ArrowUp', 'End'], [], ['End', 'Enter'], ['ArrowDown', 'End'], ['ArrowUp', 'ArrowUp', 'End'], [], ['Control+End']];

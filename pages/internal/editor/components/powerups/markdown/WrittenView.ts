@@ -1,11 +1,11 @@
 import { Editor } from '@tiptap/core';
 import type { Node, Slice } from '@tiptap/pm/model';
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
-import { Decoration, DecorationSet } from '@tiptap/pm/view';
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { askText } from '../../../../common/widgets/questions.ts';
-import { caretElement, type PeerCaret } from '../writing/PeerCarets.ts';
-import type { Hears, OpenSurface } from '../writing/Writable.ts';
+import { caretElement, type PeerCaret, peerMark } from '../writing/PeerCarets.ts';
+import { barHeight, type Hears, type OpenSurface } from '../writing/Writable.ts';
 import { keepStructure, sliceOf, sliceToMarkdown } from './clipboard.ts';
 import { MarkdownSource } from './MarkdownSource.ts';
 import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
@@ -32,10 +32,12 @@ export class WrittenView implements OpenSurface {
       extensions: [...extensions],
       editorProps: {
         attributes,
+        scrollMargin: barHeight,
+        scrollThreshold: barHeight,
         clipboardTextSerializer: (slice: Slice) => sliceToMarkdown(slice, this.editor.schema),
         clipboardTextParser: (text, _context, isPlain) => (isPlain ? (undefined as never) : sliceOf(this.source.parse(text))),
         decorations: ({ doc }) => DecorationSet.create(doc, this.carets(doc)),
-        handleKeyDown: (_view, event) => this.offers.press(event),
+        handleKeyDown: (view, event) => this.offers.press(event) || goToRowEnd(view, event),
         handleDOMEvents: {
           mousedown: (_view, event) => this.toggleTask(event),
           blur: () => this.offers.close(),
@@ -106,7 +108,14 @@ export class WrittenView implements OpenSurface {
   private carets(doc: Node): Decoration[] {
     return this.peers.flatMap((peer) => {
       const place = this.source.placeIn(doc, peer.place);
-      return place === undefined ? [] : Decoration.widget(place, () => caretElement(peer), { side: 1, key: `${peer.name} ${peer.color}` });
+      if (place === undefined) return [];
+      const { nodeBefore, nodeAfter } = doc.resolve(place);
+      const isBehind = !nodeAfter?.isText;
+      const text = (isBehind ? nodeBefore : nodeAfter)?.text ?? '';
+      const mark = peerMark(peer, text, isBehind ? text.length : 0);
+      const start = isBehind ? place - text.length : place;
+      if (mark) return Decoration.inline(start + mark.from, start + mark.to, mark.attributes);
+      return Decoration.widget(place, () => caretElement(peer), { side: 1, key: `${peer.name} ${peer.color}` });
     });
   }
 
@@ -148,6 +157,19 @@ export class WrittenView implements OpenSurface {
 }
 
 const fromOutside = 'fromOutside';
+
+/** Where a row wraps, its end lies before the space there: behind it the next word begins. */
+function goToRowEnd(view: EditorView, { key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  const shown = (view.root as Document).getSelection();
+  if (key !== 'End' || ctrlKey || metaKey || altKey || !shown?.focusNode) return false;
+  shown.modify(shiftKey ? 'extend' : 'move', 'forward', 'lineboundary');
+  const { doc, selection, tr } = view.state;
+  const end = doc.resolve(view.posAtDOM(shown.focusNode, shown.focusOffset));
+  const isBehindSpace = end.nodeAfter?.isText && /\s$/.test(end.nodeBefore?.text ?? '');
+  const place = doc.resolve(isBehindSpace ? end.pos - 1 : end.pos);
+  view.dispatch(tr.setSelection(TextSelection.between(shiftKey ? selection.$anchor : place, place)).scrollIntoView());
+  return true;
+}
 
 /** Where a sign of the caret stood, which is gone then. */
 function takeSign(change: Transaction, sign: string): number | undefined {

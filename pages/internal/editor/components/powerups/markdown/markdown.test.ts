@@ -127,3 +127,22 @@ test.each(['as it looks', 'as its source'])('written %s, all words stay while ot
   expect(typed.filter((word) => !letters.includes(word))).toEqual([]);
   expect(markdown.markdowntext).not.toMatch(/[\uE000\uE001]/);
 });
+
+test.each(['as it looks', 'as its source'])('written %s, the end of a row that wraps lies behind its last word', async (view) => {
+  const text = 'One two three '.repeat(12).trim();
+  const { markdown, enter } = await open(text);
+  markdown.width = 240;
+  await enter();
+  if (view === 'as its source') {
+    markdown.toggleWysiwygMode();
+    await expect.poll(() => markdown.surface?.element.matches('.cm-editor')).toBe(true);
+  }
+  const goToStart = async () => {
+    await userEvent.keyboard('{Control>}{Home}{/Control}');
+    return getSelection()?.focusOffset;
+  };
+  await expect.poll(goToStart).toBe(0);
+  await userEvent.keyboard('{End} more');
+  markdown.presence.leave();
+  expect(markdown.markdowntext).toMatch(/^(One two three )*(One |One two |One two three )more (One|two|three) /);
+});

@@ -48,10 +48,31 @@ export class PeerCarets {
   }
 }
 
-/** A thin line in the colour of whoever writes there, with their name. */
-export function caretElement({ name, color }: PeerCaret): HTMLElement {
-  const caret = Object.assign(document.createElement('span'), { className: 'written-peer' });
-  caret.style.setProperty('--peer', color);
-  caret.dataset.name = name;
+/** Where the thin line in the colour of whoever writes there hangs: on a letter, so that no word can break at it. */
+export interface PeerMark {
+  readonly from: number;
+  readonly to: number;
+  readonly attributes: { readonly class: string; readonly style: string; readonly 'data-name': string };
+}
+
+const letters = new Intl.Segmenter();
+
+/** On the letter before or behind a place of this text; nothing in an empty one. */
+export function peerMark(peer: PeerCaret, text: string, place: number): PeerMark | undefined {
+  const isAtEnd = place >= text.length;
+  const letter = letters.segment(text).containing(isAtEnd ? text.length - 1 : place);
+  return letter && { from: letter.index, to: letter.index + letter.segment.length, attributes: attributesOf(peer, isAtEnd) };
+}
+
+/** The same line where there is no letter. */
+export function caretElement(peer: PeerCaret): HTMLElement {
+  const caret = document.createElement('span');
+  for (const [name, value] of Object.entries(attributesOf(peer, false))) caret.setAttribute(name, value);
   return caret;
 }
+
+const attributesOf = ({ name, color }: PeerCaret, isBehind: boolean): PeerMark['attributes'] => ({
+  class: `written-peer${isBehind ? ' is-behind' : ''}`,
+  style: `--peer: ${color}`,
+  'data-name': name,
+});

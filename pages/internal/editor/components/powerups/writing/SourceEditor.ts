@@ -1,13 +1,20 @@
-import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
+import {
+  cursorLineBoundaryForward,
+  defaultKeymap,
+  history,
+  historyKeymap,
+  indentWithTab,
+  selectLineBoundaryForward,
+} from '@codemirror/commands';
 import { bracketMatching, indentOnInput, type LanguageSupport, syntaxHighlighting } from '@codemirror/language';
 import { Annotation, Compartment, EditorState, type Extension, StateEffect, StateField, Transaction } from '@codemirror/state';
 import { Decoration, drawSelection, EditorView, keymap, lineNumbers, WidgetType } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
 import { differences } from '../../../../common/utils/differences.ts';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
-import { caretElement, type PeerCaret } from './PeerCarets.ts';
+import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { withoutSigns } from './SharedText.ts';
-import type { Hears, OpenSurface } from './Writable.ts';
+import { barHeight, type Hears, type OpenSurface } from './Writable.ts';
 
 export interface Look {
   readonly language?: LanguageSupport | undefined;
@@ -39,11 +46,13 @@ const peerCarets = StateField.define<readonly PeerCaret[]>({
   },
   provide: (field) =>
     EditorView.decorations.compute([field, 'doc'], (state) => {
-      const caretOf = (peer: PeerCaret) => Decoration.widget({ widget: new PeerWidget(peer), side: 1 });
-      return Decoration.set(
-        state.field(field).map((peer) => caretOf(peer).range(Math.min(peer.place, state.doc.length))),
-        true,
-      );
+      const caretOf = (peer: PeerCaret) => {
+        const { from, text } = state.doc.lineAt(Math.min(peer.place, state.doc.length));
+        const mark = peerMark(peer, text, peer.place - from);
+        if (!mark) return Decoration.widget({ widget: new PeerWidget(peer), side: 1 }).range(from);
+        return Decoration.mark({ attributes: mark.attributes }).range(from + mark.from, from + mark.to);
+      };
+      return Decoration.set(state.field(field).map(caretOf), true);
     }),
 });
 
@@ -63,8 +72,9 @@ export class SourceEditor implements OpenSurface {
       doc: text,
       extensions: [
         ...[history(), drawSelection(), indentOnInput(), bracketMatching(), syntaxHighlighting(classHighlighter)],
-        keymap.of([indentWithTab, ...defaultKeymap, ...historyKeymap]),
+        keymap.of([{ key: 'End', run: toRowEnd(false), shift: toRowEnd(true) }, indentWithTab, ...defaultKeymap, ...historyKeymap]),
         EditorView.contentAttributes.of({ 'aria-label': label, spellcheck: 'false' }),
+        EditorView.scrollMargins.of(() => ({ top: barHeight, bottom: barHeight })),
         ...[written, peerCarets, this.look.of(extensionsOf(look))],
       ],
     });
@@ -132,6 +142,21 @@ const extensionsOf = ({ language, hasLineNumbers, wraps }: Look): Extension => [
   hasLineNumbers ? lineNumbers() : [],
   wraps ? EditorView.lineWrapping : [],
 ];
+
+/** Where a line wraps, the row ends before the space there: behind it the next word begins. Pressed once more it leads to the end of the line. */
+const toRowEnd =
+  (selects: boolean) =>
+  (view: EditorView): boolean => {
+    const { head: start } = view.state.selection.main;
+    (selects ? selectLineBoundaryForward : cursorLineBoundaryForward)(view);
+    const { doc, selection } = view.state;
+    const { anchor, head } = selection.main;
+    const { to } = doc.lineAt(head);
+    if (head === to || !/\s/.test(doc.sliceString(head - 1, head))) return true;
+    const place = start === head - 1 ? to : head - 1;
+    view.dispatch({ selection: { anchor: selects ? anchor : place, head: place }, scrollIntoView: true });
+    return true;
+  };
 
 /** Line by line, and within what has changed from the first letter to the last. */
 function changesBetween(before: string, after: string): { from: number; to: number; insert: string }[] {

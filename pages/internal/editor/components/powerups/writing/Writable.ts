@@ -19,6 +19,9 @@ export interface OpenSurface extends Surface {
   destroy(): void;
 }
 
+/** Bars lie over the upper and the lower end of the canvas: the caret stays clear of them. */
+export const barHeight = 72;
+
 /** What an editor tells of. */
 export interface Hears {
   noteWritten(): void;
@@ -139,7 +142,9 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     if (!this.surface) return;
     const { floats, holder } = this.editor.canvas;
     const [text, room] = [this.ground.getBoundingClientRect(), holder.getBoundingClientRect()];
-    const most = Math.max(8, room.width - 460);
+    const tools = floats.querySelector<HTMLElement>(':scope > .editor-quick-settings');
+    const most = Math.max(8, room.width - (tools?.offsetWidth ?? 0) - 8);
+    floats.classList.add('is-writing');
     floats.style.setProperty('--written-top', `${Math.min(Math.max(text.top - room.top - 52, 8), room.height - 60)}px`);
     floats.style.setProperty('--written-left', `${Math.min(Math.max(text.left - room.left, 8), most)}px`);
   };
@@ -198,7 +203,9 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   private closeSurface(): void {
     const { shared, surface } = this;
     if (!surface) return;
-    this.editor.canvas.holder.removeEventListener('scroll', this.placeTools);
+    const { floats, holder } = this.editor.canvas;
+    holder.removeEventListener('scroll', this.placeTools);
+    floats.classList.remove('is-writing');
     this.shared = undefined;
     shared?.close();
     this.surface = undefined;
