@@ -68,6 +68,7 @@ async function changeWhole(
   const isOneOf = (given: Changed, known: readonly unknown[]) => known.some((each) => isDeepStrictEqual(each, changed(given)));
   const shape = z
     .object({ change: sentence, goes: z.array(label).max(40), result: answers })
+    .refine((given) => answers.safeParse(changed(given)).success, 'Nothing would be left. Name in goes only what the user no longer wants.')
     .refine((given) => !isOneOf(given, [whole]), 'This result is what was there before. Do what you have said.')
     .refine((given) => !isOneOf(given, older), 'This result belongs to an earlier question. Answer the last one.');
   return { answer: changed((await model.fill(shape, { ...asked, examples })).answer) };

@@ -15,27 +15,29 @@ interface Hunk extends Splice {
 
 /**
  * `theirs` with what was changed from `base` to `mine`: the words of both stay, also where both have written at the same place.
- * A tag of markup is changed as a whole. All windows come to the same text.
+ * A tag of markup is changed as a whole. All windows come to the same text. An undo `yields`: what was written since in the place of its
+ * words stays without them.
  */
-export function mergeWords(base: string, mine: string, theirs: string): string {
+export function mergeWords(base: string, mine: string, theirs: string, yields = false): string {
   if (mine === theirs || theirs === base) return mine;
   if (mine === base) return theirs;
   const sign = /&nbsp;|\u00a0/.exec(base + mine + theirs)?.[0];
   const [first, second, third] = [base, mine, theirs].map(withPlainSpaces) as [string, string, string];
-  const merged = mergePlain(first, second, third);
+  const merged = mergePlain(first, second, third, yields);
   return sign ? withFixedSpaces(merged, sign) : merged;
 }
 
 /** The same for a text whose spaces are all meant as they stand, such as code. */
-export function mergePlainWords(base: string, mine: string, theirs: string): string {
+export function mergePlainWords(base: string, mine: string, theirs: string, yields = false): string {
   if (mine === theirs || theirs === base) return mine;
-  return mine === base ? theirs : mergePlain(base, mine, theirs);
+  return mine === base ? theirs : mergePlain(base, mine, theirs, yields);
 }
 
-function mergePlain(base: string, mine: string, theirs: string): string {
-  const [ownHunks, otherHunks] = [hunksBetween(base, mine), hunksBetween(base, theirs)];
+function mergePlain(base: string, mine: string, theirs: string, yields: boolean): string {
+  const otherHunks = hunksBetween(base, theirs);
   const meets = (hunk: Hunk, others: readonly Hunk[]) =>
     others.some((other) => isReplacing(hunk) && isReplacing(other) && overlap(hunk, other));
+  const ownHunks = hunksBetween(base, mine).filter((hunk) => !yields || !meets(hunk, otherHunks));
   // Of a word that both have replaced, each keeps its own; letters of both would make a third.
   const choose = (hunks: readonly Hunk[], others: readonly Hunk[]) => hunks.map((hunk) => (meets(hunk, others) ? hunk.whole : hunk));
   return joined(base, choose(ownHunks, otherHunks), choose(otherHunks, ownHunks));

@@ -36,4 +36,5 @@ export async function fillComponent(
   if (!holder || !isFilled(component)) return;
   const fill = () => component.sendGenText(answer, true);
   QZ_ChangeManager.edit([component], () => (changed ? changeTexts(component, changed, fill) : fill()), { page: holder });
+  if (holder === editor.page) editor.followWriting();
 }

@@ -1,6 +1,6 @@
 import '../../../styles/index.css';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
-import { page as screen } from 'vitest/browser';
+import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { DataChart } from '../components/charts/DataChart.ts';
 import type { QZ_CheckList_ID } from '../components/workshop/lists/QZ_CheckList_ID.ts';
@@ -190,4 +190,32 @@ test('who has turned to something else while a chart was written keeps it', asyn
   await asking;
   expect(editor.selectedItems).toEqual([note]);
   editor.clearSelection();
+});
+
+test('who writes in a text while it is rewritten keeps the words, and sees the new ones', async () => {
+  const { editor } = await open();
+  const note = await editor.createComponent('QZ_Note2', 500, 10);
+  if (!note) throw new Error('There is no note');
+  Object.assign(note, { text: 'Open daily' });
+  editor.selectItems([note]);
+  editor.editText();
+  await userEvent.keyboard('{End} Ring');
+  const data = { component: note.eid, existingText: 'Open daily', generatedtext: 'We open every day' };
+  await (await aiTools(editor)).showResults({ aitype: 'gentext', data });
+  await userEvent.keyboard(' twice');
+  editor.stopEditingText();
+  expect(note).toMatchObject({ text: 'We open every day Ring twice' });
+  editor.clearSelection();
+});
+
+test('two people have one chart written: undoing the first answer leaves the second', async () => {
+  const { room, chart, sent, answer } = await open();
+  const asking = room.generateAIComp({ prompt: 'rain', charts: true }, 'chart', 'QZ_VerticalBarChart');
+  await expect.poll(() => sent.length).toBe(1);
+  answer({ data: rain });
+  await asking;
+  const sun = { title: 'Sun in Rome', text: 'Legends,Q1,Q2\nSun,5,6\nShade,2,1' };
+  Object.assign(chart, sun);
+  QZ_ChangeManager.execUndo();
+  expect(chart).toMatchObject(sun);
 });

@@ -92,6 +92,7 @@ const asStored: Record<string, readonly [comp: string, dataField: string]> = {
   timeline: ['QZ_Timeline_ID', 'generatedtext'],
   checklist: ['QZ_CheckList_ID', 'generatedtodo'],
   wheel: ['QZ_SpinningWheel_ID', 'generatedwheel'],
+  tree: ['QZ_TreeDiagram_ID', 'generatedtree'],
 };
 
 /** Nothing for a type that is unknown here. */

@@ -11,14 +11,11 @@ export const writeText: Builder = async ({ editor }, { data = {} }, page) => {
   await editor.loadPage(page);
   const component = page.getComponentByID(String(data.component));
   if (!component) return [];
-  const text = markupOf(String(data.generatedtext ?? ''));
   const present = String(Reflect.get(component, 'text'));
-  const { existingText: before = present } = data;
-  QZ_ChangeManager.edit(
-    [component],
-    () => Object.assign(component, { text: mergeProperty(component, 'text', String(before), text, present) }),
-    { page },
-  );
+  const written = markupOf(String(data.generatedtext ?? ''));
+  const text = mergeProperty(component, 'text', String(data.existingText ?? present), written, present);
+  QZ_ChangeManager.edit([component], () => Object.assign(component, { text }), { page });
+  if (page === editor.page) editor.followWriting();
   return [component];
 };
 

@@ -188,10 +188,11 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   /** Gives way to a prompt, or shows the buttons again. */
   ask(mode: Mode | null, unanswered = ''): void {
     const { activeElement } = document;
+    const isElsewhere = activeElement !== document.body && !this.element.contains(activeElement);
     Object.assign(this, { mode, unanswered });
     this.renderNow();
     // With a prompt that comes back, the user may be writing elsewhere.
-    if (unanswered && activeElement !== document.body && !this.element.contains(activeElement)) return;
+    if (unanswered && isElsewhere) return;
     this.element.querySelector<HTMLElement>('.editor-prompt > input')?.focus();
   }
 }

@@ -2,9 +2,10 @@ import { mergeLists } from './merge-lists.ts';
 
 /**
  * `theirs` with what was changed from `base` to `mine`, for lines of cells with commas between them. Of a cell that both have changed,
- * `mine` stays. Where that would put rows of one table beside columns of another, the whole of `mine` does.
+ * `mine` stays, unless it `yields`. Where that would put rows of one table beside columns of another, the whole of it does.
  */
-export function mergeTables(base: string, mine: string, theirs: string): string {
+export function mergeTables(base: string, mine: string, theirs: string, yields = false): string {
+  if (yields) return mergeTables(base, theirs, mine);
   if (mine === theirs || theirs === base) return mine;
   if (mine === base) return theirs;
   const tables = [base, mine, theirs].map((text) => text.split('\n').map((line) => line.split(','))) as unknown as [Table, Table, Table];

@@ -33,10 +33,10 @@ export function mergeTexts(base: string, changed: string, current: string, sets?
   return current === base ? changed : patchedText(current, patchText(base, changed, sets, form), changed, form);
 }
 
-/** `mergeTexts` for a property of this component, in the way that its kind wants. */
-export function mergeProperty(owner: Owner, name: string, base: string, changed: string, current: string): string {
+/** `mergeTexts` for a property of this component, in the way that its kind wants. Of words that were replaced since, an undo brings none back. */
+export function mergeProperty(owner: Owner, name: string, base: string, changed: string, current: string, isUndo = false): string {
   return isWords(owner, name)
-    ? mergers[mergerOf(owner, name)](base, changed, current)
+    ? mergers[mergerOf(owner, name)](base, changed, current, isUndo)
     : mergeTexts(base, changed, current, setsOf(owner), formOf(owner));
 }
 

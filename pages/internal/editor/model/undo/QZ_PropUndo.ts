@@ -17,7 +17,7 @@ export class QZ_PropUndo implements QZ_UndoDAO {
     const store = obj.e2xml.current;
     store?.write(
       name,
-      written === undefined ? val : mergeProperty(obj, name, written, String(val), String(store.settings.properties[name])),
+      written === undefined ? val : mergeProperty(obj, name, written, String(val), String(store.settings.properties[name]), true),
     );
   }
 }

@@ -99,6 +99,22 @@ test('an answer of the AI is one step, whose undoing leaves the colours', async 
   expect([chart.text, chart.chartColorsArray[0]?.backgroundColor]).toEqual([text, '#112233']);
 });
 
+test('whoever cancels a request goes on in its prompt', async () => {
+  const { editor, add } = await canvasAtHand();
+  const chart = await add<DataChart>('QZ_AreaChart', { text });
+  const generateAIComp = (_asked: object, _eid: string, _kind: string, signal: AbortSignal) =>
+    new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
+  Object.assign(qz_main.rtc ?? {}, { generateAIComp });
+  editor.selectComponent(chart);
+  await button('AI').click();
+  await screen.getByRole('menuitem', { name: 'Modify current Chart' }).click();
+  await userEvent.keyboard('rain{Enter}');
+  await button('Cancel').click();
+  await expect.element(screen.getByLabelText('Prompt')).toHaveFocus();
+  await userEvent.keyboard('{End}s');
+  await expect.element(screen.getByLabelText('Prompt')).toHaveValue('rains');
+});
+
 test.each([
   [QZ_VerticalBarChart, text, [2, 2], '1\t2\r\n3\t1,200\r\n', 'Legends,Q1,Q2,\nSales,40,27,\nCosts,30,1,2\n,,3,1200'],
   [QZ_VerticalBarChart, text, [1, 0], 'Paris, TX', 'Legends,Q1,Q2\nParis&#44; TX,40,27\nCosts,30,22'],
