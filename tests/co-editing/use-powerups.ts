@@ -5,6 +5,7 @@ import type { QZ_Kanban_ID } from '../../pages/internal/editor/components/poweru
 import type { QZ_Swimlane_ID } from '../../pages/internal/editor/components/powerups/swimlane/QZ_Swimlane_ID.ts';
 import type { QZ_Timeline_ID } from '../../pages/internal/editor/components/powerups/timeline/QZ_Timeline_ID.ts';
 import type { QZ_TreeDiagram_ID } from '../../pages/internal/editor/components/powerups/tree-diagram/QZ_TreeDiagram_ID.ts';
+import type { QZ_Wireframe_ID } from '../../pages/internal/editor/components/powerups/wireframe/QZ_Wireframe_ID.ts';
 import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
 import type { randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
@@ -18,6 +19,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     find<QZ_Timeline_ID>('Timeline'),
     find<QZ_TreeDiagram_ID>('TreeDiagram'),
   ];
+  const wireframe = find<QZ_Wireframe_ID>('Wireframe');
   const [title, color] = [`Text ${next(1000)}`, pick(['#112233', '#445566', '#778899'])];
   const oneOf = (items: readonly { readonly id: string }[] = []) => pick(items)?.id ?? '';
   /** A place in a list, as a drag names it. */
@@ -102,6 +104,31 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => next(3) === 0 && diagram.change('deleteNode', { id }),
     ])();
   };
+  const ofWireframe = () => {
+    const { nodes = [] } = wireframe.document ?? {};
+    const [id, other] = [oneOf(nodes), oneOf(nodes)];
+    const place = { id, x: next(300), y: next(700), width: 20 + next(200), height: 20 + next(100), angle: 0, scale: 1 };
+    pick([
+      () =>
+        nodes.length < 30
+          ? wireframe.addWidgetFromPalette(
+              pick(['box', 'button', 'panel', 'text', 'tabbar']),
+              next(300),
+              next(700),
+              pick([{}, { layout: 'vertical', sizing: 'hug' }]),
+            )
+          : wireframe.change('delete', { ids: [id] }),
+      () => wireframe.change('move', { ids: [id], parent: other }),
+      () => wireframe.change('move', { ids: [id] }),
+      () => wireframe.change('reshape', { things: [place], host: { parent: other } }),
+      () => wireframe.change('group', { ids: [id, other] }),
+      () => wireframe.change('order', { ids: [id], how: pick(['front', 'back', 'forward', 'backward']) }),
+      () => wireframe.change('write', { id, text: title }),
+      () => wireframe.change('paste', { copies: { nodes: nodes.filter((node) => node.id === id || node.parent === id) } }),
+      () => next(3) === 0 && wireframe.switchDevice(pick(['phone', 'desktop', 'tablet', 'none'])),
+      () => next(3) === 0 && wireframe.setSizeMode(pick(['', 'fit', 'scroll', 'free'])),
+    ])();
+  };
   const goBack = () => pick([QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo])();
-  pick([ofKanban, ofSwimlane, ofCalendar, ofGantt, ofTimeline, ofTree, goBack])();
+  pick([ofKanban, ofSwimlane, ofCalendar, ofGantt, ofTimeline, ofTree, ofWireframe, ofWireframe, goBack])();
 }

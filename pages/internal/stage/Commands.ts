@@ -25,7 +25,7 @@ export class Commands<Document> {
     const { scene, selection } = this.stage;
     // All members of the open group are that group.
     const blocks = this.blocksOf(selection.wholeGroup ?? selection.ids);
-    const whole = blocks.length === 1 ? scene.ground : boxAround(blocks.map(({ box }) => box));
+    const whole = blocks.length === 1 ? (scene.alignedTo ?? scene.ground) : boxAround(blocks.map(({ box }) => box));
     this.arrange(
       blocks,
       lines[line].axis,
@@ -150,7 +150,7 @@ export class Commands<Document> {
   nudge(x: number, y: number): void {
     const { stage } = this;
     const ids = stage.selection.movable.map(({ id }) => id);
-    if (ids.length === 0) return;
+    if (ids.length === 0 || stage.scene.step?.(stage.selection.ids, x, y, stage)) return;
     const held = this.nudged && stage.held ? stage.held : stage.hold(ids);
     const { x: across, y: down } = this.nudged ?? { x: 0, y: 0 };
     const way = { x: across + x, y: down + y };

@@ -1,7 +1,7 @@
 import type { FieldsOf } from '../../../contract/powerups/document.ts';
 import type { Point } from '../common/utils/geometry.ts';
 import { carry, carryLine, growth, type TurnedBox } from './boxes.ts';
-import type { Edits, Placement, Scene, Thing } from './Scene.ts';
+import type { Edits, Host, Placement, Scene, Thing } from './Scene.ts';
 import type { Work } from './Work.ts';
 
 interface Step {
@@ -17,6 +17,8 @@ interface Step {
  * whatever others have changed meanwhile stays.
  */
 export class Held<Document> {
+  /** Where they would be let go now. */
+  host: Host | undefined;
   private step: Step | undefined;
   private draft: Document | undefined;
   private things: readonly Thing[] = [];
@@ -42,7 +44,8 @@ export class Held<Document> {
   shift(way: Point, grain = 0): void {
     const at = (place: number) => (grain ? Math.round(place / grain) * grain : place);
     const moved = (thing: Thing) => placement(thing.id, { ...thing, x: at(thing.x + way.x), y: at(thing.y + way.y) });
-    this.step = { name: 'reshape', fields: () => [{ things: this.things.map(moved) }], way };
+    const fields = () => [{ things: this.things.map(moved), ...(this.host && { host: this.host }) }];
+    this.step = { name: 'reshape', fields, way };
     this.draw();
   }
 

@@ -38,10 +38,23 @@ export interface Thing extends TurnedBox {
 
 export const nameOf = ({ name, label }: Thing): string => name ?? label;
 
+/** Where things come to lie that are let go: in a container, or with none at the top level. */
+export interface Host {
+  readonly parent?: string;
+  /** The place among what the container holds, where that places it. */
+  readonly index?: number;
+  /** Shows the place. */
+  readonly line?: { readonly x1: number; readonly y1: number; readonly x2: number; readonly y2: number };
+}
+
 /** What is edited on a stage. Each kind of drawing answers this for its own document. */
 export interface Scene<Document> {
   /** What of its plane the drawing shows: it fills the component. */
   readonly ground: Box;
+  /** What things are put in line with, where that is not all of the ground. */
+  readonly alignedTo?: Box;
+  /** Nothing in it is ever turned. */
+  readonly isUpright?: boolean;
   /** The thing whose text is being written is not drawn meanwhile. */
   written: string | undefined;
   /** Draws a document. With `ids` only these things have changed since the last drawing. All that follows is answered by what is drawn. */
@@ -55,6 +68,10 @@ export interface Scene<Document> {
   elementOf(id: string): SVGElement | HTMLElement | readonly SVGElement[] | null | undefined;
   /** What is drawn anew when these things move, such as connectors. */
   attachedTo?(ids: readonly string[]): readonly string[];
+  /** Where these things come to lie when they are let go at this point. */
+  hostAt?(point: Point, ids: readonly string[]): Host;
+  /** An arrow key that has a use of its own, such as stepping along a list; false where it only moves the selection. */
+  step?(ids: readonly string[], x: number, y: number, stage: Stage<Document>): boolean;
   /** A gesture that this place has of its own, such as drawing a room: asked before those of the stage. */
   press?(event: PointerEvent, at: Point, stage: Stage<Document>): (() => Gesture) | undefined;
   /** What is written in a thing, and how it stands in its box as CSS; nothing for what has no words. */
@@ -100,7 +117,8 @@ export type Flag = 'hidden' | 'locked';
  * An id may be that of a group, which stands for its members, and what is locked stays as it is.
  */
 export interface Edits<Document> {
-  reshape(document: Document, fields: { things: readonly Placement[] }): void;
+  /** With a host they are let go there. */
+  reshape(document: Document, fields: { things: readonly Placement[]; host?: Host }): void;
   delete(document: Document, fields: { ids: readonly string[] }): void;
   /** Other words. What lives by them goes with the last one. */
   write?(document: Document, fields: { id: string; text: string }): void;

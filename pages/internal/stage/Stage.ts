@@ -11,7 +11,7 @@ import { followKeys } from './keys.ts';
 import { overlay } from './overlay.ts';
 import { followPointer, targetAt } from './pointer.ts';
 import type { ScreenPoint } from './run-gesture.ts';
-import type { Edits, Mode, Scene } from './Scene.ts';
+import type { Edits, Host, Mode, Scene } from './Scene.ts';
 import { Selection } from './Selection.ts';
 import { View } from './View.ts';
 import type { Work } from './Work.ts';
@@ -32,6 +32,8 @@ export class Stage<Document = unknown> {
   held: Held<Document> | undefined;
   /** How far all that is held was moved, while nothing else happens to it. */
   way: Point | undefined;
+  /** Where what is held would come to lie. */
+  host: Host | undefined;
   /** The marquee. */
   band: Readonly<Box> | undefined;
   /** Outlined, though not selected: its row in the layers is under the pointer. */
@@ -161,7 +163,7 @@ export class Stage<Document = unknown> {
 
   letGo(isKept: boolean): void {
     const { held } = this;
-    Object.assign(this, { held: undefined, way: undefined });
+    Object.assign(this, { held: undefined, way: undefined, host: undefined });
     this.guides.clear();
     this.chip.hide();
     held?.end(isKept);

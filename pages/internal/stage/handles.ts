@@ -16,8 +16,8 @@ export const handleSize = 8;
 /** Below this the handles of the sides would lie on those of the corners. */
 const roomForSides = 40;
 
-/** The handles of the selection: those that it has room for, and for a single thing one that turns it. */
-export function handlesFor(box: TurnedBox, view: View, thing?: Thing): Handle[] {
+/** The handles of the selection: those that it has room for, and for a single thing one that turns it, where that is possible. */
+export function handlesFor(box: TurnedBox, view: View, thing?: Thing, canTurn = true): Handle[] {
   const px = view.px(1);
   const isSmall = Math.min(box.width, box.height) < roomForSides * px;
   const shown = thing?.sides ?? (isSmall ? corners : sides);
@@ -25,7 +25,7 @@ export function handlesFor(box: TurnedBox, view: View, thing?: Thing): Handle[] 
     const { across, down } = directionOf(side);
     return { side, ...placeIn(box, { x: (across * box.width) / 2, y: (down * box.height) / 2 }) };
   });
-  return thing ? [...placed, turningPlace(thing, view, px)] : placed;
+  return thing && canTurn ? [...placed, turningPlace(thing, view, px)] : placed;
 }
 
 /** Above the thing, or beside it where that does not show. */

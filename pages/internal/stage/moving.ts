@@ -34,6 +34,7 @@ export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint)
       const way = { x: free.x + (pull.x ?? 0), y: free.y + (pull.y ?? 0) };
       held.shift(way, isSnapped ? grain : 0);
       stage.way = way;
+      stage.host = held.host = stage.scene.hostAt?.({ x, y }, ids);
       stage.say(`${Math.round(box.x + way.x)}, ${Math.round(box.y + way.y)}`, event);
       stage.redraw();
     },
@@ -48,5 +49,5 @@ export function snappingBeside<Document>({ scene, view, selection }: Stage<Docum
   const held = new Set([...ids, ...(scene.attachedTo?.(ids) ?? [])]);
   const all = selection.partsOf(scene.childrenOf().map(({ id }) => id));
   const others = all.filter((thing: Thing) => !thing.isHidden && !held.has(thing.id));
-  return new Snapping([scene.ground, ...others.map(uprightBox)], view.px(reach), []);
+  return new Snapping([scene.alignedTo ?? scene.ground, ...others.map(uprightBox)], view.px(reach), []);
 }

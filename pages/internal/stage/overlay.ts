@@ -15,6 +15,7 @@ export function overlay<Document>(stage: Stage<Document>, [across, down]: Matche
     ${outline({ ...scene.ground, angle: 0 }, 'is-ground')}${group ? outline(group, 'is-open') : nothing}${pointed ? outline(pointed, 'is-hovered') : nothing}
     ${stage.mode?.marks() ?? nothing}
     <g style=${way ? `translate: ${way.x}px ${way.y}px` : nothing}>${selected(stage)}</g>
+    ${hosted(stage)}
     ${band ? outline({ ...band, angle: 0 }, 'is-band') : nothing}
     ${across.guides.map(({ at, from, to }) => guide(at, from, at, to))}${down.guides.map(({ at, from, to }) => guide(from, at, to, at))}
     ${
@@ -25,18 +26,28 @@ export function overlay<Document>(stage: Stage<Document>, [across, down]: Matche
     }`;
 }
 
+/** Where what is held would come to lie. */
+function hosted<Document>({ host, scene }: Stage<Document>): unknown {
+  const holder = host?.parent === undefined ? undefined : scene.find(host.parent);
+  const line = host?.line;
+  return [
+    holder ? outline(holder, 'is-hovered') : nothing,
+    line ? svg`<line class="stage-slot" x1=${line.x1} y1=${line.y1} x2=${line.x2} y2=${line.y2} />` : nothing,
+  ];
+}
+
 /** While things are moved, their outlines stay as they were and go along. */
 const before = new WeakMap<Stage<never>, unknown>();
 
 function selected<Document>(stage: Stage<Document>): unknown {
-  const { selection, way, held, writing, view } = stage;
+  const { selection, scene, way, held, writing, view } = stage;
   const key = stage as unknown as Stage<never>;
   if (way) return before.get(key);
   const { things, box } = selection;
   const [only, other] = things;
   const single = only && !other && !only.isGroup ? only : undefined;
   const isFixed = held !== undefined || writing.id !== undefined || selection.movable.length === 0;
-  const handles = box && !isFixed ? handlesFor(box, view, single) : [];
+  const handles = box && !isFixed ? handlesFor(box, view, single, !scene.isUpright) : [];
   const px = view.px(1);
   const size = handleSize * px;
   const angle = box?.angle ?? 0;

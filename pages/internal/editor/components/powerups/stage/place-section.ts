@@ -4,7 +4,7 @@ import { numberBox } from '../../../../common/widgets/controls.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 
 /** Where the selection lies and how large it is; a single thing also has its angle. */
-export function placeSection({ selection, commands }: Stage): unknown {
+export function placeSection({ selection, commands, scene }: Stage): unknown {
   const { box, things } = selection;
   const [only, other] = things;
   if (!box) return nothing;
@@ -14,6 +14,6 @@ export function placeSection({ selection, commands }: Stage): unknown {
   const angle = { value: box.angle, write: (value: number) => commands.setAngle(value) };
   return html`<div class="qz-section-body">
     ${field('X', 'x', -100_000)}${field('Y', 'y', -100_000)}${field('W', 'width', 1)}${field('H', 'height', 1)}
-    ${other || only?.isGroup ? nothing : numberBox('Angle', angle, { min: 0, max: 360, unit: '°', icon: 'angle', disabled })}
+    ${other || only?.isGroup || scene.isUpright ? nothing : numberBox('Angle', angle, { min: 0, max: 360, unit: '°', icon: 'angle', disabled })}
   </div>`;
 }

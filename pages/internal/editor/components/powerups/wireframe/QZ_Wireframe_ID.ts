@@ -1,8 +1,17 @@
 import './wireframe.css';
 import { html, nothing } from 'lit';
 import { encodedJSON } from '../../../../../../contract/powerups/document.ts';
-import { type LookSpec, type Mode, readWireframe, type Wireframe } from '../../../../../../contract/powerups/wireframe.ts';
-import { defaultFont } from '../../../../common/fonts/local-fonts.ts';
+import {
+  type LookSpec,
+  type Mode,
+  readWireframe,
+  type Wireframe,
+  type WireframePage,
+} from '../../../../../../contract/powerups/wireframe.ts';
+import { defaultFont, fontFamilyOf } from '../../../../common/fonts/local-fonts.ts';
+import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
@@ -10,15 +19,17 @@ import { fill, withProperties } from '../../base/kind.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
 import { chooser } from './chooser.ts';
+import { getSizeModeAfterSwitch } from './devices.ts';
+import type { Added } from './document/adding.ts';
 import { changes } from './document/changes.ts';
-import type { Screen } from './document/screen.ts';
-import { deviceOr, sizeMode } from './drawing/devices.ts';
-import { look } from './drawing/looks/themes.ts';
+import { groundOf, type Screen } from './document/screen.ts';
+import { deviceKey, device as deviceNamed, deviceOr, type SizeMode, sizeMode } from './drawing/devices.ts';
 import { storedForm } from './drawing/stored.ts';
-import { loadFont } from './drawing/words/fonts.ts';
-import { onMetrics } from './drawing/words/measure.ts';
 import { arrange, arranged } from './layout/arrange.ts';
-import { chooserSize, frameSize, grownBy, needsLayout, type Setting } from './layout/frame-size.ts';
+import { chooserSize, grownBy, keepFrame, needsLayout, type Setting } from './layout/frame-size.ts';
+import { relayout } from './layout/relayout.ts';
+import { naturalSize, paletteSize, visibleDropPoint } from './library.ts';
+import { type LookRiders, lookChanges } from './look.ts';
 import { ScreenCanvas } from './ScreenCanvas.ts';
 
 export { QZ_Wireframe_IDQuickSettings, QZ_Wireframe_IDSettings } from './panels.ts';
@@ -39,6 +50,7 @@ const wireframe = {
   /** The pack of widgets that the library showed last. */
   lastWidgetPack: '',
   isGoogleFontUsed: false,
+  /** The default stands for the theme's own font. */
   fontType: defaultFont,
   ...fill(),
   borderColors: [''] as readonly string[],
@@ -56,23 +68,25 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   protected override readonly form = { ...encodedJSON, write: (document: unknown) => encodedJSON.write(storedForm(document as Wireframe)) };
   readonly TITLEBAR = TITLEBAR;
   readonly titleBar = new TitleBar(this);
-  readonly canvas = new ScreenCanvas();
+  readonly canvas = new ScreenCanvas((until) => this.wait(until));
   /** While the user works inside. */
   stage: Stage<Screen> | undefined;
+  private opening: Promise<void> | undefined;
   private shown: AbortController | undefined;
+  /** The tab of the library panel that showed last. */
+  lastLibraryTab = '';
 
   static {
-    const getters = {
-      HRESIZE: (wireframe: QZ_Wireframe_ID) => !wireframe.isSizedByHand || wireframe.getSizeMode() === 'scroll',
-      VRESIZE: (wireframe: QZ_Wireframe_ID) => !wireframe.isSizedByHand,
+    // A frame whose device says how large it is has no handles, and one that scrolls is as high as its content.
+    const sides = {
+      HRESIZE(this: QZ_Wireframe_ID) {
+        return !this.isSizedByHand || this.getSizeMode() === 'scroll';
+      },
+      VRESIZE(this: QZ_Wireframe_ID) {
+        return !this.isSizedByHand;
+      },
     };
-    for (const [name, read] of Object.entries(getters)) {
-      Object.defineProperty(QZ_Wireframe_ID.prototype, name, {
-        get(this: QZ_Wireframe_ID) {
-          return read(this);
-        },
-      });
-    }
+    Object.defineProperties(QZ_Wireframe_ID.prototype, { HRESIZE: { get: sides.HRESIZE }, VRESIZE: { get: sides.VRESIZE } });
   }
 
   protected read(value: unknown): Wireframe {
@@ -80,7 +94,8 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   }
 
   protected content(document: Wireframe): unknown {
-    return html`${this.titleBar.draw()}<div class="powerup-drawing">${needsLayout(document) ? chooser(this) : this.drawing(document)}</div>`;
+    const inside = needsLayout(document) ? chooser(this) : this.drawing(document);
+    return html`${this.titleBar.draw()}<div class="powerup-drawing">${inside}</div>`;
   }
 
   private drawing(document: Wireframe): unknown {
@@ -89,25 +104,28 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     return html`${this.canvas.svg}${this.stage?.tools ?? nothing}`;
   }
 
+  drawScreen(screen: Screen, moving?: ReadonlySet<string>): void {
+    this.canvas.draw(screen, { blocks: this.textStyle === 'blocks', edit: this.stage !== undefined, ...(moving && { moving }) });
+  }
+
   /** As it shows: with all that follows from the document and from what the component keeps beside it. */
   arranged(document: Wireframe): Screen {
     return arranged(document, this.setting, this.wireLook);
   }
 
-  drawScreen(screen: Screen): void {
-    this.canvas.draw(screen, { blocks: this.textStyle === 'blocks', edit: this.stage !== undefined });
-  }
-
   protected override bringUpToDate(_name: string, document: Wireframe): void {
-    arrange(document, this.setting, this.wireLook);
+    const { size } = arrange(document, this.setting, this.wireLook);
+    if (document.frame && this.getSizeMode() === 'free') document.frame = size;
   }
 
   /** A free frame grows with what is put beyond its edge. */
   protected override followChange(_name: string, { nodes }: Wireframe, before: Wireframe): void {
-    if (this.getSizeMode() !== 'free') return;
+    if (this.getSizeMode() !== 'free' || needsLayout(before)) return;
     const { w, h } = grownBy(this.setting.hand, before.nodes, nodes, this.device);
     this.takeSize({ width: w, height: h + TITLEBAR });
   }
+
+  // Its size and its look
 
   get setting(): Setting {
     return { device: this.device, sizeMode: this.sizeMode, hand: { w: this.width, h: this.height - TITLEBAR } };
@@ -119,15 +137,20 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
 
   /** Empty for the theme's own. */
   getWireFont(): string {
-    return this.fontType === defaultFont ? '' : this.fontType;
+    return this.fontType === defaultFont ? '' : fontFamilyOf(this);
   }
 
-  getSizeMode() {
+  getSizeMode(): SizeMode {
     return sizeMode(this.device, this.sizeMode);
   }
 
   private get isSizedByHand(): boolean {
-    return (deviceOr(this.device).fluid === true || this.getSizeMode() === 'free') && !(this.document && needsLayout(this.document));
+    return (deviceOr(this.device).fluid === true || this.getSizeMode() === 'free') && !this.isBlank;
+  }
+
+  /** Nobody has chosen a screen yet. */
+  get isBlank(): boolean {
+    return this.document !== undefined && needsLayout(this.document);
   }
 
   override get isFitted(): boolean {
@@ -135,9 +158,9 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   }
 
   protected override measure(): Size {
-    const { document, setting, width, height } = this;
+    const { document, width, height } = this;
     if (!document) return { width, height };
-    const { w, h } = frameSize(document, setting);
+    const { w, h } = this.arranged(document).size;
     return { width: w, height: h + TITLEBAR };
   }
 
@@ -146,15 +169,39 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     return this.isFitted ? this.measure() : undefined;
   }
 
-  readonly generating = undefined;
-
-  getModifyPrompt(prompt: string): string {
-    return prompt;
+  /** A screen for another device; for an empty frame, its first one. */
+  switchDevice(device: string): void {
+    const { document, isReadonly, isBlank } = this;
+    if (isReadonly || !document || !deviceNamed(device) || (device === this.device && !isBlank)) return;
+    this.stage?.writing.end();
+    const screen = isBlank ? { nodes: [] } : this.arranged(document);
+    relayout(screen, device, this.wireLook);
+    this.replace(screen, { device, sizeMode: isBlank ? '' : getSizeModeAfterSwitch(device, this.sizeMode) });
   }
 
-  getConvertPrompt(prompt: string): string {
-    return prompt;
+  setSizeMode(mode: string): void {
+    const { document, isReadonly } = this;
+    if (isReadonly || !document || mode === this.sizeMode) return;
+    const screen = this.arranged(document);
+    keepFrame(screen, sizeMode(this.device, mode));
+    this.replace(screen, { sizeMode: mode });
   }
+
+  /** Puts a document in the place of the present one and changes what goes with it, as one undo step. */
+  private replace(document: Wireframe, values: object): void {
+    QZ_ChangeManager.edit([this], () => {
+      Object.assign(this, values);
+      if (document.frame) this.takeSize({ width: document.frame.w, height: document.frame.h + TITLEBAR });
+      this.storeDocument(document);
+    });
+    if (this.presence.isInUse) this.startInteract();
+  }
+
+  lookChangesFrom(riders: LookRiders): { prop: string; value: unknown }[] {
+    return lookChanges(this, riders);
+  }
+
+  // Its title
 
   getFrameTitle(): string {
     return this.text || this.kindTitle;
@@ -172,21 +219,18 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     if (!this.titleBar.takes(event)) super.openEditor(editor, event);
   }
 
-  /** An empty screen for a device. */
-  startLayout(device: string): void {
-    if (this.isReadonly) return;
-    QZ_ChangeManager.edit([this], () => {
-      Object.assign(this, { device, sizeMode: '' });
-      this.storeDocument({ nodes: [], device });
-    });
-    this.startInteract();
+  override getFrameLabelOffset(): number {
+    return TITLEBAR;
   }
 
+  // Working inside
+
   override startInteract(): void {
-    if (!this.isReadonly && this.document && !needsLayout(this.document)) void this.openStage();
+    if (!this.isReadonly && this.document && !this.isBlank) this.opening ??= this.openStage();
   }
 
   override stopInteract(): void {
+    this.opening = undefined;
     this.stage?.end();
     this.stage = undefined;
   }
@@ -195,15 +239,105 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     const { openWireframe } = await import('./open-wireframe.ts');
     if (this.stage || !this.presence.isInUse) return;
     this.stage = openWireframe(this);
-    this.redraw();
+    this.redrawNow();
+  }
+
+  // What the library panel and the image library hand over
+
+  getPaletteConfig(): object {
+    return {
+      ...{ provider: 'wireframe', title: this.getFrameTitle() },
+      ...{ savedPack: this.lastWidgetPack || 'common', savedTab: this.lastLibraryTab },
+    };
+  }
+
+  /** At a place on the board, or in the middle of what shows of the screen. */
+  addWidgetFromPalette(key: string, x?: number, y?: number, props?: Readonly<Record<string, unknown>>): void {
+    if (key) this.add({ key, props }, x === undefined || y === undefined ? undefined : { x: x - this.x, y: y - this.y - TITLEBAR });
+  }
+
+  addPictureFromPalette(picture: Pick<QZ_Image, 'imageURL' | 'width' | 'height'>, x?: number, y?: number): void {
+    const at = x === undefined || y === undefined ? undefined : { x: x - this.x, y: y - this.y - TITLEBAR };
+    this.add({ key: 'image', props: { src: picture.imageURL }, natural: paletteSize(picture) }, at);
+  }
+
+  /** Whether it takes a picture of the project's library that was dropped there. */
+  override takePicture(picture: QZ_Image, at: Readonly<Point>): boolean {
+    if (this.isReadonly || !['', 'image', 'svg'].includes(picture.type)) return false;
+    const place = { x: at.x - this.x, y: at.y - this.y - TITLEBAR };
+    void naturalSize(picture).then((natural) => this.add({ key: 'image', props: { src: lastingAddress(picture.id) }, natural }, place));
+    return true;
+  }
+
+  /** Puts a widget at a place of the frame and selects it, as one who works inside. */
+  private add(added: Added, at?: Readonly<Point>): void {
+    if (this.isReadonly) return;
+    const near = visibleDropPoint(this.drawingElement, this.editor.canvas.holder.getBoundingClientRect());
+    this.presence.enter();
+    this.stage?.writing.end();
+    const { x, y } = groundOf({ device: this.device, size: { w: 0, h: 0 } });
+    const place = (point?: Readonly<Point>) => point && { x: point.x + x, y: point.y + y };
+    let id: string | undefined;
+    QZ_ChangeManager.edit([this], () => {
+      if (this.isBlank) this.switchDevice(this.device);
+      id = this.change('addwidget', { ...added, ...place(at), near: place(near) });
+    });
+    this.startInteract();
+    void this.opening?.then(() => id && this.stage?.selection.select([id]));
+  }
+
+  private get drawingElement(): HTMLElement {
+    return this.ground.querySelector('.powerup-drawing') ?? this.ground;
+  }
+
+  /** Another screen in the place of this one, with all that it says of device, title and look. */
+  useTemplate({ page }: { readonly page?: WireframePage } = {}, isSeed = false): void {
+    if (this.isReadonly || !page) return;
+    if (!isSeed) this.presence.enter();
+    const { title, theme, mode, accent, font, w, h, nodes } = page;
+    const device = deviceKey(page.device, { ...(w && { w }), ...(h && { h }) }) ?? 'none';
+    const look = this.lookChangesFrom({ wireTheme: theme, wireMode: mode, wireAccent: accent, wireFont: font });
+    const values = {
+      device,
+      sizeMode: '',
+      ...(title && { text: title }),
+      ...Object.fromEntries(look.map(({ prop, value }) => [prop, value])),
+    };
+    this.replace(readWireframe({ nodes, device, ...(w && h && { frame: { w, h } }) }), values);
+  }
+
+  /** The screen for others; nothing for an empty one. */
+  getTemplatePage(): WireframePage | undefined {
+    const { document, text: title } = this;
+    if (!document || document.nodes.length === 0) return undefined;
+    const { frame, nodes } = storedForm(document);
+    const { w, h } = frame && this.getSizeMode() !== 'free' ? frame : this.setting.hand;
+    return { device: this.device, w, h, nodes, ...(title && { title }) };
+  }
+
+  /** The size that templates are to have; any, while there is no screen. */
+  getTemplateSize(): { readonly w: number; readonly h: number } | undefined {
+    if (this.isBlank) return undefined;
+    const { fluid, w, h } = deviceOr(this.device);
+    return fluid ? this.setting.hand : { w, h };
+  }
+
+  // The AI does not know wireframes yet
+
+  readonly generating = undefined;
+
+  getModifyPrompt(prompt: string): string {
+    return prompt;
+  }
+
+  getConvertPrompt(prompt: string): string {
+    return prompt;
   }
 
   override enter(layer: HTMLElement): void {
     this.shown = new AbortController();
-    // Words in a font that was late take other room.
-    onMetrics(() => this.redraw(), this.shown.signal);
+    this.canvas.followFonts(() => this.redraw(), this.shown.signal);
     super.enter(layer);
-    this.wait(loadFont(look(this.wireLook).metricFont ?? ''));
   }
 
   override leaveLayer(): void {

@@ -2,10 +2,13 @@ import { addressNow } from '../../../../common/media/picture-address.ts';
 import { morph } from '../../../../stage/morph.ts';
 import { groundOf, type Screen } from './document/screen.ts';
 import { chrome } from './drawing/chrome.ts';
+import { isFontName } from './drawing/looks/style.ts';
 import { look, themeFor } from './drawing/looks/themes.ts';
 import { Definitions } from './drawing/pen/definitions.ts';
 import { typeOf, writeNotes } from './drawing/pen/svg.ts';
 import { type ScreenOptions, writeWidgets } from './drawing/screen.ts';
+import { loadFont } from './drawing/words/fonts.ts';
+import { onMetrics } from './drawing/words/measure.ts';
 
 const svgNode = <Name extends keyof SVGElementTagNameMap>(name: Name) => document.createElementNS('http://www.w3.org/2000/svg', name);
 let count = 0;
@@ -24,9 +27,18 @@ export class ScreenCanvas {
   private readonly markup = new Map<SVGElement, string>();
   private widgets = new Map<string, Drawn>();
 
-  constructor() {
+  private families: readonly string[] = [];
+  private addresses = '';
+
+  /** `wait` gets a promise for all that has to arrive before the picture is whole. */
+  constructor(private readonly wait: (until: Promise<unknown>) => void) {
     this.svg.classList.add('wireframe-screen');
     this.svg.append(...Object.values(this.parts));
+  }
+
+  /** Words in a font that was late take other room. */
+  followFonts(redraw: () => void, signal: AbortSignal): void {
+    onMetrics((family) => this.families.includes(family) && redraw(), signal);
   }
 
   draw(screen: Screen, options: Pick<ScreenOptions, 'moving' | 'blocks' | 'edit'> = {}): void {
@@ -50,14 +62,27 @@ export class ScreenCanvas {
     }
     this.drawWidgets(writeWidgets(nodes, theme, defs, { ...options, addressOf: pictureNow }));
     this.write(parts.defs, String(defs));
+    this.fetch([plain.metricFont, ...nodes.map(({ style }) => style?.font)]);
+  }
+
+  /** The families that it is written in. */
+  get fonts(): readonly string[] {
+    return this.families;
   }
 
   elementOf(id: string): SVGElement | null {
     return this.widgets.get(id)?.element ?? null;
   }
 
-  get pictures(): SVGImageElement[] {
-    return [...this.svg.querySelectorAll('image')];
+  private fetch(fonts: readonly unknown[]): void {
+    const families = [...new Set(fonts.filter((font) => typeof font === 'string' && isFontName(font)))] as string[];
+    for (const family of families) if (!this.families.includes(family)) this.wait(loadFont(family));
+    this.families = families;
+    const pictures = [...this.svg.querySelectorAll('image')];
+    const addresses = pictures.map((picture) => picture.getAttribute('href') ?? picture.getAttribute('xlink:href')).join('\n');
+    if (addresses === this.addresses) return;
+    this.addresses = addresses;
+    if (pictures.length > 0) this.wait(Promise.allSettled(pictures.map((picture) => picture.decode())));
   }
 
   private write(part: SVGElement, markup: string): void {

@@ -1,15 +1,18 @@
 import type { Wireframe, WireframeNode } from '../../../../../../contract/powerups/wireframe.ts';
 import type { IconName } from '../../../../common/icons.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import type { Scene, Thing } from '../../../../stage/Scene.ts';
+import type { Host, Scene, Thing } from '../../../../stage/Scene.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
 import { blockOf, isLocked } from './document/blocks.ts';
 import { changes } from './document/changes.ts';
-import { isContainer, isGroup } from './document/containers.ts';
-import { groundOf, type Screen } from './document/screen.ts';
+import { isContainer, isGroup, isStack } from './document/containers.ts';
+import { groundOf, type Screen, screenOf } from './document/screen.ts';
 import { picProp, textProp, WIDGETS } from './drawing/registry.ts';
 import { containersOf, hiddenIds, type Nodes, nodeMap, visibleBox } from './drawing/tree.ts';
 import { listOf, textOf } from './drawing/values.ts';
 import { richPlain } from './drawing/words/rich-text.ts';
+import { hostAt } from './layout/slots.ts';
+import { stackOf } from './layout/stacks.ts';
 
 /** What works out and draws a screen. */
 export interface ScreenDrawing {
@@ -23,6 +26,7 @@ export interface ScreenDrawing {
 export class WireframeScene implements Scene<Screen> {
   readonly edits = changes;
   readonly clipTag = 'quazel-wireframe:';
+  readonly isUpright = true;
   written: string | undefined;
   private screen: Screen | undefined;
   private byId: Nodes = new Map();
@@ -34,6 +38,11 @@ export class WireframeScene implements Scene<Screen> {
   get ground(): Box {
     const { x, y, w, h } = groundOf(this.screen ?? { device: '', size: { w: 1, h: 1 } });
     return { x, y, width: w, height: h };
+  }
+
+  get alignedTo(): Box {
+    const { w, h } = screenOf(this.screen ?? { device: '', size: { w: 1, h: 1 } });
+    return { x: 0, y: 0, width: w, height: h };
   }
 
   show(document: Wireframe): void {
@@ -69,6 +78,19 @@ export class WireframeScene implements Scene<Screen> {
     if (!hit) return [];
     const groups = containersOf(hit, this.byId).filter(isGroup).reverse();
     return [...groups, hit].flatMap(({ id }) => this.find(id) ?? []);
+  }
+
+  hostAt(point: Point, ids: readonly string[]): Host {
+    return hostAt(this.nodes, point, ids);
+  }
+
+  /** In a stack the arrows along it lead to the next place, and the others nowhere. */
+  step([id = '', other]: readonly string[], x: number, y: number, stage: Stage<Screen>): boolean {
+    const stack = this.byId.get(this.byId.get(id)?.parent ?? '');
+    if (other !== undefined || !stack || !isStack(stack)) return false;
+    const way = stackOf(stack).layout === 'vertical' ? y : x;
+    if (way !== 0) stage.change<typeof changes, 'step'>('step', { id, by: way > 0 ? 1 : -1 });
+    return true;
   }
 
   elementOf(id: string): readonly SVGElement[] {

@@ -1,26 +1,28 @@
 import { html } from 'lit';
-import { type IconName, icon } from '../../../../common/icons.ts';
+import { icon } from '../../../../common/icons.ts';
+import { openMenu } from '../../../../common/widgets/menu.ts';
+import { deviceIcon, deviceItems, dimensions } from './devices.ts';
 import { deviceOr } from './drawing/devices.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 
-/** Those that an empty frame offers, with their icons. */
-const offered: Readonly<Record<string, IconName>> = {
-  phone: 'device-mobile',
-  tablet: 'device-tablet',
-  desktop: 'device-desktop',
-  none: 'square',
-};
+/** Those that an empty frame offers. */
+const PICKER_DEVICES = ['phone', 'tablet', 'desktop', 'none'];
 
 /** Stands in a frame that has no screen yet. */
 export function chooser(wireframe: QZ_Wireframe_ID): unknown {
   if (wireframe.isReadonly) return html`<p class="powerup-problem">This wireframe is empty.</p>`;
-  const card = (key: string, sign: IconName) => {
-    const { label, fluid, w, h } = deviceOr(key);
-    return html`<button @click=${() => wireframe.startLayout(key)}>
-      ${icon(sign)}<span>${label}</span><small>${fluid ? 'Any size' : `${w} × ${h}`}</small>
-    </button>`;
-  };
+  const card = (key: string) => html`<button @click=${() => wireframe.switchDevice(key)}>
+    ${icon(deviceIcon(key))}<span>${deviceOr(key).label}</span><small>${dimensions(key)}</small>
+  </button>`;
+  const more = ({ currentTarget }: Event) =>
+    openMenu(
+      currentTarget as HTMLElement,
+      deviceItems(wireframe.device, (key) => wireframe.switchDevice(key)),
+    );
   return html`<div class="wireframe-chooser">
-    <div class="wireframe-devices" role="group" aria-label="Devices">${Object.entries(offered).map(([key, sign]) => card(key, sign))}</div>
+    <div class="wireframe-devices" role="group" aria-label="Devices">
+      ${PICKER_DEVICES.map(card)}
+      <button aria-haspopup="menu" @click=${more}>${icon('dots')}<span>More</span><small>All devices</small></button>
+    </div>
   </div>`;
 }

@@ -1,6 +1,9 @@
 import { clamp } from '../../../../../../../contract/clamp.ts';
 import type { Size, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Point } from '../../../../../common/utils/geometry.ts';
 import { type Registered, WIDGETS } from '../drawing/registry.ts';
+import { hostAt } from '../layout/slots.ts';
+import { letGo } from './layers.ts';
 import { GAP, GRID } from './pins.ts';
 import { neededHeight } from './refit.ts';
 import { type Screen, screenOf } from './screen.ts';
@@ -11,6 +14,8 @@ export interface Added {
   /** Where its middle comes to lie; the middle of the screen when left out. */
   readonly x?: number | undefined;
   readonly y?: number | undefined;
+  /** Where the user looks. It comes there as far as nothing else does so, and a bar to its edge. */
+  readonly near?: Readonly<Point> | undefined;
   /** With `_preset` the id of one of its presets. */
   readonly props?: Readonly<Record<string, unknown>> | undefined;
   /** What its picture measures. */
@@ -18,7 +23,7 @@ export interface Added {
 }
 
 /** Puts a new widget on the screen and answers its id; nothing for a key that no widget has. */
-export function addwidget(screen: Screen, { key, x, y, props: given = {}, natural }: Added): string | undefined {
+export function addwidget(screen: Screen, { key, x, y, near, props: given = {}, natural }: Added): string | undefined {
   const widget = WIDGETS.get(key);
   if (!widget) return undefined;
   const { _preset, ...own } = given;
@@ -28,13 +33,14 @@ export function addwidget(screen: Screen, { key, x, y, props: given = {}, natura
   const size = sizeFor(widget, preset ?? widget, natural, room);
   const node: WireframeNode = { id: crypto.randomUUID(), type: key, x: 0, y: 0, ...size, ...(Object.keys(props).length > 0 && { props }) };
   node.h = Math.max(node.h, widget.fit ? neededHeight(node, screen.look) : 0);
-  const at = { x: x ?? room.w / 2, y: y ?? room.h / 2 };
+  const at = { x: x ?? near?.x ?? room.w / 2, y: y ?? near?.y ?? room.h / 2 };
   node.x = Math.round(within(at.x - node.w / 2, node.w, room.w));
   node.y = Math.round(Math.max(0, at.y - node.h / 2));
   const edge = widget.shell === 'bottom' ? Math.max(0, room.h - node.h) : 0;
   if (widget.shell && (y === undefined || Math.abs(node.y - edge) < node.h)) node.y = edge;
   else if (x === undefined) stepAside(node, screen.nodes);
   screen.nodes.push(node);
+  letGo(screen.nodes, [node.id], hostAt(screen.nodes, { x: node.x + node.w / 2, y: node.y + node.h / 2 }, [node.id]));
   return node.id;
 }
 

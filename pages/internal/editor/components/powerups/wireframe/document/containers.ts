@@ -1,5 +1,6 @@
 import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
 import { drawnProps, WIDGETS } from '../drawing/registry.ts';
+import { childrenOf, type Nodes, outermost } from './blocks.ts';
 
 /** Whether it can hold other widgets. */
 export const isContainer = ({ type }: Pick<WireframeNode, 'type'>): boolean => WIDGETS.get(type)?.stack === true;
@@ -24,4 +25,15 @@ export const groupProps = { layout: 'none', border: 'none', fill: 'none', pad: 0
 export function leaveStack(node: WireframeNode): void {
   delete node.fillW;
   delete node.fillH;
+}
+
+/** What moves when these widgets do: in the place of all members of a group stands the group. */
+export function heldWhole(nodes: Nodes, ids: readonly string[]): WireframeNode[] {
+  const held = new Set(ids);
+  // The innermost groups come last.
+  for (const node of nodes.toReversed()) {
+    const members = isGroup(node) ? childrenOf(nodes, node.id) : [];
+    if (members.length > 0 && members.every(({ id }) => held.has(id))) held.add(node.id);
+  }
+  return outermost(nodes, held);
 }

@@ -1,8 +1,8 @@
 import { readWireframe, type WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
-import type { Flag, Order, Placement } from '../../../../../stage/Scene.ts';
+import type { Flag, Host, Order, Placement } from '../../../../../stage/Scene.ts';
 import { blockOf, boundsOf, childrenOf, insertBeside, isLocked, outermost, takeOut } from './blocks.ts';
-import { groupProps, isContainer, isGroup, isStack, leaveStack } from './containers.ts';
+import { groupProps, heldWhole, isContainer, isGroup, isStack, leaveStack } from './containers.ts';
 import { applyPins, GRID, moveInside } from './pins.ts';
 import type { Screen } from './screen.ts';
 
@@ -11,7 +11,7 @@ const longestName = 120;
 /** What is done to widgets as layers: where they lie, what lies over what, and what holds them. A locked one stays as it is. */
 export const layerChanges = {
   /** What lies in a container goes along with it. */
-  reshape({ nodes }: Screen, { things }: { things: readonly Placement[] }): void {
+  reshape({ nodes }: Screen, { things, host }: { things: readonly Placement[]; host?: Host }): void {
     for (const { id, x, y, width, height } of things) {
       const node = nodes.find((each) => each.id === id);
       if (!node || isLocked(nodes, node)) continue;
@@ -22,6 +22,12 @@ export const layerChanges = {
       if (isStack(node)) moveInside(nodes, node, node.x - old.x, node.y - old.y);
       else applyPins(nodes, node, old);
     }
+    if (host)
+      letGo(
+        nodes,
+        things.map(({ id }) => id),
+        host,
+      );
   },
 
   delete({ nodes }: Screen, { ids }: { ids: readonly string[] }): void {
@@ -126,6 +132,14 @@ export const layerChanges = {
     return tops.map(({ id }) => ids.get(id) as string);
   },
 
+  /** Moves a widget on by one place in the stack that holds it. */
+  step({ nodes }: Screen, { id, by }: { id: string; by: 1 | -1 }): void {
+    const node = nodes.find((each) => each.id === id);
+    const siblings = childrenOf(nodes, node?.parent);
+    const index = siblings.findIndex((each) => each.id === id) + by;
+    if (node?.parent !== undefined && index >= 0 && index < siblings.length) letGo(nodes, [id], { parent: node.parent, index });
+  },
+
   /** What binds them lies where the lowest of them did. */
   group({ nodes }: Screen, { ids }: { ids: readonly string[] }): void {
     const members = movable(nodes, ids);
@@ -161,6 +175,27 @@ export const layerChanges = {
     }
   },
 };
+
+/** Puts widgets into the container that they are over, and among what that holds. Members of a group that moves as one stay in it. */
+export function letGo(nodes: WireframeNode[], ids: readonly string[], { parent, index }: Host): void {
+  const tops = heldWhole(nodes, idsOf(movable(nodes, ids)));
+  const holder = nodes.find(({ id }) => id === parent);
+  const block = blockOf(nodes, idsOf(tops));
+  const isSame = index === undefined && tops.every((node) => node.parent === parent);
+  if (tops.length === 0 || isSame || (holder && block.includes(holder)) || (parent !== undefined && !holder)) return;
+  const left = tops.map((node) => ({ parent: node.parent }));
+  for (const node of tops) {
+    if (node.parent === parent) continue;
+    leaveStack(node);
+    if (parent === undefined) delete node.parent;
+    else node.parent = parent;
+  }
+  takeOut(nodes, block);
+  const others = holder ? childrenOf(nodes, holder.id) : [];
+  const next = index === undefined ? undefined : others[index];
+  insertBeside(nodes, block, next ?? others.at(-1) ?? holder, !next);
+  dissolveEmpty(nodes, left);
+}
 
 const idsOf = (nodes: readonly WireframeNode[]) => nodes.map(({ id }) => id);
 

@@ -2,12 +2,24 @@ import type { LookSpec, Wireframe } from '../../../../../../../contract/powerups
 import { boundsOf, childrenOf } from '../document/blocks.ts';
 import { isGroup } from '../document/containers.ts';
 import type { Screen } from '../document/screen.ts';
-import { frameSize, type Setting } from './frame-size.ts';
+import { deviceOr } from '../drawing/devices.ts';
+import { frameSize, needsLayout, type Setting } from './frame-size.ts';
+import { relayout } from './relayout.ts';
+import { stackLayout } from './stacks.ts';
 
 /** What follows from a document is worked out at each drawing, alike in every window, and is no edit. Changes what it is given. */
 export function arrange(wireframe: Wireframe, setting: Setting, look: LookSpec): Screen {
-  fitGroups(wireframe);
-  return Object.assign(wireframe, { look, device: wireframe.device ?? setting.device, size: frameSize(wireframe, setting) });
+  const { device } = setting;
+  const { former } = deviceOr(device);
+  if (!needsLayout(wireframe)) {
+    if (wireframe.device && wireframe.device !== device) relayout(wireframe, device, look);
+    else if (former && wireframe.frame?.w === former.w && wireframe.frame.h === former.h) relayout(wireframe, device, look, former);
+    fitGroups(wireframe);
+    stackLayout(wireframe.nodes, look);
+    fitGroups(wireframe);
+    wireframe.device = device;
+  }
+  return Object.assign(wireframe, { look, device, size: frameSize(wireframe, setting) });
 }
 
 /** The same for a copy. */

@@ -1,6 +1,7 @@
 import type { Size, Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
 import type { Nodes } from '../document/blocks.ts';
-import { deviceOr, inset, sizeMode } from '../drawing/devices.ts';
+import type { Screen } from '../document/screen.ts';
+import { deviceOr, inset, type SizeMode, sizeMode } from '../drawing/devices.ts';
 
 /** Left free below and beside what has made a frame larger. */
 export const GUTTER = 24;
@@ -53,6 +54,15 @@ export function grownBy(hand: Size, before: Nodes, after: Nodes, key: string): S
     w: now.r > hand.w && now.r > old.r ? now.r + GUTTER : hand.w,
     h: now.b > hand.h && now.b > old.b ? now.b + GUTTER : hand.h,
   });
+}
+
+/** Fixes the frame as it is now, for a screen that turns to another size mode. */
+export function keepFrame(screen: Screen, next: SizeMode): void {
+  const device = deviceOr(screen.device);
+  const { w, h } = screen.size;
+  const { b } = extentOf(screen.nodes, screen.device);
+  if (device.fluid || next === 'free') screen.frame = { w, h };
+  else if (next === 'fit') screen.frame = { w, h: b > device.h ? Math.max(h, b) : device.h };
 }
 
 const rounded = ({ w, h }: Size): Size => ({ w: Math.round(w), h: Math.round(h) });

@@ -1,0 +1,125 @@
+import { html, nothing, render } from 'lit';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
+import { searchField } from '../../../../common/widgets/controls.ts';
+import { TileGrid, type TileGroup } from '../../../../common/widgets/lists/TileGrid.ts';
+import { openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import { type Gesture, runGesture } from '../../../../stage/run-gesture.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import { changes } from './document/changes.ts';
+import { type Screen, screenOf } from './document/screen.ts';
+import { catalog, commonWidgets } from './drawing/catalogue.ts';
+import { iconNames, iconSvg } from './drawing/icons.ts';
+import { WIDGETS } from './drawing/registry.ts';
+import { tile } from './drawing/tile.ts';
+
+interface Offer {
+  readonly key: string;
+  readonly label: string;
+  readonly props?: Readonly<Record<string, unknown>>;
+  readonly face: () => string;
+}
+
+/** What a drawer needs of the wireframe that it belongs to. */
+interface Owner {
+  addWidgetFromPalette(key: string, x?: number, y?: number, props?: Readonly<Record<string, unknown>>): void;
+}
+
+const [tileW, tileH] = [120, 76];
+
+/** All widgets by their categories. A click puts one on the screen, and each can be dragged to its place. */
+export class WidgetDrawer {
+  private search = '';
+  private readonly grid = new TileGrid<Offer>({
+    label: 'Widgets',
+    name: ({ label }) => label,
+    face: ({ face, label, key }) => html`${unsafeHTML(face())}${key === 'icon' ? nothing : html`<span class="qz-clip">${label}</span>`}`,
+    take: ({ key, props }) => this.owner.addWidgetFromPalette(key, undefined, undefined, props),
+    press: (event, offer) => runGesture(event, this.stage.lifetime, () => this.carry(offer)),
+  });
+
+  constructor(
+    private readonly owner: Owner,
+    private readonly stage: Stage<Screen>,
+    private readonly screen: Screen,
+  ) {}
+
+  open(anchor: HTMLElement): void {
+    const element = popoverElement('Widgets', 'qz-tiles-popover wireframe-drawer');
+    const find = (search: string) => {
+      this.search = search;
+      this.grid.show(this.groups());
+    };
+    render(
+      html`<div class="qz-side-tools" @keydown=${this.grid.followSearch}>${searchField('Search widgets', { value: '', write: find })}</div>
+        ${this.grid.element}`,
+      element,
+    );
+    if (!openPopover(anchor, element)) return;
+    this.grid.show(this.groups());
+    element.querySelector('input')?.focus();
+  }
+
+  private groups(): TileGroup<Offer>[] {
+    const words = this.search.trim().toLowerCase();
+    const matches = (group: string, { label, key }: Offer) => !words || `${label} ${key} ${group}`.toLowerCase().includes(words);
+    const size = [tileW + 8, tileH + 28] as const;
+    const all: TileGroup<Offer>[] = [
+      ...(words ? [] : [{ title: 'Common', size, items: commonWidgets(screenOf(this.screen)).map((key) => widgetOffer(key)) }]),
+      ...catalog().map(({ label, items }) => ({ title: label, size, items: items.map((item) => widgetOffer(item.key, item)) })),
+      { title: 'Icons', size: [36, 36], items: iconNames.map(iconOffer) },
+    ];
+    return all.flatMap((group) => {
+      const items = group.items.filter((offer) => matches(group.title ?? '', offer));
+      return items.length > 0 ? { ...group, items } : [];
+    });
+  }
+
+  /** The widget hangs at the pointer until it is let go over the screen. */
+  private carry({ key, props }: Offer): Gesture {
+    const { stage } = this;
+    const { view, scene } = stage;
+    const draft: Screen = { ...this.screen, nodes: [] };
+    const id = changes.addwidget(draft, { key, x: 0, y: 0, props });
+    const { w = 0, h = 0 } = draft.nodes.find((node) => node.id === id) ?? {};
+    const scale = 1 / view.px(1);
+    const ghost = Object.assign(document.createElement('div'), { className: 'wireframe-carried' });
+    ghost.innerHTML = tile(key, draft.look, w + 12, h + 12, { w, h, props: { ...draft.nodes[0]?.props } });
+    document.body.append(ghost);
+    let at: { x: number; y: number } | undefined;
+    const end = (isKept: boolean) => {
+      ghost.remove();
+      stage.host = undefined;
+      stage.redraw();
+      if (!isKept || !at) return;
+      const added = stage.change<typeof changes, 'addwidget'>('addwidget', { key, ...at, props });
+      if (added) stage.selection.select([added]);
+    };
+    return {
+      cursor: 'grabbing',
+      move({ clientX, clientY }) {
+        ghost.style.transform = `translate(${clientX}px, ${clientY}px) translate(-50%, -50%) scale(${scale})`;
+        const place = view.toDrawing({ clientX, clientY });
+        const { x, y, width, height } = scene.ground;
+        at = place.x >= x && place.y >= y && place.x <= x + width && place.y <= y + height ? place : undefined;
+        stage.host = at && scene.hostAt?.(at, []);
+        stage.redraw();
+      },
+      end: () => end(true),
+      cancel: () => end(false),
+    };
+  }
+}
+
+function widgetOffer(
+  key: string,
+  { label, preset, ...size }: { label?: string; preset?: string; w?: number; h?: number; props?: object } = {},
+): Offer {
+  const { w = 0, h = 0, props = {} } = size;
+  const thumb = preset ? { w, h, props: props as Readonly<Record<string, unknown>> } : undefined;
+  return {
+    ...{ key, label: label ?? WIDGETS.get(key)?.label ?? key, face: () => tile(key, 'outline', tileW, tileH, thumb) },
+    ...(preset && { props: { _preset: preset } }),
+  };
+}
+
+const iconOffer = (name: string): Offer => ({ key: 'icon', label: name, props: { name }, face: () => iconSvg(name, 20, 'currentColor') });
