@@ -1,17 +1,20 @@
 import { isRecord } from '../plain-data.ts';
 import { type Changes, type DocumentForm, encodedJSON } from './document.ts';
-import { type Place, parseCellId } from './spreadsheet/cells.ts';
+import { getCellRange, type Place, parseCellId } from './spreadsheet/cells.ts';
 import {
   type CellFormat,
   type CellValue,
   cellFormats,
   convertValueBetweenFormats,
+  extractNumericValue,
   type FormatOptions,
   isFormula,
 } from './spreadsheet/formats.ts';
 import { type Axis, insertLines, moveLines, type NamedSheet, nameLines, placeLines, removeLines } from './spreadsheet/lines.ts';
 
 export type { Axis } from './spreadsheet/lines.ts';
+
+import { shiftReferences } from './spreadsheet/references.ts';
 
 export interface CellStyle {
   fontWeight?: string;
@@ -65,7 +68,8 @@ export const sheetForm: DocumentForm = {
 export function readSheet(value: unknown): Sheet {
   const { data, formulas, rows, cols, columnWidths, rowHeights, formatting, ...rest } = Object(value);
   const values = { ...textsIn(formulas), ...valuesIn(data) };
-  const { cellFormats: formats, cellFormatOptions, cellFormatContext, ...unknown } = rest;
+  const { cellFormats: formats, cellFormatOptions, cellFormatContext, lines, ...unknown } = rest;
+  const names = entriesOf<string>(lines, (text) => typeof text === 'string');
   const end = endOf(values);
   return {
     data: values,
@@ -79,6 +83,7 @@ export function readSheet(value: unknown): Sheet {
     cellFormatOptions: entriesOf(cellFormatOptions, isRecord),
     cellFormatContext: entriesOf(cellFormatContext, isRecord),
     ...unknown,
+    ...((names.rows || names.cols) && { lines: names }),
   };
 }
 
@@ -105,6 +110,22 @@ function countOf(value: unknown, first: number, needed: number, most: number): n
   return Math.min(most, Math.max(count > 0 ? count : first, needed));
 }
 
+/** What a copy has of a cell. Without formats it takes those of the place that it comes to. */
+export interface CopiedCell {
+  readonly data: CellValue;
+  readonly formatting?: CellStyle | undefined;
+  readonly cellFormats?: CellFormat | undefined;
+  readonly cellFormatOptions?: FormatOptions | undefined;
+}
+
+interface Pasted {
+  readonly at: Place;
+  readonly rows: readonly (readonly CopiedCell[])[];
+  readonly down?: number;
+  readonly across?: number;
+  readonly from?: Place;
+}
+
 type OnCells = { readonly cells: readonly string[] };
 type OnLines = { readonly axis: Axis; readonly at: number; readonly count?: number };
 
@@ -112,13 +133,25 @@ type OnLines = { readonly axis: Axis; readonly at: number; readonly count?: numb
 export const changes = {
   /** What somebody writes. The sheet grows where it has to. */
   setcells(sheet: Sheet, { values }: { readonly values: OfCells<CellValue> }): void {
-    const end = endOf(values);
-    for (const [axis, line] of [
-      ['rows', end.row],
-      ['cols', end.col],
-    ] as const)
-      if (line >= sheet[axis]) changes.insertlines(sheet, { axis, at: sheet[axis], count: line + 1 - sheet[axis] });
+    growTo(sheet, endOf(values));
     for (const [id, value] of Object.entries(values)) if (isIn(sheet, id)) sheet.data[id] = value;
+  },
+  /** A block of cells, once or several times side by side. Formulas that come `from` another place name the cells that lie alike. */
+  pastecells(sheet: Sheet, { at, rows, down = 1, across = 1, from }: Pasted): void {
+    const width = rows.reduce((most, { length }) => Math.max(most, length), 0);
+    const end = { row: at.row + rows.length * down - 1, col: at.col + width * across - 1 };
+    growTo(sheet, end);
+    for (const [index, id] of getCellRange(at, end).entries()) {
+      const [row, col] = [Math.floor(index / (width * across)), index % (width * across)];
+      const cell = rows[row % rows.length]?.[col % width];
+      if (!cell || !isIn(sheet, id)) continue;
+      const way = from && { row: at.row - from.row + row - (row % rows.length), col: at.col - from.col + col - (col % width) };
+      sheet.data[id] = way && isFormula(cell.data) ? shiftReferences(cell.data, way) : cell.data;
+      for (const name of ['formatting', 'cellFormats', 'cellFormatOptions'] as const) {
+        if (cell[name] !== undefined) Object.assign(sheet[name], { [id]: cell[name] });
+        else if (name in cell) delete sheet[name][id];
+      }
+    }
   },
   /** Their formats stay. */
   clearcells(sheet: Sheet, { cells }: OnCells): void {
@@ -177,8 +210,18 @@ export const changes = {
   },
 } satisfies Changes<Sheet>;
 
+function growTo(sheet: Sheet, { row, col }: Place): void {
+  for (const [axis, line] of [
+    ['rows', row],
+    ['cols', col],
+  ] as const)
+    if (line >= sheet[axis]) changes.insertlines(sheet, { axis, at: sheet[axis], count: line + 1 - sheet[axis] });
+}
+
 function rearrange(sheet: Sheet, change: (named: NamedSheet) => NamedSheet): void {
-  Object.assign(sheet, placeLines(change(nameLines(sheet))));
+  const changed = placeLines(change(nameLines(sheet)));
+  delete sheet.lines;
+  Object.assign(sheet, changed);
 }
 
 const isIn = ({ rows, cols }: Sheet, id: string) => {
@@ -202,7 +245,7 @@ export const isSheetSeed = (value: unknown): value is SheetSeed =>
 /** All that is stored of it, in this order. A cell that it names among its formulas holds the formula. */
 export const fromSeed = ({ data, formulas, formatting, cellFormats, cellFormatOptions, rows, cols }: SheetSeed): object => ({
   data: { ...data, ...formulas },
-  formulas: formulas || {},
+  formulas: { ...formulas, ...formulasIn(data) },
   formatting: formatting || {},
   cellFormats: cellFormats || {},
   cellFormatOptions: cellFormatOptions || {},
@@ -214,6 +257,40 @@ export const emptySheet = (): Sheet => readSheet({});
 
 export const isBold = ({ fontWeight = '' }: CellStyle = {}): boolean => fontWeight === 'bold' || Number(fontWeight) >= 700;
 export const isUnderlined = ({ textDecoration = '' }: CellStyle = {}): boolean => textDecoration.includes('underline');
+
+/** What a cell looks like, as a toolbar shows it. */
+export interface CellFormatting {
+  bold: boolean;
+  italic: boolean;
+  underline: boolean;
+  fontColor: string;
+  bgColor: string;
+  textAlign: 'left' | 'center' | 'right';
+  textWrap: boolean;
+  cellFormat: CellFormat;
+  cellFormatOptions: FormatOptions;
+}
+
+export function getCellFormatting(sheet: Sheet | undefined, id: string): CellFormatting {
+  const style = sheet?.formatting[id] ?? {};
+  const { cellFormats: { [id]: cellFormat = 'text' } = {}, cellFormatOptions: { [id]: cellFormatOptions = {} } = {} } = sheet ?? {};
+  const isRight = style.textAlign === undefined && isNumeric(sheet?.data[id], cellFormat);
+  return {
+    bold: isBold(style),
+    italic: style.fontStyle === 'italic',
+    underline: isUnderlined(style),
+    fontColor: style.color ?? '#000000',
+    bgColor: style.backgroundColor ?? '#ffffff',
+    textAlign: isRight ? 'right' : style.textAlign === 'center' || style.textAlign === 'right' ? style.textAlign : 'left',
+    textWrap: style.textWrap === true,
+    cellFormat,
+    cellFormatOptions,
+  };
+}
+
+/** Numbers stand at the right, unless somebody has placed them. */
+export const isNumeric = (value: CellValue = '', format: CellFormat = 'text'): boolean =>
+  value !== '' && extractNumericValue(value, format) !== undefined;
 
 /** The heights that somebody has given these rows give way to what their texts need. */
 function freeHeights({ rowHeights }: Sheet, cells: readonly string[]): void {

@@ -16,6 +16,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['A packing list for a week at the sea with who brings what'],
     ['The longest rivers'],
   ],
+  spreadsheet: [
+    ['Household budget for a family', 'add a row for the gym'],
+    ['Working hours of three people this week, with their pay'],
+    ['Loan of 10,000 over a year'],
+  ],
   checklist: [
     ['Opening a small café', 'the first one is done'],
     ['Release of our app', 'put a review at the end'],
@@ -103,6 +108,16 @@ test.each([
   const changes = kinds.get(name)?.changes;
   const lines = [{ text: '# Plan' }, { text: 'Buy tiles' }];
   expect(changes?.as === 'lines' && changes.write({ title: '', lines }, {}).generatedtext).toMatch(dates);
+});
+
+test('a row that the AI adds to a spreadsheet calculates like the one above it, and counts in the sum below', () => {
+  const present = { data: { A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Total', C2: '=SUM(C1:C1)' }, rows: 3, cols: 3 };
+  const { changes } = kinds.get('spreadsheet') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const [first, total] = changes.read(present).lines;
+  const lines = [first, { text: 'Gym | 5 | =B7*2' }, total].filter((line) => line !== undefined);
+  const { data } = JSON.parse(String(changes.write({ title: '', lines }, present).generatedtext));
+  expect(data).toEqual({ A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Gym', B2: '5', C2: '=B2*2', A3: 'Total', C3: '=SUM(C1:C2)' });
 });
 
 const isAsked = process.env.QZ_AI?.startsWith('http');

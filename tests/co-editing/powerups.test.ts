@@ -1,12 +1,13 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { PowerUp } from '../../pages/internal/editor/components/powerups/base/PowerUp.ts';
+import type { QZ_Spreadsheet_ID } from '../../pages/internal/editor/components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
 const stage = await Stage.build();
 afterAll(() => stage.close());
 
-const kinds = ['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe'];
+const kinds = ['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe', 'Spreadsheet'];
 
 /** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */
 const rounds = Number(process.env.QZ_ROUNDS ?? 4);
@@ -25,6 +26,9 @@ test('whatever three people do to power-ups at once, through outages, all window
       const cid = `QZ_${kind}_ID`;
       await editor.invokeComponent(cid, 'new_noundo', 0, 0, { values: { cid }, noselectcomp: true });
     }
+    const spreadsheet = editor.getComponentByCId('QZ_Spreadsheet_ID') as QZ_Spreadsheet_ID;
+    const rows = Array.from({ length: spreadsheet.document?.rows ?? 0 }, (_, row) => [`A${row + 1}`, `Row ${row}`]);
+    spreadsheet.change('setcells', { values: Object.fromEntries(rows) });
     await editor.saveProject();
   }, kinds);
   for (const name of ['grace', 'lin'])
@@ -35,10 +39,19 @@ test('whatever three people do to power-ups at once, through outages, all window
     else await windows.pages[1]?.evaluate(() => hands.main.editorController.saveProject());
     await Promise.all(using);
     await expect.poll(() => windows.differences(unfitPowerUps), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+    expect(await owner.evaluate(rowsOfWords)).toEqual({ strays: [], isEmpty: false });
   }
   await owner.evaluate(() => hands.main.editorController.saveProject());
   await expect.poll(() => windows.unsaved(), { timeout: 60_000 }).toEqual([]);
 });
+
+/** Whether all that was written in the sheet stands in the row that it was written into, whose name is its beginning. */
+const rowsOfWords = () => {
+  const { data = {} } = (hands.main.editorController.getComponentByCId('QZ_Spreadsheet_ID') as QZ_Spreadsheet_ID).document ?? {};
+  const words = Object.entries(data).filter(([id, text]) => text !== '' && !/^A\d+$/.test(id));
+  const strays = words.filter(([id, text]) => !String(text).startsWith(`${data[id.replace(/^\D+/, 'A')]}: `));
+  return { strays, isEmpty: words.length === 0 };
+};
 
 /** Those that cannot be read, and those that are too high or too low for what they hold. */
 const unfitPowerUps = () =>

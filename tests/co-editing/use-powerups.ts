@@ -1,7 +1,9 @@
+import { getCellId } from '../../contract/powerups/spreadsheet/cells.ts';
 import { nodesOf } from '../../contract/powerups/tree.ts';
 import type { QZ_Calendar_ID } from '../../pages/internal/editor/components/powerups/calendar/QZ_Calendar_ID.ts';
 import type { QZ_GanttChart_ID } from '../../pages/internal/editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
 import type { QZ_Kanban_ID } from '../../pages/internal/editor/components/powerups/kanban/QZ_Kanban_ID.ts';
+import type { QZ_Spreadsheet_ID } from '../../pages/internal/editor/components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import type { QZ_Swimlane_ID } from '../../pages/internal/editor/components/powerups/swimlane/QZ_Swimlane_ID.ts';
 import type { QZ_Timeline_ID } from '../../pages/internal/editor/components/powerups/timeline/QZ_Timeline_ID.ts';
 import type { QZ_TreeDiagram_ID } from '../../pages/internal/editor/components/powerups/tree-diagram/QZ_TreeDiagram_ID.ts';
@@ -14,6 +16,7 @@ import type { randomNumbers } from '../../pages/internal/editor/testing/random-e
 export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof randomNumbers>): void {
   const find = <Kind>(name: string) => page.getComponentByCID(`QZ_${name}_ID`) as Kind;
   const [kanban, swimlane, calendar] = [find<QZ_Kanban_ID>('Kanban'), find<QZ_Swimlane_ID>('Swimlane'), find<QZ_Calendar_ID>('Calendar')];
+  const spreadsheet = find<QZ_Spreadsheet_ID>('Spreadsheet');
   const [gantt, timeline, diagram] = [
     find<QZ_GanttChart_ID>('GanttChart'),
     find<QZ_Timeline_ID>('Timeline'),
@@ -129,6 +132,31 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => next(3) === 0 && wireframe.setSizeMode(pick(['', 'fit', 'scroll', 'free'])),
     ])();
   };
+  const ofSpreadsheet = () => {
+    const { rows = 1, cols = 1, data = {} } = spreadsheet.document ?? {};
+    const [row, col] = [next(rows), 1 + next(cols - 1)];
+    const cells = [getCellId(row, col), getCellId(next(rows), col)];
+    // Its first cell names each row, and all that is written there begins with that name.
+    const name = `Row ${next(1_000_000)}`;
+    const insert = () => {
+      spreadsheet.change('insertlines', { axis: 'rows', at: row });
+      spreadsheet.change('setcells', { values: { [getCellId(row, 0)]: name } });
+    };
+    const write = () => spreadsheet.change('setcells', { values: { [getCellId(row, col)]: `${data[getCellId(row, 0)]}: ${title}` } });
+    pick([
+      write,
+      write,
+      write,
+      () => (rows < 16 ? QZ_ChangeManager.edit([spreadsheet], insert) : spreadsheet.change('deletelines', { axis: 'rows', at: row })),
+      () => spreadsheet.change('deletelines', { axis: 'rows', at: row }),
+      () => spreadsheet.change(cols < 10 ? 'insertlines' : 'deletelines', { axis: 'cols', at: col }),
+      () => spreadsheet.change('movelines', { axis: 'rows', at: row, to: next(rows) }),
+      () => spreadsheet.change('clearcells', { cells }),
+      () => spreadsheet.change('setBgColor', { cells, color }),
+      () => spreadsheet.change('toggleBold', { cells }),
+      () => spreadsheet.change('setsizes', { axis: 'rows', lines: [row], size: 30 + next(40) }),
+    ])();
+  };
   const goBack = () => pick([QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo])();
-  pick([ofKanban, ofSwimlane, ofCalendar, ofGantt, ofTimeline, ofTree, ofWireframe, ofWireframe, goBack])();
+  pick([ofKanban, ofSwimlane, ofCalendar, ofGantt, ofTimeline, ofTree, ofWireframe, ofWireframe, ofSpreadsheet, goBack])();
 }

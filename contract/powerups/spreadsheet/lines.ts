@@ -99,7 +99,7 @@ export const lineNames = ({ rows, cols, lines }: Sheet): Readonly<Record<Axis, r
 /** Until lines were inserted or moved they are called by their numbers. */
 function namesIn(count: number, kept = ''): string[] {
   if (!kept) return Array.from({ length: count }, (_, index) => String(index + 1));
-  const names = kept.split(' ').slice(0, count);
+  const names = [...new Set(kept.split(' '))].slice(0, count);
   while (names.length < count) names.push(`+${names.length}`);
   return names;
 }

@@ -1,4 +1,4 @@
-import { getColumnIndex, getColumnName } from './cells.ts';
+import { getColumnIndex, getColumnName, type Place } from './cells.ts';
 import type { Axis } from './lines.ts';
 
 /** Texts stay as they are, and so does the name of a function such as LOG10. */
@@ -6,6 +6,15 @@ const reference = /"[^"]*"|(?<![\w$.])(\$?)([a-z]{1,3})(\$?)([1-9]\d*)(?![\w(])/
 /** A reference by the lasting names of its column and row. These signs are typed by nobody. */
 const named = /\uE010(\$?)([^\uE010-\uE012]+)\uE011(\$?)([^\uE010-\uE012]+)\uE012/g;
 const namedRange = new RegExp(`(${named.source}):(${named.source})`, 'g');
+
+/** For a formula that is copied so far down and to the right. What stands behind a "$" stays. */
+export function shiftReferences(formula: string, { row, col }: Place): string {
+  return formula.replace(reference, (text, ofCol: string, letters?: string, ofRow?: string, digits?: string) => {
+    if (!letters) return text;
+    const [across, down] = [getColumnIndex(letters) + (ofCol ? 0 : col), Number(digits) - 1 + (ofRow ? 0 : row)];
+    return across < 0 || down < 0 ? '#REF!' : `${ofCol}${getColumnName(across)}${ofRow}${down + 1}`;
+  });
+}
 
 /** What lies beyond the sheet keeps its place. */
 export function nameReferences(formula: string, { rows, cols }: Readonly<Record<Axis, readonly string[]>>): string {

@@ -102,7 +102,9 @@ export const keyboardOperations = {
   paste(event: ClipboardEvent): void {
     if (!this.hasKeys || isTextField(targetOf(event))) return;
     // The system may have refused to take the copy; the window still has it.
-    void this.editManager.pasteComponent(false, event.clipboardData?.getData('text/plain') || undefined);
+    const text = event.clipboardData?.getData('text/plain') || undefined;
+    const isPasted = this.editManager.pasteComponent(false, text);
+    if (text) void isPasted.then((isPasted) => (isPasted ? undefined : this.pasteTable(text)));
   },
 } satisfies ThisType<EditorController>;
 

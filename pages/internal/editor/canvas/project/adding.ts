@@ -63,6 +63,11 @@ export const addingOperations = {
     return component;
   },
 
+  /** Makes a spreadsheet of a text with rows of cells, in the empty one that is selected or else in the view. Any other text is left alone. */
+  async pasteTable(text: string): Promise<void> {
+    if (/[\t,]/.test(text)) await (await import('./paste-table.ts')).pasteTable(this, text);
+  },
+
   /** A component that is on no page yet. */
   async newComponent(type: string): Promise<QZ_Component | null> {
     const kind = await loadKind(type).catch(reportError);

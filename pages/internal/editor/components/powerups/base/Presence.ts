@@ -79,6 +79,8 @@ export class Presence {
   follow(): void {
     const { editor, isOnCanvas, isShown, ground } = this.powerUp;
     if (!isOnCanvas || !isShown || !this.isSelected || !editor.isHandlingPointer) this.leave();
+    // Whoever came in by a press on a button has only just selected it.
+    if (this.isEntered) editor.selectorResize.setVisible(false);
     ground.classList.toggle('is-open', this.isOpen);
   }
 

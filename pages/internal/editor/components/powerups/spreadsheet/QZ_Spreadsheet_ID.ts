@@ -1,13 +1,16 @@
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { encodeDocument, type FieldsOf } from '../../../../../../contract/powerups/document.ts';
 import './spreadsheet.css';
 import { getCellId, type Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions } from '../../../../../../contract/powerups/spreadsheet/functions.ts';
 import { lineNames, type NamedSheet, nameLines, placeLines } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
 import {
   type Axis,
+  type CellFormatting,
   changes,
   emptySheet,
+  endOf,
   fromSeed,
+  getCellFormatting,
   isSheetSeed,
   readSheet,
   type Sheet,
@@ -16,6 +19,7 @@ import {
 } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { keepLostWords } from '../../../../common/widgets/lost-words.ts';
+import type { MenuItem } from '../../../../common/widgets/menu.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
@@ -23,10 +27,17 @@ import { OneStep } from '../../../model/undo/OneStep.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
+import { revealInside } from '../tree/reveal.ts';
 import { CellField } from './CellField.ts';
-import { cellAt, drawGrid, shownText } from './draw-grid.ts';
+import { copyCells, followClipboard, pasteCells } from './clipboard.ts';
+import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
+import { drawGrid, shownText } from './draw-grid.ts';
 import { pressKey } from './keys.ts';
+import { lineItems } from './panels.ts';
+import { metAt } from './pointer.ts';
 import { Selection } from './Selection.ts';
+import { SheetView } from './SheetView.ts';
+import { sheetSize, sizeAround } from './sizes.ts';
 
 export { QZ_Spreadsheet_IDQuickSettings, QZ_Spreadsheet_IDSettings } from './panels.ts';
 
@@ -34,8 +45,11 @@ const spreadsheet = {
   spreadsheetData: sheetForm.write(emptySheet()),
   spreadsheetTheme: 'light',
   autoSize: true,
-  esize: { width: 886, height: 321 },
+  esize: sheetSize(emptySheet()),
 };
+
+/** It shows for two seconds, and fades. */
+const feedbackTime = 2300;
 
 /** Rows and columns of cells. Several people can write in it at once, also while others insert rows. */
 export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof changes>, spreadsheet, powerUpFont(13)) {
@@ -45,8 +59,23 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   readonly changes = changes;
   protected override readonly form = sheetForm;
   readonly selection = new Selection(this);
+  readonly view = new SheetView(this);
   /** What is written in, by the lasting names of its row and column. */
   private written: { readonly field: CellField; readonly row: string; readonly col: string } | undefined;
+
+  /** What the clipboard has just done, and the cells that it has taken. */
+  feedback: { readonly text: string; readonly cells: ReadonlySet<string> } | undefined;
+
+  constructor() {
+    super();
+    const { ground } = this;
+    let end = new AbortController();
+    ground.addEventListener('focus', () => {
+      end = new AbortController();
+      followClipboard(this, end.signal);
+    });
+    ground.addEventListener('blur', () => end.abort());
+  }
 
   protected read(value: unknown): Sheet {
     return readSheet(value);
@@ -66,17 +95,13 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
 
   protected override measure(): Size {
     const table = this.ground.querySelector<HTMLElement>('.sheet-table');
-    const room = 46;
-    return {
-      width: Math.max(400, Math.ceil(table?.offsetWidth ?? 0) + room),
-      height: Math.max(300, Math.ceil(table?.offsetHeight ?? 0) + room),
-    };
+    return sizeAround(table?.offsetWidth ?? 0, table?.offsetHeight ?? 0);
   }
 
   /** A double click selects the cell that it meets. */
   override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    const cell = event && cellAt(this, event);
-    if (cell) this.selection.selectCell(cell);
+    const { row, col } = (event && metAt(this, event)) ?? {};
+    if (row !== undefined && col !== undefined) this.selection.selectCell({ row, col });
     super.openEditor(editor, event);
   }
 
@@ -103,6 +128,17 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     this.redraw();
     this.editor.updateQuickSettings();
     this.editor.updateFullSettings();
+  }
+
+  /** The selected cell comes into view, here and on the board. */
+  revealCell(): void {
+    const { selectedCell: cell } = this.selection;
+    if (!cell) return;
+    this.redrawNow();
+    this.view.show(cell);
+    this.redrawNow();
+    const element = this.ground.querySelector<HTMLElement>(`td[data-row="${cell.row}"][data-col="${cell.col}"]`);
+    if (element && !this.presence.isFocused) revealInside(this, element);
   }
 
   get field(): CellField | undefined {
@@ -142,9 +178,18 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     this.redraw();
   }
 
-  /** A co-editor has deleted the row or column in which the user writes. */
+  override getPlace(): unknown {
+    return this.view.place;
+  }
+
+  override goToPlace(place: SheetView['place']): void {
+    this.view.place = place;
+  }
+
   override laidOut(): void {
     const { written } = this;
+    this.view.settle();
+    // A co-editor has deleted the row or column in which the user writes.
     if (!written || this.placeOf(written.row, written.col)) return;
     const { value } = written.field.element;
     this.endWriting();
@@ -191,13 +236,69 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
       });
   }
 
-  private get json(): string {
-    return JSON.stringify(this.document ?? {});
+  /** Nothing stands in it yet, so that a pasted table may. */
+  get isEmptySheet(): boolean {
+    return !this.isReadonly && endOf(this.document?.data ?? {}).row < 0;
   }
 
+  readonly parseDelimitedText = parseDelimitedText;
+  readonly rowsToSpreadsheetData = rowsToSpreadsheetData;
+
+  private get json(): string {
+    return JSON.stringify(sheetForm.read(this.spreadsheetData));
+  }
+
+  showClipboardFeedback(action: 'copy' | 'cut' | 'paste', cells: readonly string[] = []): void {
+    const feedback = { text: action.replace(/^./, (letter) => letter.toUpperCase()), cells: new Set(cells) };
+    this.feedback = feedback;
+    this.redraw();
+    setTimeout(() => {
+      if (this.feedback !== feedback) return;
+      this.feedback = undefined;
+      this.redraw();
+    }, feedbackTime);
+  }
+
+  /** Does one of the changes to the selected cells. */
+  ofCells<Name extends OnCells>(name: Name, fields?: Omit<FieldsOf<(typeof changes)[Name]>[0], 'cells'>): void {
+    const { cells } = this.selection;
+    if (cells.length > 0) this.change(name, ...([{ ...fields, cells }] as unknown as FieldsOf<(typeof changes)[Name]>));
+  }
+
+  /** Of the cell that the keys are about. */
+  get formatOfSelected(): CellFormatting {
+    const { selectedCell: cell } = this.selection;
+    return getCellFormatting(cell && this.document, cell ? getCellId(cell.row, cell.col) : '');
+  }
+
+  /** For the selected cells, or with an axis for rows or columns alone. */
+  menu(axis?: Axis): MenuItem[] {
+    if (this.isReadonly) return [{ label: 'Copy', shortcut: 'Ctrl C', run: () => copyCells(this) }];
+    const ofLines = (['rows', 'cols'] as const)
+      .filter((each) => each === (axis ?? each))
+      .flatMap((each) => [...lineItems(this, each), 'line' as const]);
+    const ofCells = [
+      { label: 'Cut', shortcut: 'Ctrl X', run: () => copyCells(this, true) },
+      { label: 'Copy', shortcut: 'Ctrl C', run: () => copyCells(this) },
+      { label: 'Paste', shortcut: 'Ctrl V', run: () => void pasteCells(this) },
+      'line' as const,
+    ];
+    return [...ofCells, ...ofLines, { label: 'Clear format', icon: 'eraser', run: () => this.ofCells('clearFormat') }];
+  }
+
+  /** Rows or columns, which are then selected. */
   insertLines(axis: Axis, at: number, count: number): void {
     this.endWriting();
     this.change('insertlines', { axis, at, count });
+    this.selection.selectLines(axis, at);
+    if (count > 1) this.selection.selectLines(axis, at + count - 1, true);
+  }
+
+  /** Those in which something is selected. */
+  deleteLines(axis: Axis): void {
+    this.endWriting();
+    const [from, to] = this.selection.linesOf(axis) ?? [];
+    if (from !== undefined && to !== undefined) this.change('deletelines', { axis, at: from, count: to - from + 1 });
   }
 
   private placeOf(row: string, col: string): Place | undefined {
@@ -215,6 +316,10 @@ function readAnswer(answer: unknown): SheetSeed | undefined {
     return undefined;
   }
 }
+
+type OnCells = {
+  [Name in keyof typeof changes]: FieldsOf<(typeof changes)[Name]>[0] extends { readonly cells: readonly string[] } ? Name : never;
+}[keyof typeof changes];
 
 /** The same texts are compared again and again. */
 const namedSheets = new WeakMap<object, NamedSheet>();

@@ -42,6 +42,10 @@ export class Selection {
     return this.picked.has(id);
   }
 
+  includes({ row, col }: Place): boolean {
+    return this.cells.includes(getCellId(row, col));
+  }
+
   /** The cells are all that lies between two corners. */
   get range(): readonly [Place, Place] | undefined {
     const places = this.cells.flatMap((id) => parseCellId(id) ?? []);
@@ -100,7 +104,13 @@ export class Selection {
     this.set(first, first, getCellRange(first, { row: rows - 1, col: cols - 1 }));
   }
 
-  /** The whole rows, or else the whole columns, that are selected and nothing besides; both for the whole sheet. */
+  /** The first and last of the rows or columns in which something is selected. */
+  linesOf(axis: Axis): readonly [from: number, to: number] | undefined {
+    const lines = this.cells.flatMap((id) => parseCellId(id)?.[axis === 'rows' ? 'row' : 'col'] ?? []);
+    return lines.length > 0 ? [Math.min(...lines), Math.max(...lines)] : undefined;
+  }
+
+  /** The whole rows or columns that are selected, and nothing besides. */
   wholeLines(axis: Axis): readonly [from: number, to: number] | undefined {
     const { range } = this;
     const { rows = 0, cols = 0 } = this.owner.document ?? {};

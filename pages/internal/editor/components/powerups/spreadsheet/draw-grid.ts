@@ -1,63 +1,73 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { getCellId, getColumnName, type Place, parseCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { displayValue, extractNumericValue } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
+import { getCellId, getColumnName } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { displayValue } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
-import { type CellStyle, isBold, isUnderlined, type Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { type Axis, type CellStyle, isBold, isNumeric, isUnderlined, type Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { colorOr } from '../../../../common/utils/colours.ts';
-import { pressGrid } from './pointer.ts';
+import { openGridMenu, pressGrid } from './pointer.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
-
-const [columnWidth, rowHeight] = [100, 25];
+import type { Shown } from './SheetView.ts';
+import { headWidth, rowHeight } from './sizes.ts';
 
 /** What one writes in a cell. */
 export const shownText = ({ data }: Sheet, id: string): string => String(data[id] ?? '');
 
+/** What a cell shows. */
+export const shownValue = ({ data, cellFormats, cellFormatOptions }: Sheet, id: string): string =>
+  displayValue(data[id] ?? '', cellFormats[id] ?? 'text', cellFormatOptions[id] ?? {});
+
 export function drawGrid(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet): TemplateResult {
-  const { rows, cols } = lineNames(sheet);
-  const widths = cols.map((_, col) => sheet.columnWidths[col] ?? columnWidth);
-  const { selectedCell } = spreadsheet.selection;
-  const heads = cols.map(
-    (_, col) =>
-      html`<th scope="col" data-col=${col} class=${selectedCell?.col === col ? 'is-chosen' : ''}>${getColumnName(col)}<i class="sheet-edge is-control"></i></th>`,
-  );
+  const names = lineNames(sheet).rows;
+  const { feedback, view } = spreadsheet;
+  const { rows, cols } = view.layOut(sheet);
+  const width = cols.reduce((sum, { size }) => sum + size, headWidth);
   const theme = spreadsheet.spreadsheetTheme === 'dark' ? 'dark' : 'light';
   return html`<div class="sheet ${spreadsheet.isFitted ? 'is-fitted' : ''}" data-theme=${theme}>
-    <div class="sheet-scroll qz-scroll">
-      <table class="sheet-table" role="grid" aria-label="Spreadsheet" aria-multiselectable="true" style="width: ${widths.reduce((sum, width) => sum + width, 40)}px"
-        @pointerdown=${(press: PointerEvent) => pressGrid(spreadsheet, press)}>
-        <colgroup><col style="width: 40px" />${widths.map((width) => html`<col style="width: ${width}px" />`)}</colgroup>
-        <thead><tr><th class="sheet-corner" aria-label="All cells"></th>${heads}</tr></thead>
+    <div class="sheet-scroll qz-scroll" @scroll=${view.follow}>
+      <table class="sheet-table" role="grid" aria-label="Spreadsheet" aria-multiselectable="true" aria-rowcount=${sheet.rows} aria-colcount=${sheet.cols}
+        style="width: ${width}px" @pointerdown=${(press: PointerEvent) => pressGrid(spreadsheet, press)}
+        @contextmenu=${(event: MouseEvent) => openGridMenu(spreadsheet, event)}>
+        <colgroup><col style="width: ${headWidth}px" />${cols.map(({ size }) => html`<col style="width: ${size}px" />`)}</colgroup>
+        <thead><tr><th class="sheet-corner" aria-label="All cells"></th>${cols.map((col) => drawHead(spreadsheet, 'cols', col))}</tr></thead>
         <tbody>${repeat(
           rows,
-          (name) => name,
-          (_, row) => drawRow(spreadsheet, sheet, row),
+          ({ from, isGap }) => (isGap ? `gap ${from === 0}` : names[from]),
+          (row) => drawRow(spreadsheet, sheet, row, cols),
         )}</tbody>
       </table>
     </div>
+    ${feedback ? html`<div class="sheet-feedback qz-float" role="status">${feedback.text}</div>` : nothing}
   </div>`;
 }
 
-function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: number): TemplateResult {
-  const height = sheet.rowHeights[row] ?? rowHeight;
-  const { selectedCell } = spreadsheet.selection;
-  const cells = Array.from({ length: sheet.cols }, (_, col) => drawCell(spreadsheet, sheet, row, col));
-  return html`<tr style="height: ${height}px"><th scope="row" data-row=${row} class=${selectedCell?.row === row ? 'is-chosen' : ''}>${row + 1}<i class="sheet-edge is-control"></i></th>${cells}</tr>`;
+function drawHead({ selection }: QZ_Spreadsheet_ID, axis: Axis, { from: line, isGap }: Shown): TemplateResult {
+  if (isGap) return html`<th></th>`;
+  const { row, col } = selection.selectedCell ?? {};
+  return axis === 'rows'
+    ? html`<th scope="row" data-row=${line} class=${row === line ? 'is-chosen' : ''}>${line + 1}<i class="sheet-edge"></i></th>`
+    : html`<th scope="col" data-col=${line} class=${col === line ? 'is-chosen' : ''}>${getColumnName(line)}<i class="sheet-edge"></i></th>`;
+}
+
+function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: Shown, cols: readonly Shown[]): TemplateResult {
+  if (row.isGap) return html`<tr style="height: ${row.size}px"></tr>`;
+  const cells = cols.map(({ from: col, isGap }) => (isGap ? html`<td></td>` : drawCell(spreadsheet, sheet, row.from, col)));
+  const height = sheet.rowHeights[row.from] ?? rowHeight;
+  return html`<tr data-row=${row.from} style="height: ${height}px">${drawHead(spreadsheet, 'rows', row)}${cells}</tr>`;
 }
 
 function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: number, col: number): TemplateResult {
   const id = getCellId(row, col);
-  const { selection, field } = spreadsheet;
+  const { selection, field, feedback } = spreadsheet;
   const at = selection.selectedCell;
   const isChosen = at?.row === row && at.col === col;
   const isSelected = isChosen || selection.has(id);
-  const { formatting, cellFormats, cellFormatOptions, data } = sheet;
+  const { formatting, cellFormats, data } = sheet;
   const [value = '', format = 'text'] = [data[id], cellFormats[id]];
   const style = formatting[id];
-  const isNumber = value !== '' && extractNumericValue(value, format) !== undefined;
-  const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumber ? 'is-number' : ''}`;
-  const text = isChosen && field ? field.element : displayValue(value, format, cellFormatOptions[id] ?? {});
-  return html`<td data-cell=${id} class=${marks} aria-selected=${isSelected} style=${style ? lookOf(style) : nothing}>${text}</td>`;
+  const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value, format) ? 'is-number' : ''}`;
+  const text = isChosen && field ? field.element : shownValue(sheet, id);
+  return html`<td data-row=${row} data-col=${col} class=${marks} aria-selected=${isSelected} style=${style ? lookOf(style) : nothing}>${text}</td>`;
 }
 
 function lookOf(style: CellStyle): string {
@@ -71,13 +81,4 @@ function lookOf(style: CellStyle): string {
     /^(left|center|right)$/.test(textAlign) && `text-align: ${textAlign}`,
   ];
   return look.filter(Boolean).join('; ');
-}
-
-/** The cell in the window at the place of the pointer. */
-export function cellAt({ ground }: QZ_Spreadsheet_ID, { clientX, clientY }: { clientX: number; clientY: number }): Place | undefined {
-  for (const element of document.elementsFromPoint(clientX, clientY)) {
-    const { cell } = (element as HTMLElement).dataset ?? {};
-    if (cell && ground.contains(element)) return parseCellId(cell);
-  }
-  return undefined;
 }

@@ -10,6 +10,9 @@ const arrows: Readonly<Record<string, readonly [down: number, across: number]>> 
   ArrowRight: [0, 1],
 };
 
+/** More rows than there are in any sheet. */
+const toTheEnd = 100_000;
+
 const leaving: Keys = {
   Tab: (spreadsheet) => tab(spreadsheet, 1),
   'Shift+Tab': (spreadsheet) => tab(spreadsheet, -1),
@@ -34,6 +37,8 @@ const ofCells: Keys = {
     Object.entries(arrows).flatMap(([key, [down, across]]): [string, Keys[string]][] => [
       [key, (spreadsheet) => step(spreadsheet, down, across)],
       [`Shift+${key}`, (spreadsheet) => stretch(spreadsheet, down, across)],
+      [`Ctrl+${key}`, (spreadsheet) => step(spreadsheet, down * toTheEnd, across * toTheEnd)],
+      [`Ctrl+Shift+${key}`, (spreadsheet) => stretch(spreadsheet, down * toTheEnd, across * toTheEnd)],
     ]),
   ),
 };
@@ -46,6 +51,7 @@ export function pressKey(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): 
   if (action) {
     event.preventDefault();
     action(spreadsheet);
+    if (/Arrow|Tab|Home|End|Page/.test(event.key)) spreadsheet.revealCell();
   } else if (isLetter) spreadsheet.enterEditMode(true);
 }
 
@@ -55,6 +61,7 @@ export function pressKeyWhileWriting(spreadsheet: QZ_Spreadsheet_ID, event: Keyb
   event.preventDefault();
   event.stopPropagation();
   action(spreadsheet);
+  spreadsheet.revealCell();
 }
 
 function step(spreadsheet: QZ_Spreadsheet_ID, down: number, across: number): void {
@@ -66,9 +73,14 @@ function step(spreadsheet: QZ_Spreadsheet_ID, down: number, across: number): voi
 
 /** A table is written row by row: below the cell in which this row began. */
 function nextRow(spreadsheet: QZ_Spreadsheet_ID): void {
+  const { selection, field } = spreadsheet;
+  const hasText = Boolean(field?.element.value);
   spreadsheet.endWriting();
-  const { selection, document: sheet } = spreadsheet;
   const start = selection.rowStart;
+  const isLast = start?.row === (spreadsheet.document?.rows ?? 0) - 1;
+  // Whoever has written in the last row goes on in a new one.
+  if (start && isLast && hasText) spreadsheet.change('insertlines', { axis: 'rows', at: start.row + 1 });
+  const { document: sheet } = spreadsheet;
   if (start && sheet) selection.selectCell(within(sheet, start.row + 1, start.col));
 }
 

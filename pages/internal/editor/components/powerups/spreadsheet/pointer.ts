@@ -1,36 +1,112 @@
+import type { Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
+import type { Axis } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { openMenu } from '../../../../common/widgets/menu.ts';
 import { runGesture } from '../../../../stage/run-gesture.ts';
-import { cellAt } from './draw-grid.ts';
+import { pull } from '../base/pulling.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
-/** A press selects a cell, and a second click writes in it. A drag selects all that it passes. */
+/** The least size of a row or column, in pixels. */
+const leastSize = { rows: 25, cols: 30 };
+
+/** What lies beneath the pointer: a cell, the head of a row or column, or the corner between them. */
+interface Met {
+  readonly row?: number;
+  readonly col?: number;
+}
+
+/** A press selects, and a second click on a cell writes in it. A drag selects all that it passes. */
 export function pressGrid(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent): void {
   const { selection, presence, field, editor } = spreadsheet;
   if (press.button !== 0 || !presence.isOpen || press.target === field?.element) return;
-  const cell = cellAt(spreadsheet, press);
-  const { row, col } = (press.target as HTMLElement).closest('th')?.dataset ?? {};
+  const met = metAt(spreadsheet, press);
+  if (!met) return;
+  const isEdge = (press.target as Element).matches('.sheet-edge');
   const isMore = press.ctrlKey || press.metaKey;
-  const { selectedCell } = selection;
-  const wasSelected = !field && selection.cells.length === 1 && selectedCell?.row === cell?.row && selectedCell?.col === cell?.col;
+  const { selectedCell: before, cells } = selection;
+  const wasSelected = !field && cells.length === 1 && before?.row === met.row && before?.col === met.col;
   spreadsheet.endWriting();
-  if (!cell) {
-    if (row !== undefined) selection.selectLines('rows', Number(row), press.shiftKey);
-    else if (col !== undefined) selection.selectLines('cols', Number(col), press.shiftKey);
-    else if ((press.target as Element).matches('.sheet-corner')) selection.selectAllCells();
+  if (isEdge) {
+    pullEdge(spreadsheet, press, met);
     return;
   }
-  if (press.shiftKey) selection.selectRange(cell);
-  else if (isMore) selection.toggleCellSelection(cell);
-  else selection.selectCell(cell);
+  const cell = cellOf(met);
+  if (cell && isMore) selection.toggleCellSelection(cell);
+  else select(spreadsheet, met, press.shiftKey);
   const start = () => ({
     cursor: 'cell',
-    move(event: PointerEvent) {
-      const end = cellAt(spreadsheet, event);
-      if (end) selection.selectRange(end);
-    },
+    move: (event: PointerEvent) => select(spreadsheet, alongside(met, metAt(spreadsheet, event)), true),
     end() {},
     cancel() {},
   });
   runGesture(press, editor.lifetime, start, () => {
     if (wasSelected && !press.shiftKey && !isMore) spreadsheet.enterEditMode();
   });
+}
+
+/** With `isRange` all from the corner that stays. */
+function select({ selection }: QZ_Spreadsheet_ID, met: Met | undefined, isRange: boolean): void {
+  const cell = met && cellOf(met);
+  if (cell && isRange) selection.selectRange(cell);
+  else if (cell) selection.selectCell(cell);
+  else if (met?.row !== undefined) selection.selectLines('rows', met.row, isRange);
+  else if (met?.col !== undefined) selection.selectLines('cols', met.col, isRange);
+  else if (met) selection.selectAllCells();
+}
+
+/** A drag that began on the head of a row goes on through the rows, wherever the pointer is. */
+function alongside(from: Met, to: Met | undefined): Met | undefined {
+  if (!to || cellOf(from)) return to && cellOf(to) ? to : undefined;
+  if (from.row !== undefined) return to.row === undefined ? undefined : { row: to.row };
+  return from.col === undefined || to.col === undefined ? undefined : { col: to.col };
+}
+
+/** Pulls the end of a row or column; of several that are selected as a whole, all take its size. */
+function pullEdge(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent, { row, col }: Met): void {
+  const [axis, line]: [Axis, number] = row === undefined ? ['cols', col ?? 0] : ['rows', row];
+  const head = (press.target as Element).parentElement as HTMLElement;
+  const first = axis === 'rows' ? head.offsetHeight : head.offsetWidth;
+  const whole = spreadsheet.selection.wholeLines(axis);
+  const [from, to] = whole && whole[0] <= line && line <= whole[1] ? whole : [line, line];
+  const lines = Array.from({ length: to - from + 1 }, (_, index) => from + index);
+  let size = first;
+  pull(spreadsheet, press, () => ({
+    cursor: axis === 'rows' ? 'row-resize' : 'col-resize',
+    move({ x, y }) {
+      size = Math.max(leastSize[axis], first + (axis === 'rows' ? y : x));
+      spreadsheet.preview('setsizes', { axis, lines, size });
+    },
+    end(isKept) {
+      if (isKept) spreadsheet.change('setsizes', { axis, lines, size });
+      else spreadsheet.endPreview();
+    },
+  }));
+}
+
+/** The menu of what is selected, or else of what is pressed. */
+export async function openGridMenu(spreadsheet: QZ_Spreadsheet_ID, event: MouseEvent): Promise<void> {
+  const { selection, presence, field } = spreadsheet;
+  const met = metAt(spreadsheet, event);
+  if (!presence.isOpen || !met || event.target === field?.element) return;
+  event.preventDefault();
+  event.stopPropagation();
+  spreadsheet.endWriting();
+  const isIn = (axis: Axis, line: number | undefined) => {
+    const [from, to] = selection.wholeLines(axis) ?? [1, 0];
+    return line !== undefined && from <= line && line <= to;
+  };
+  const cell = cellOf(met);
+  const isSelected = cell ? selection.includes(cell) : isIn('rows', met.row) || isIn('cols', met.col);
+  if (!isSelected) select(spreadsheet, met, false);
+  openMenu(event, spreadsheet.menu(met.row === undefined ? 'cols' : met.col === undefined ? 'rows' : undefined));
+}
+
+const cellOf = ({ row, col }: Met): Place | undefined => (row === undefined || col === undefined ? undefined : { row, col });
+
+export function metAt({ ground }: QZ_Spreadsheet_ID, { clientX, clientY }: { clientX: number; clientY: number }): Met | undefined {
+  for (const element of document.elementsFromPoint(clientX, clientY)) {
+    if (!(element instanceof HTMLTableCellElement) || !ground.contains(element)) continue;
+    const { row, col } = element.dataset;
+    return { ...(row !== undefined && { row: Number(row) }), ...(col !== undefined && { col: Number(col) }) };
+  }
+  return undefined;
 }

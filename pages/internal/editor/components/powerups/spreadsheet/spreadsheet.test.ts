@@ -1,6 +1,7 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
+import { parseCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
 import { changes, readSheet, type Sheet, sheetForm } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
@@ -14,7 +15,10 @@ async function open(sheet: Partial<Sheet> = {}, role: 'Owner' | 'Reviewer' = 'Ow
     change(sheet);
     spreadsheet.spreadsheetData = sheetForm.write(sheet);
   };
-  const cell = (id: string) => inside.getByRole('grid').element().querySelector(`[data-cell="${id}"]`) as HTMLElement;
+  const cell = (id: string) => {
+    const { row, col } = parseCellId(id) ?? {};
+    return all(`td[data-row="${row}"][data-col="${col}"]`)[0] as HTMLElement;
+  };
   return { editor, spreadsheet, inside, all, fromPeer, cell };
 }
 
@@ -27,4 +31,86 @@ test('a small budget is typed with Tab and Enter, and a co-editor’s new row mo
   await expect.poll(() => spreadsheet.document?.data).toEqual({ A1: 'Rent', B1: '1200', A3: 'Food', B3: '3005' });
   expect(editor.page?.undo).toHaveLength(4);
   expect(cell('A3').textContent).toBe('Food');
+});
+
+const filled = (all: Sheet['data'] = {}) => Object.fromEntries(Object.entries(all).filter(([, value]) => value !== ''));
+
+test('what the toolbar does goes to all selected cells, and shows as the selected one has it', async () => {
+  const { spreadsheet, editor, cell } = await open({
+    data: { A1: 'Item', B1: 'Cost', A2: 'A long remark that wraps here', B2: '1200', B3: '300', C2: '0049151' },
+  });
+  editor.showQuickSettings = true;
+  spreadsheet.openEditor();
+  await userEvent.click(cell('B2'));
+  await userEvent.keyboard('{Shift>}{ArrowDown}{/Shift}');
+  const tool = (name: string) => page.getByRole('toolbar', { name: 'Quick settings' }).getByRole('button', { name, exact: true });
+  await tool('Bold').click();
+  await expect.element(tool('Bold')).toHaveAttribute('aria-pressed', 'true');
+  await tool('Number format').click();
+  await page.getByRole('dialog').getByRole('combobox', { name: 'Format' }).selectOptions('currency');
+  await expect.poll(() => [cell('B2'), cell('B3')].map(({ textContent }) => textContent)).toEqual(['$1,200.00', '$300.00']);
+  await userEvent.keyboard('{Escape}');
+  await userEvent.click(cell('C2'));
+  await tool('Number format').click();
+  await page.getByRole('dialog').getByRole('combobox', { name: 'Format' }).selectOptions('number');
+  expect([cell('C2').textContent, spreadsheet.document?.data.C2]).toEqual(['0049151', '0049151']);
+  await userEvent.keyboard('{Escape}');
+  const { height } = spreadsheet;
+  await userEvent.click(cell('A2'));
+  await tool('Wrap text').click();
+  await expect.poll(() => spreadsheet.height).toBeGreaterThan(height + 10);
+  await tool('Clear format').click();
+  await expect.poll(() => spreadsheet.height).toBe(height);
+});
+
+test('cells are copied, cut and pasted with their formats, also from another program, and the sheet grows for them', async () => {
+  const { spreadsheet, inside, cell } = await open({
+    data: { A1: '1', A2: '2', B1: '=A1*$A$2', B2: 'x' },
+    cellFormats: { A1: 'percentage' },
+    rows: 4,
+    cols: 3,
+  });
+  const clipboard = (type: 'copy' | 'cut' | 'paste', text = '') => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    document.body.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+    return clipboardData.getData('text/plain');
+  };
+  spreadsheet.openEditor();
+  await userEvent.click(cell('A1'));
+  await userEvent.click(cell('B1'), { modifiers: ['Shift'] });
+  const copied = clipboard('copy');
+  await userEvent.click(cell('A4'));
+  clipboard('paste', copied);
+  const { data, cellFormats } = spreadsheet.document ?? {};
+  expect([copied, data?.B4, cellFormats?.A4]).toEqual(['1.00%\t=A1*$A$2', '=A4*$A$2', 'percentage']);
+  await userEvent.click(cell('B2'));
+  clipboard('cut');
+  await expect.element(inside.getByRole('status')).toHaveTextContent('Cut');
+  await userEvent.click(cell('C4'));
+  clipboard('paste', 'Name\tTown\r\n\r\n"Ada ""A"""\tLondon, GB\r\n');
+  const sheet = spreadsheet.document;
+  const before = { A1: '1', A2: '2', B1: '=A1*$A$2', A4: '1', B4: '=A4*$A$2' };
+  expect(filled(sheet?.data)).toEqual({ ...before, C4: 'Name', D4: 'Town', C6: 'Ada "A"', D6: 'London, GB' });
+  expect([sheet?.rows, sheet?.cols]).toEqual([6, 4]);
+});
+
+test('a sheet of a fixed size draws what is in sight, and the keys bring the rest there', async () => {
+  const { spreadsheet, all, cell } = await open({ data: { A1: 'First', A900: 'Last' }, rows: 900, cols: 40 });
+  spreadsheet.autoSize = false;
+  Object.assign(spreadsheet, { width: 600, height: 300 });
+  spreadsheet.openEditor();
+  await expect.poll(() => all('td').length).toBeLessThan(1000);
+  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}');
+  await expect.poll(() => cell('A900')?.textContent).toBe('Last');
+  await userEvent.keyboard('Late{Enter}');
+  expect([spreadsheet.document?.data.A900, spreadsheet.selection.cells]).toEqual(['Late', ['A901']]);
+});
+
+test('a Reviewer selects cells and changes none', async () => {
+  const { spreadsheet, cell } = await open({ data: { A1: 'Fixed' } }, 'Reviewer');
+  await userEvent.click(cell('A1'));
+  await userEvent.click(cell('A1'));
+  await userEvent.keyboard('Other{Enter}{Delete}{ArrowDown}');
+  expect([spreadsheet.selection.cells, spreadsheet.document?.data]).toEqual([['A2'], { A1: 'Fixed' }]);
 });

@@ -1,0 +1,26 @@
+import { encodeDocument } from '../../../../../contract/powerups/document.ts';
+import { fromSeed } from '../../../../../contract/powerups/spreadsheet.ts';
+import { isTabular, parseDelimitedText, rowsToSpreadsheetData } from '../../components/powerups/spreadsheet/delimited.ts';
+import type { QZ_Spreadsheet_ID } from '../../components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
+import { sheetSize } from '../../components/powerups/spreadsheet/sizes.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** A longer table does not spread over the page, but scrolls. */
+const mostRows = 60;
+
+/** Fills the empty spreadsheet that is selected, or else makes a new one in the middle of the view. */
+export async function pasteTable(editor: EditorController, text: string): Promise<void> {
+  if (!isTabular(text)) return;
+  const sheet = rowsToSpreadsheetData(parseDelimitedText(text));
+  const [selected, other] = editor.selectedItems;
+  if (selected && !other && 'isEmptySheet' in selected && selected.isEmptySheet) {
+    (selected as unknown as QZ_Spreadsheet_ID).loadSpreadsheetData(sheet);
+    return;
+  }
+  const autoSize = sheet.rows <= mostRows;
+  const esize = autoSize ? sheetSize(sheet) : { width: Math.min(1200, sheetSize(sheet).width), height: 600 };
+  const view = editor.areaAround(0);
+  const { x, y } = editor.keepOnPage({ x: view.x + (view.width - esize.width) / 2, y: view.y + (view.height - esize.height) / 2 });
+  const values = { spreadsheetData: encodeDocument(fromSeed(sheet)), autoSize, esize };
+  await editor.invokeComponent('QZ_Spreadsheet_ID', 'new', Math.round(x), Math.round(y), { values });
+}

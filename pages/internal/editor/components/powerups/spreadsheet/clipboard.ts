@@ -1,0 +1,84 @@
+import { getCellId, type Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
+import type { CopiedCell, Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
+import { focusedElement } from '../../../../common/utils/focus.ts';
+import { readBlock } from './delimited.ts';
+import { shownValue } from './draw-grid.ts';
+import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
+
+/** What was copied here last. It is known by its text, which is all that other programs get. */
+let copied:
+  | { readonly text: string; readonly from: Place; readonly rows: readonly (readonly CopiedCell[])[]; readonly isCut: boolean }
+  | undefined;
+
+/** Hears of the clipboard while the keys are with this spreadsheet: until `end`. */
+export function followClipboard(spreadsheet: QZ_Spreadsheet_ID, end: AbortSignal): void {
+  // While no text is marked, these events go to the body, whatever has the focus.
+  const hear = (event: ClipboardEvent) => {
+    if (focusedElement() !== spreadsheet.ground || spreadsheet.selection.isEmpty) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.type === 'paste') paste(spreadsheet, event.clipboardData?.getData('text/plain') || copied?.text || '');
+    else event.clipboardData?.setData('text/plain', take(spreadsheet, event.type === 'cut'));
+  };
+  for (const type of ['copy', 'cut', 'paste'] as const) addEventListener(type, hear, { signal: end, capture: true });
+}
+
+/** For a menu, which has no event of the clipboard. In this window the copy can be pasted also where the system refuses it. */
+export function copyCells(spreadsheet: QZ_Spreadsheet_ID, isCut = false): void {
+  copyToClipBoard4(take(spreadsheet, isCut)).catch(() => {});
+}
+
+export async function pasteCells(spreadsheet: QZ_Spreadsheet_ID): Promise<void> {
+  paste(spreadsheet, await navigator.clipboard.readText().catch(() => copied?.text ?? ''));
+}
+
+/** Answers the text for other programs. */
+function take(spreadsheet: QZ_Spreadsheet_ID, isCut: boolean): string {
+  const { document: sheet, selection, isReadonly } = spreadsheet;
+  const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
+  if (!sheet || !rows || !cols) return '';
+  const lines = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
+  // Of cells that were picked one by one, those between them stay empty.
+  const block = lines(...rows).map((row) => lines(...cols).map((col) => (selection.includes({ row, col }) ? getCellId(row, col) : '')));
+  const text = block.map((row) => row.map((id) => quoted(id && shownValue(sheet, id))).join('\t')).join('\n');
+  copied = {
+    text,
+    from: { row: rows[0], col: cols[0] },
+    rows: block.map((row) => row.map((id) => copyOf(sheet, id))),
+    isCut: isCut && !isReadonly,
+  };
+  if (isCut && !isReadonly) spreadsheet.change('clearcells', { cells: selection.cells });
+  spreadsheet.showClipboardFeedback(copied.isCut ? 'cut' : 'copy', selection.cells);
+  return text;
+}
+
+const copyOf = ({ data, formatting, cellFormats, cellFormatOptions }: Sheet, id: string): CopiedCell => ({
+  data: data[id] ?? '',
+  formatting: formatting[id],
+  cellFormats: cellFormats[id],
+  cellFormatOptions: cellFormatOptions[id],
+});
+
+/** A cell with tabs, quotes or several lines, as spreadsheets write it. */
+const quoted = (text: string) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
+
+function paste(spreadsheet: QZ_Spreadsheet_ID, text: string): void {
+  const { selection } = spreadsheet;
+  const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
+  if (!text || !rows || !cols || spreadsheet.isReadonly) return;
+  const own = copied && sameText(copied.text, text) ? copied : undefined;
+  const block = own?.rows ?? readBlock(text).map((row) => row.map((data) => ({ data })));
+  const [height, width] = [block.length, block.reduce((most, { length }) => Math.max(most, length), 0)];
+  // A selection that the block fits into several times is filled with it.
+  const times = ([from, to]: readonly [number, number], size: number) => ((to - from + 1) % size === 0 ? (to - from + 1) / size : 1);
+  const [down, across] = selection.range ? [times(rows, height), times(cols, width)] : [1, 1];
+  const at = { row: rows[0], col: cols[0] };
+  spreadsheet.change('pastecells', { at, rows: block, down, across, ...(own && !own.isCut && { from: own.from }) });
+  selection.selectCell(at);
+  selection.selectRange({ row: at.row + height * down - 1, col: at.col + width * across - 1 });
+  spreadsheet.showClipboardFeedback('paste');
+}
+
+/** The system may give lines other ends. */
+const sameText = (one: string, other: string) => one.replaceAll('\r\n', '\n') === other.replaceAll('\r\n', '\n');

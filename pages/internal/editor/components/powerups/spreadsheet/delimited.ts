@@ -1,0 +1,45 @@
+import { getCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { isFormula } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
+import { firstColumns, firstRows, type SheetSeed } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { parseDelimited } from '../csv.ts';
+
+const rowsIn = (text: string) => parseDelimited(text, text.includes('\t') ? '\t' : ',');
+const isBlank = (row: readonly string[]) => row.every((cell) => !cell.trim());
+
+/** Rows without content are left out, unless there are formulas, which would then name other cells. */
+export function parseDelimitedText(text: string): string[][] {
+  const rows = rowsIn(text);
+  const hasFormulas = rows.some((row) => row.some((cell) => isFormula(cell.trim())));
+  return hasFormulas ? rows.slice(0, rows.findLastIndex((row) => !isBlank(row)) + 1) : rows.filter((row) => !isBlank(row));
+}
+
+export function rowsToSpreadsheetData(
+  rows: readonly (readonly string[])[],
+): Required<Pick<SheetSeed, 'data' | 'formulas' | 'rows' | 'cols'>> {
+  const cells = rows.flatMap((row, index) => row.map((cell, col): [string, string] => [getCellId(index, col), cell.trim()]));
+  const filled = cells.filter(([, text]) => text);
+  return {
+    data: Object.fromEntries(filled),
+    formulas: Object.fromEntries(filled.filter(([, text]) => isFormula(text))),
+    rows: Math.max(firstRows, rows.length),
+    cols: rows.reduce((most, { length }) => Math.max(most, length), firstColumns),
+  };
+}
+
+/** The cells of a text from another program, at the places that they have there. A text with commas may be a sentence. */
+export function readBlock(text: string): string[][] {
+  const isTable = text.includes('\t') || isTabular(text);
+  const rows = isTable ? rowsIn(text) : text.split(/\r\n?|\n/).map((line) => [line]);
+  // Programs end the last row like all others.
+  if (rows.length > 1 && rows.at(-1)?.join('') === '') rows.pop();
+  return rows;
+}
+
+/** Whether somebody would take the text for a table: each row has as many cells, and no sentences stand there. */
+export function isTabular(text: string): boolean {
+  const [first = [], ...others] = parseDelimitedText(text);
+  if (first.length < 2 || others.length === 0) return false;
+  if (text.includes('\t')) return true;
+  const areEven = others.every(({ length }) => length === first.length);
+  return areEven && !text.split(/\r\n?|\n/).every((line) => !line.trim() || /,\s/.test(line));
+}
