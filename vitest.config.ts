@@ -34,6 +34,8 @@ export default defineConfig({
             'mediabunny',
             'lit/directives/class-map.js',
             'linebreak',
+            'fuzzysort',
+            'elkjs/lib/elk-api.js',
             ...[
               '@tiptap/core',
               '@tiptap/starter-kit',

@@ -31,6 +31,10 @@ export const artworkPacks = {
     { n: 'uml-general', l: 'UML', cover: 'class.svg' },
     { n: 'weblayouts', l: 'Web layouts', cover: 'landing_page.svg', c: true },
     { n: 'mobilelayouts', l: 'Mobile layouts', cover: 'feed.svg', c: true },
+    { n: 'aws6', l: 'AWS', cover: 'AWSLambda.svg', c: true },
+    { n: 'azure', l: 'Azure', cover: 'microsoft-azure.svg', c: true },
+    { n: 'google-cloud', l: 'Google Cloud', cover: 'google-cloud.svg', c: true },
+    { n: 'kubernetes', l: 'Kubernetes', cover: 'kubernetes.svg', c: true },
   ],
   icons: [
     { n: 'default', l: 'Tabler', cover: 'home.svg', isPlain: true },

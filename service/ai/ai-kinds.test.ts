@@ -46,6 +46,26 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Our company since 2015: founded, first office, 50 people'],
   ],
   swimlane: [['Hiring a new developer'], ['An order in a restaurant'], ['A bug report until its fix']],
+  flow: [
+    ['The way of a refund', 'one more approval before the money goes out'],
+    ['What happens when a user forgets the password', 'call the first step "Click the link"'],
+    ['Which way to go to work: bike, bus or car', 'without the bus'],
+  ],
+  cloud: [
+    ['A web shop on AWS in two regions', 'add a queue between the web servers and the database'],
+    ['A chat app on Google Cloud'],
+    ['Azure for a small company with backups'],
+  ],
+  database: [
+    ['A bike rental', 'each bike has a colour'],
+    ['Orders, customers and invoices of a shop'],
+    ['A school with classes and teachers'],
+  ],
+  sequence: [
+    ['Signing in with a code by mail', 'the code is wrong at first'],
+    ['Ordering a pizza by phone'],
+    ['Browser, server and database load a page'],
+  ],
   tree: [
     ['The team of a small theatre', 'add a sound engineer below the stage manager'],
     ['Building a tree house with two children'],

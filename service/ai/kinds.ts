@@ -100,6 +100,6 @@ async function wordsFor(name: string, request: KindRequest, read: string, more =
   };
 }
 
-/** Whether an example has headings, ticks or hours where the lines at hand have none: the model would bring them in. */
+/** Whether an example has headings, ticks, hours or ways where the lines at hand have none: the model would bring them in. */
 const hasOtherMarks = (shown = '', content = '') =>
-  [/^\d+ # /m, /^\d+ \[/m, /^\d+ .* \d\d:\d\d/m].some((mark) => mark.test(shown) && !mark.test(content));
+  [/^\d+ # /m, /^\d+ \[/m, /^\d+ .* \d\d:\d\d/m, /^\d+ .*\(.*: \d+\)/m].some((mark) => mark.test(shown) && !mark.test(content));

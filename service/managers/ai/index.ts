@@ -5,10 +5,10 @@ import { text } from '../../../contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
 import { offeredModels } from '../../ai/offered-models.ts';
-import { type Asking, Requests } from '../../ai/Requests.ts';
+import { Requests } from '../../ai/Requests.ts';
 import { command, type Manager } from '../../base/manager.ts';
 import { readPicture } from './pictures.ts';
-import { tools, writeComponent } from './writing.ts';
+import { fillComponent, tools } from './writing.ts';
 
 /** What windows ask of the AI in the room of a project. */
 export default {
@@ -21,8 +21,7 @@ export default {
     }),
 
     gencompdata: command('Editor', componentRequest, ({ service }, socket, { cmd, comptype, data }) => {
-      const write = async (asking: Asking) => ({ data: await writeComponent(comptype, asking) });
-      void service.use(Requests).answer(socket, cmd, data, write);
+      void service.use(Requests).answer(socket, cmd, data, (asking) => fillComponent(comptype, asking));
       return undefined;
     }),
 

@@ -1,4 +1,6 @@
 import type { AIAnswer } from '../../../contract/ai/requests.ts';
+import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '../../../contract/diagram.ts';
+import { diagramFor } from '../../ai/diagrams.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
 import type { Asking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -30,6 +32,19 @@ export function tools(aitype: string): Tool {
   return tool;
 }
 
+/** A frame is filled by a builder, which the answer names; any other component takes its fields itself. */
+export async function fillComponent(comptype: string, asking: Asking): ReturnType<Tool> {
+  return comptype === 'QZ_DiagramFrame' ? drawDiagram(asking) : { data: await writeComponent(comptype, asking) };
+}
+
+/** Changes the diagram that is there, or draws the kind that the words ask for. */
+async function drawDiagram(asking: Asking, wanted?: DiagramKind): ReturnType<Tool> {
+  const { userPrompt, prompt, present } = asking.data;
+  const kind = present ? kindOfDiagram(readDiagram(present).diagramType) : (wanted ?? (await diagramFor(userPrompt ?? prompt, asking)));
+  const aitype = diagramKinds[kind];
+  return { aitype, data: await writeComponent(aitype, asking) };
+}
+
 const unknownKind = 'The AI cannot write this.';
 
 const byType: Record<string, Tool> = {
@@ -44,6 +59,12 @@ const byType: Record<string, Tool> = {
   },
 
   gendoc: async (asking) => ({ data: await writeComponent('gendoc', asking) }),
+
+  gendiagram: (asking) => drawDiagram(asking),
+  genflow: (asking) => drawDiagram(asking, 'flow'),
+  gencloudarchitecture: (asking) => drawDiagram(asking, 'cloudarchitecture'),
+  gendbdiagram: (asking) => drawDiagram(asking, 'dbdiagram'),
+  gensequence: (asking) => drawDiagram(asking, 'sequence'),
 
   /** Makes a component of another kind from what one holds. */
   async genmindcove(asking) {

@@ -40,6 +40,24 @@ test('a search of all packs gives the best of each, and says whose they are', as
   expect(await listArtwork('general', 'icons')).toEqual([]);
 });
 
+test('texts find the shape that they name, and no other', async () => {
+  const terms = ['S3', 'RDS database', 'Route 53', 'SQS', 'Load balancer', 'AWS', 'Amazon-', '', 'Grandmother'];
+  const body = JSON.stringify({ setid: 'aws6', terms });
+  const found = await fetch(new URL('call/api/shapevectorsearch', service.url), {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body,
+  });
+  const { matches } = (await found.json()) as { matches: { searchKey: string; l: string; n: string }[] };
+  expect(matches.map(({ searchKey, l }) => [searchKey, l])).toEqual([
+    ['S3', 'Amazon Simple Storage Service'],
+    ['RDS database', 'Amazon RDS'],
+    ['Route 53', 'Amazon Route 53'],
+    ['SQS', 'Amazon Simple Queue Service'],
+    ['Load balancer', 'Elastic Load Balancing'],
+  ]);
+});
+
 test.each([
   'files/app/lattico/svg/default/..%2F..%2Fpackage.json',
   'files/app/lattico/svg/constructor/home.svg',

@@ -1,5 +1,7 @@
+import { z } from 'zod';
 import { type ArtworkKind, artworkFolders, artworkPacks, placeholderPicture, searchArtwork } from '../../../contract/artwork.ts';
 import { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
+import { matchArtwork } from '../../../contract/match-artwork.ts';
 import { text } from '../../../contract/shapes.ts';
 import { answer, anybody, form, type Manager } from '../../base/manager.ts';
 import { once } from '../../base/packages.ts';
@@ -20,6 +22,19 @@ export default {
   },
 
   paths: {
+    /** The shapes of a pack that fit these texts. */
+    'POST /call/api/shapevectorsearch': form(
+      { setid: text, terms: z.array(text).max(200) },
+      anybody(async (_service, { setid, terms }) => {
+        const { entries = [] } = (await openPack('shapes', setid)) ?? {};
+        return {
+          matches: terms.flatMap((searchKey) => {
+            const found = matchArtwork(searchKey, entries);
+            return found ? { searchKey, ...found } : [];
+          }),
+        };
+      }),
+    ),
     [`GET /files/app/${placeholderPicture}`]: form(
       {},
       anybody(async (_service, { reply }) => sendPublic(reply, 'image/jpeg', await drawPlaceholder(''))),

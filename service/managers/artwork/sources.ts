@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type ArtworkEntry, type ArtworkKind, type artworkPacks, commonIcons } from '../../../contract/artwork.ts';
 import { once, packageFile, readJSON } from '../../base/packages.ts';
+import { aws, cloudLogos } from './clouds.ts';
 import { mobileLayouts, webLayouts } from './layouts.ts';
 import { type Picture, svg } from './Picture.ts';
 import { generalShapes, umlShapes } from './shapes.ts';
@@ -21,6 +22,11 @@ const sources: Record<(typeof artworkPacks)[ArtworkKind][number]['n'], () => Pic
   'uml-general': () => umlShapes,
   weblayouts: () => webLayouts,
   mobilelayouts: () => mobileLayouts,
+  aws6: aws,
+  azure: async () => cloudLogos(await iconSet('logos'), 'microsoft-azure microsoft-icon microsoft-power-bi'),
+  'google-cloud': async () =>
+    cloudLogos(await iconSet('logos'), 'google-cloud google-cloud-functions google-cloud-run firebase-icon google-maps google-analytics'),
+  kubernetes: async () => cloudLogos(await iconSet('logos'), ''),
   default: () => tabler('outline'),
   'tabler-filled': () => tabler('filled'),
   phosphor: () => phosphor(''),

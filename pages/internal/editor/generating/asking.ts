@@ -1,6 +1,7 @@
 import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '../../../../contract/ai/requests.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { accountFields } from '../../subjects/account/account-fields.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { RoomController } from '../room/RoomController.ts';
 import { aiTools } from './ai-tools.ts';
 import { textsOf } from './changing.ts';
@@ -42,7 +43,8 @@ export const askingOperations = {
     const changed = data.present === undefined ? undefined : textsOf(component);
     return this.glowing(component.eid, async () => {
       const answer = await this.askAI('gencompdata', asking, component.eid, signal);
-      await fillComponent(editor, component, page, answer, changed);
+      if (answer.aitype) await this.showAnswer(answer, { frame: component.cid }, page);
+      else await fillComponent(editor, component, page, answer, changed);
       return answer;
     });
   },
@@ -55,10 +57,15 @@ export const askingOperations = {
       // How a screen is drawn is no matter of the model; who draws it reads the user's own words.
       const words = aitype === 'genui' ? { prompt: withoutLook(data.prompt) } : {};
       const answer = await this.askAI('aitool', { aitype, data: { ...data, ...words } }, `aitool:${aitype}`, signal);
-      const { aitype: builder } = answer;
-      if (builder) await (await aiTools(this.editor)).showResults({ ...answer, aitype: builder, data: { ...data, ...answer.data } }, page);
+      await this.showAnswer(answer, data, page);
       return answer;
     });
+  },
+
+  /** Brings onto the page what an answer has a builder for; `data` says what it was asked for. */
+  async showAnswer(answer: AIAnswer, data: object, page: QZ_Page | null): Promise<void> {
+    const { aitype } = answer;
+    if (aitype) await (await aiTools(this.editor)).showResults({ ...answer, aitype, data: { ...data, ...answer.data } }, page);
   },
 
   /** Lets a component glow while the work on it goes on. */

@@ -30,8 +30,8 @@ export interface Generated extends QZ_Component {
   getConvertPrompt(prompt: string, toComp: string, toCompName: string): Prompt;
 }
 
-/** With the address of the picture that it is about, if it is about one. */
-type Prompt = string | { readonly prompt: string; readonly imageurl: string };
+/** With the address of the picture that it is about, or what else the request needs. */
+type Prompt = string | { readonly prompt: string; readonly imageurl?: string; readonly modifyData?: object };
 const fieldsOf = (prompt: Prompt) => (typeof prompt === 'string' ? { prompt } : prompt);
 
 /** Asks for `data`, which is `what`, as a component of another kind. */

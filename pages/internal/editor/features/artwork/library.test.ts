@@ -2,12 +2,13 @@ import '../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { isShapeCaption } from '../../../../../contract/artwork.ts';
+import { getShapeAIPlaceholder } from '../../../common/utils/shape-prompts.ts';
 import { writeProjectXML } from '../../model/saved/project-xml.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { palette } from '../palette/feature.ts';
 import { icons, shapes } from './feature.ts';
-import { getShapeAIPlaceholder, refineCaptionName } from './Packs.ts';
+import { refineCaptionName } from './Packs.ts';
 
 const entry = (l: string, setid = '') => ({ id: l, n: `${l}.svg`, l, c: '', tags: '', setid });
 const button = (name: string) => screen.getByRole('button', { name, exact: true });

@@ -1,0 +1,100 @@
+import { isRecord } from './plain-data.ts';
+
+/** A diagram as models and agents write it, whatever draws it: only what there is, and what leads where. */
+export interface Diagram {
+  readonly title: string;
+  /** "flowchart", "database", "sequence", or the provider of a cloud. */
+  readonly diagramType: string;
+  /** Of a sequence who takes part, of a database its tables. */
+  readonly nodeDataArray: readonly DiagramNode[];
+  /** Of a sequence its messages, from the first to the last. */
+  readonly linkDataArray: readonly DiagramLink[];
+}
+
+export interface DiagramNode {
+  readonly key: string;
+  readonly text: string;
+  readonly isGroup?: boolean;
+  /** The key of the group that it lies in. */
+  readonly group?: string;
+  /** Of a table. */
+  readonly columns?: readonly { readonly name: string; readonly type: string }[];
+}
+
+export interface DiagramLink {
+  readonly from: string;
+  readonly to: string;
+  readonly text: string;
+  /** Of a sequence: it answers an earlier message. */
+  readonly isAnswer?: boolean;
+}
+
+/** What frames call the kind of diagram that they hold, with the `aitype` that asks for one. */
+export const diagramKinds = {
+  flow: 'genflow',
+  cloudarchitecture: 'gencloudarchitecture',
+  dbdiagram: 'gendbdiagram',
+  sequence: 'gensequence',
+} as const;
+export type DiagramKind = keyof typeof diagramKinds;
+
+/** The shape pack of each provider of a cloud. */
+export const cloudPacks: Readonly<Record<string, string>> = {
+  aws: 'aws6',
+  azure: 'azure',
+  gcloud: 'google-cloud',
+  kubernetes: 'kubernetes',
+  oracle: 'oracle-cloud',
+  cisco: 'cisco',
+  sap: 'sap',
+  sapbtp: 'sapbtp',
+};
+
+export const kindOfDiagram = (diagramType: string): DiagramKind => {
+  if (diagramType === 'database') return 'dbdiagram';
+  if (diagramType === 'sequence') return 'sequence';
+  return Object.hasOwn(cloudPacks, diagramType) || diagramType === 'cloud' ? 'cloudarchitecture' : 'flow';
+};
+
+/** Takes only what can be drawn of a diagram from outside. Rejects one without nodes. */
+export function readDiagram(given: unknown): Diagram {
+  const { title, diagramType, nodeDataArray, linkDataArray } = Object(typeof given === 'string' ? JSON.parse(given) : given);
+  const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
+  const nodes = new Map(records(nodeDataArray).flatMap((node) => (isKey(node.key) ? [[String(node.key), node] as const] : [])));
+  const isInside = (key: string, group: string) => {
+    const seen = new Set<string>();
+    for (let next: string | undefined = group; next !== undefined && !seen.has(next); next = groupOf(nodes.get(next))) {
+      if (next === key) return true;
+      seen.add(next);
+    }
+    return false;
+  };
+  const read = ([key, node]: readonly [string, Record<string, unknown>]): DiagramNode => {
+    const group = groupOf(node);
+    const lies = group !== undefined && nodes.get(group)?.isGroup === true && !isInside(key, group);
+    const columns = records(node.columns).map(({ name, type }) => ({ name: toText(name), type: toText(type) }));
+    return {
+      ...{ key, text: toText(node.text) },
+      ...(node.isGroup === true && { isGroup: true }),
+      ...(lies && { group }),
+      ...(columns.length > 0 && { columns }),
+    };
+  };
+  if (nodes.size === 0) throw new TypeError('A diagram needs nodes');
+  return {
+    ...{ title: toText(title), diagramType: toText(diagramType).toLowerCase() || 'flowchart' },
+    nodeDataArray: [...nodes].map(read),
+    linkDataArray: records(linkDataArray)
+      .map(({ from, to, text, isAnswer }) => ({
+        from: String(from),
+        to: String(to),
+        text: toText(text),
+        ...(isAnswer === true && { isAnswer }),
+      }))
+      .filter(({ from, to }) => nodes.has(from) && nodes.has(to)),
+  };
+}
+
+const isKey = (key: unknown) => typeof key === 'number' || (typeof key === 'string' && key !== '');
+const groupOf = (node: Record<string, unknown> | undefined) => (isKey(node?.group) ? String(node?.group) : undefined);
+const toText = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');

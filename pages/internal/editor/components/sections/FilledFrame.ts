@@ -1,0 +1,63 @@
+import { boxAround } from '../../model/box-around.ts';
+import { compressForAI, compressIds, createIdMappings } from '../../model/compact-form.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { Generated } from '../base/GeneratingToolbar.ts';
+import { fill, font, html, look, sideBorder, withProperties } from '../base/kind.ts';
+import { Frame } from './Frame.ts';
+
+const five = <Value>(value: Value) => [value, value, value, value, value] as const;
+
+const own = {
+  ...fill(),
+  borderColors: five('#C9CFCC'),
+  text: '',
+};
+
+// Users choose the fill, the colour of the edge and the title; the rest is not stored.
+const edge = sideBorder({ borderRadius: five(2) });
+const lettering = font({ fontColor: '#54605A' });
+
+/** A frame that the AI fills, and changes when it is asked to. What lies in it are ordinary components. */
+export abstract class FilledFrame extends withProperties(Frame, own) implements Generated {
+  override readonly headingHeight = 26;
+  /** Between the content and the edge. */
+  readonly contentMargin: number = 0;
+  abstract readonly generating: NonNullable<Generated['generating']>;
+
+  /** Its title stands above it. */
+  protected override draw(): unknown {
+    const { fillColors, fillType, fillAlpha, borderColors } = this;
+    const body = look(fill.css({ fillColors, fillType, fillAlpha }), sideBorder.css({ ...edge, borderColors }));
+    return html`<div class="section is-minimal" style="--heading: ${this.headingHeight}px">
+      <div class="section-body" style=${body}></div>
+      <div class="section-heading">${this.renderFrameLabel(this, '', font.css(lettering), 'is-dark-on-page')}</div>
+    </div>`;
+  }
+
+  /** What it holds now, for a request to change it; nothing while it is empty. The ids are short, and places are seen from its corner. */
+  getModifyDesignData(): unknown {
+    const { children, x, y, headingHeight } = this;
+    if (children.length === 0) return undefined;
+    const within = [...children, ...(this.onPage?.connections.between(children) ?? [])];
+    const layout = compressForAI(within, { x, y: y + headingHeight });
+    return compressIds(layout, createIdMappings(layout));
+  }
+
+  get generatedContent(): unknown {
+    return this.getModifyDesignData();
+  }
+
+  /** Grows or shrinks to its content. Its corner stays. */
+  fitFrameToChildren(extent = boxAround(this.children)): void {
+    if (this.children.length === 0) return;
+    const width = Math.max(1, Math.ceil(extent.x + extent.width - this.x + this.contentMargin));
+    const height = Math.max(1, Math.ceil(extent.y + extent.height - this.y + this.contentMargin));
+    QZ_ChangeManager.edit([this], () => Object.assign(this, { esize: { width, height } }));
+  }
+
+  abstract getModifyPrompt(prompt: string): { readonly prompt: string; readonly modifyData: object };
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return `Convert what this frame holds to ${toCompName}. ${prompt}`.trim();
+  }
+}

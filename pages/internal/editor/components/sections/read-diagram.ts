@@ -1,0 +1,87 @@
+import { type Diagram, type DiagramKind, type DiagramLink, type DiagramNode, diagramKinds } from '../../../../../contract/diagram.ts';
+import { plainWords } from '../../../common/utils/plain-words.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { Attachment } from '../paths/attachment.ts';
+import type { Frame } from './Frame.ts';
+import { isFrame } from './holding.ts';
+
+type Connector = QZ_Component & {
+  readonly startComp: Attachment;
+  readonly endComp: Attachment;
+  readonly labelCollectionJSON: readonly { text: string }[];
+};
+type Table = QZ_Component & { readonly generatedContent: readonly (readonly string[])[] };
+
+/** The diagram as it lies in a frame, with all that was done to it by hand. Nothing while there is none. */
+export function readDiagramIn(frame: Frame & { readonly text: string }, kind: DiagramKind, diagramType: string): Diagram | undefined {
+  const shapes = contentsOf(frame);
+  const connectors = (frame.onPage?.connections.between(shapes) ?? []) as Connector[];
+  const joined = new Set(connectors.flatMap((connector) => connector.joinedIds ?? []));
+  const isNode = (shape: QZ_Component) => joined.has(shape.cid) || wordsOf(shape) !== '';
+  const nodes = shapes.filter((shape) => !shape.TRANSFORM && isNode(shape)).sort(byPlace);
+  if (nodes.length === 0) return undefined;
+  const links = connectors.map(
+    ({ startComp, endComp, labelCollectionJSON }): DiagramLink => ({
+      ...{ from: startComp.compid, to: endComp.compid, text: labelCollectionJSON.map(({ text }) => text).join(' ') },
+    }),
+  );
+  const diagram = { title: plainWords(frame.text), diagramType };
+  if (kind === 'sequence') return { ...diagram, ...readSequence(nodes, connectors, links) };
+  const groupOf = (shape: QZ_Component) => nodes.filter((node) => isFrame(node) && node.children.includes(shape)).at(-1)?.cid;
+  return {
+    ...diagram,
+    nodeDataArray: nodes.map((node): DiagramNode => {
+      const group = groupOf(node);
+      const own = { key: node.cid, text: wordsOf(node), ...(group && { group }), ...(isFrame(node) && { isGroup: true }) };
+      return isTable(node) ? { ...own, ...readTable(node) } : own;
+    }),
+    linkDataArray: links,
+  };
+}
+
+/** All that lies in a frame and in the frames within it, but for connectors. */
+export const contentsOf = (frame: Frame): QZ_Component[] =>
+  frame.children.flatMap((child) => (isFrame(child) ? [child, ...contentsOf(child)] : [child]));
+
+/** From the top, and in a row from the left. */
+const byPlace = (one: QZ_Component, other: QZ_Component) =>
+  Math.abs(one.y - other.y) < Math.min(one.height, other.height) / 2 ? one.x - other.x : one.y - other.y;
+
+const wordsOf = (component: QZ_Component) => plainWords(String(Reflect.get(component, 'text') ?? ''));
+
+const isTable = (component: QZ_Component): component is Table => component.NAME === 'QZ_AdvancedDataGrid';
+
+function readTable({ generatedContent: [heading = [], ...rows] }: Table): Pick<DiagramNode, 'text' | 'columns'> {
+  return { text: heading[0] ?? '', columns: rows.map(([name = '', type = '']) => ({ name, type })) };
+}
+
+/** A message runs between two lifelines, each beneath the name that it belongs to. */
+function readSequence(
+  shapes: readonly QZ_Component[],
+  connectors: readonly Connector[],
+  links: readonly DiagramLink[],
+): Pick<Diagram, 'nodeDataArray' | 'linkDataArray'> {
+  const people = shapes.filter((shape) => wordsOf(shape)).sort((one, other) => one.x - other.x);
+  const middle = ({ x, width }: QZ_Component) => x + width / 2;
+  const ownerOf = (cid: string) => {
+    const line = shapes.find((shape) => shape.cid === cid);
+    return line && people.toSorted((one, other) => Math.abs(middle(one) - middle(line)) - Math.abs(middle(other) - middle(line)))[0]?.cid;
+  };
+  const messages = connectors.map((connector, index) => ({
+    ...links[index],
+    connector,
+    from: ownerOf(connector.startComp.compid),
+    to: ownerOf(connector.endComp.compid),
+  }));
+  return {
+    nodeDataArray: people.map((person) => ({ key: person.cid, text: wordsOf(person) })),
+    linkDataArray: messages
+      .sort((one, other) => one.connector.y - other.connector.y)
+      .flatMap(({ connector, from, to, text = '' }) => {
+        const isAnswer = Reflect.get(connector, 'arrowStyle') === 'dashed';
+        return from && to ? [{ from, to, text, ...(isAnswer && { isAnswer }) }] : [];
+      }),
+  };
+}
+
+export const isDiagramKind = (name: string): name is DiagramKind => Object.hasOwn(diagramKinds, name);

@@ -1,0 +1,138 @@
+import type { ArtworkEntry } from '../../../../../contract/artwork.ts';
+import { cloudPacks, type Diagram, type DiagramNode, kindOfDiagram, readDiagram } from '../../../../../contract/diagram.ts';
+import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { plainWords } from '../../../common/utils/plain-words.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { Frame } from '../../components/sections/Frame.ts';
+import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
+import { contentsOf } from '../../components/sections/read-diagram.ts';
+import type { CompactComponent } from '../../model/compact-form.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { Builder } from '../AIToolsController.ts';
+import { fillFrame } from '../fill-frame.ts';
+import { arrange, type Block } from './arrange.ts';
+import { connector } from './connector.ts';
+import { flowLooks, type Look, pictureLook, rowSpot, tableLook } from './looks.ts';
+import { measureText } from './measure.ts';
+import { drawSequence } from './sequence.ts';
+
+/** What a frame holds already, by the keys that the diagram has for it. */
+export type Known = ReadonlyMap<string, QZ_Component>;
+
+/** Draws a diagram into the frame that asked for it, or into a new one. What the frame held of it before stays the same components. */
+export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
+  const diagram = readDiagram(data.generateddiagram);
+  const kind = kindOfDiagram(diagram.diagramType);
+  await editor.loadPage(page);
+  const frame = page.getComponentByCID(String(data.frame ?? '')) as Frame | null;
+  const before = frame ? contentsOf(frame) : [];
+  const known: Known = new Map(before.map((component) => [component.cid, component]));
+  const lastPack = String(Reflect.get(frame ?? {}, 'lastShapePack') || data.pack || 'general');
+  const pack = cloudPacks[diagram.diagramType] ?? lastPack;
+  const records = kind === 'sequence' ? drawSequence(diagram) : await drawGraph(diagram, known, await shapesOf(editor, pack), pack);
+  const title = diagram.title && htmlEncode(diagram.title);
+  return fillFrame(editor, page, {
+    ...{ frame, known, title, layout: { c: records } },
+    goes: before.filter((component) => isOfDiagram(component, frame)),
+    finish(filled) {
+      if (filled.NAME !== 'QZ_DiagramFrame') return;
+      const own = filled as QZ_DiagramFrame;
+      own.setDiagramModel(diagram, kind);
+      own.rememberPalettePack(pack);
+    },
+  });
+};
+
+/** A picture that somebody has put beside the diagram is none of it. */
+const isOfDiagram = (component: QZ_Component, frame: Frame | null) =>
+  Boolean(Reflect.get(component, 'text')) ||
+  component.NAME === 'QZ_Rectangle2' ||
+  frame?.onPage?.connections.joinedTo(component.cid).length !== 0;
+
+async function shapesOf(editor: EditorController, pack: string): Promise<readonly ArtworkEntry[]> {
+  if (pack === 'general') return [];
+  const artwork = await editor.use('artworkController');
+  // Without its pictures a diagram has plain boxes.
+  return (await artwork?.packs.list('shapes', pack).catch(() => [])) ?? [];
+}
+
+/** Nodes in groups with links between them, which the layout engine places. */
+export async function drawGraph(
+  diagram: Diagram,
+  known: Known = new Map(),
+  entries: readonly ArtworkEntry[] = [],
+  pack = 'general',
+): Promise<CompactComponent[]> {
+  const { nodeDataArray: nodes, linkDataArray: links } = diagram;
+  const kind = kindOfDiagram(diagram.diagramType);
+  const flow = flowLooks(diagram);
+  const newLook = (node: DiagramNode): Look => {
+    if (node.isGroup) return groupLook(node);
+    if (node.columns) return tableLook(node);
+    return kind === 'flow' && entries.length === 0 ? flow(node) : pictureLook(node, pack, entries);
+  };
+  const looks = new Map(nodes.map((node) => [node.key, knownLook(node, known.get(node.key)) ?? newLook(node)]));
+  const lookOf = (key: string) => looks.get(key) as Look;
+  const blocks = nodes.map(({ key, group, isGroup = false }): Block => {
+    const { w: width, h: height, below } = lookOf(key);
+    return { key, width, height, group, isGroup, caption: below };
+  });
+  const isQuestion = (key: string) => String(lookOf(key).iid ?? '').endsWith('/decision.svg');
+  const labelled = links.map(({ from, to, text }, index) => ({
+    ...{ from, to, label: text ? sizeOfLabel(text) : undefined },
+    // The sides of a rhombus slope away from all but their middle.
+    ...(isQuestion(from) && { fromSide: waysOut[links.slice(0, index).filter((link) => link.from === from).length] ?? 'bottom' }),
+    ...(isQuestion(to) && { toSide: 'top' as const }),
+  }));
+  const { boxes, ways } = await arrange(blocks, labelled, kind === 'flow' ? 'DOWN' : 'RIGHT');
+  const shapes = nodes.map(({ key }): CompactComponent => {
+    const { below: _, ...look } = lookOf(key);
+    const { x = 0, y = 0, width = look.w, height = look.h } = boxes.get(key) ?? {};
+    return { ...look, id: key, x, y, w: width, h: height } as CompactComponent;
+  });
+  const connectors = links.map(({ from, to, text }, index) => {
+    const { from: start = '', to: end = '', percent = 50, points } = ways[index] ?? {};
+    const [source, target] = [from, to].map((key) => nodes.find((node) => node.key === key));
+    // A reference between tables starts at its column.
+    const atRow = source?.columns && target?.columns;
+    const [startSide, endSide] = atRow ? [withRow(start, rowSpot(source, text)), withRow(end, rowSpot(target, 'id'))] : [start, end];
+    return connector({ id: from, side: startSide }, { id: to, side: endSide }, atRow ? { text: '', percent } : { text, percent, points });
+  });
+  const depthOf = (key: string | undefined): number => (key ? 1 + depthOf(nodes.find((node) => node.key === key)?.group) : 0);
+  const groups = nodes.filter(({ isGroup }) => isGroup).sort((one, other) => depthOf(one.group) - depthOf(other.group));
+  const order = new Map(groups.map(({ key }, index) => [key, index - groups.length]));
+  return [...shapes.sort((one, other) => (order.get(one.id ?? '') ?? 0) - (order.get(other.id ?? '') ?? 0)), ...connectors];
+}
+
+/** Of a question, in the order of its answers. */
+const waysOut = ['bottom', 'right', 'left'] as const;
+
+const withRow = (spot: string, percent: number) => `${spot.split('_')[0]?.replace(/top|bottom/, 'left')}_${percent}%`;
+
+const sizeOfLabel = (text: string) => {
+  const { width, height } = measureText(text, 13, Number.POSITIVE_INFINITY);
+  return { width: width + 12, height: height + 4 };
+};
+
+/** What is there keeps its look and its size, and its words where they say the same. */
+function knownLook(node: DiagramNode, component: QZ_Component | undefined): Look | undefined {
+  if (!component || node.columns) return undefined;
+  const { NAME: t, width: w, height: h } = component;
+  const text = String(Reflect.get(component, 'text') ?? '');
+  const isCaptioned = Reflect.get(component, 'caption') === true;
+  const size = node.isGroup ? { w: groupLook(node).w, h: 120 } : { w, h };
+  return {
+    ...{ t, ...size, ...(plainWords(text) !== node.text && { text: htmlEncode(node.text) }) },
+    ...(isCaptioned && { below: measureText(node.text, 13, 2.5 * w) }),
+  };
+}
+
+function groupLook({ text }: DiagramNode): Look {
+  return {
+    t: 'QZ_Section',
+    w: measureText(text, 15, Number.POSITIVE_INFINITY, 'bold').width + 60,
+    h: 120,
+    text: htmlEncode(text),
+    fontSize: 15,
+  };
+}

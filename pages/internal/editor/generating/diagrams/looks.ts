@@ -1,0 +1,91 @@
+import { type ArtworkEntry, assetPath, isShapeCaption } from '../../../../../contract/artwork.ts';
+import type { Diagram, DiagramNode } from '../../../../../contract/diagram.ts';
+import { matchArtwork } from '../../../../../contract/match-artwork.ts';
+import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { blankCell, headerLook, writeCells } from '../../components/tables/cells.ts';
+import { measureText } from './measure.ts';
+
+/** What stands for a node: a component without its place. */
+export interface Look {
+  readonly t: string;
+  readonly w: number;
+  readonly h: number;
+  /** The room that the text below it takes. */
+  readonly below?: { readonly width: number; readonly height: number };
+  readonly [key: string]: unknown;
+}
+
+const fontSize = 14;
+const iconSize = 64;
+/** A caption is as wide as this many pictures. */
+const captionWrap = 2.5;
+
+/** The shapes of the pack that is used for flow charts. */
+const figures = { step: 'process', question: 'decision', end: 'start_end' };
+const tints = { step: '#E6F0FB', question: '#FDF1D3', end: '#DFF3E7' };
+
+/** A question, a beginning or an end has a shape of its own. */
+function flowLook({ text }: DiagramNode, figure: keyof typeof figures): Look {
+  const room = figure === 'question' ? 130 : 150;
+  const words = measureText(text, fontSize, room);
+  // A text in a rhombus has half of its box.
+  const [w, h] = figure === 'question' ? [210, Math.max(90, 2 * words.height + 26)] : [180, Math.max(56, words.height + 26)];
+  return {
+    ...{ t: 'QZ_ImageComp', w, h, iid: assetPath('shapes', 'general', `${figures[figure]}.svg`), oes: { width: w, height: h } },
+    ...{ text: htmlEncode(text), showAltText: true, fontSize, ccd: JSON.stringify({ '#ffffff': tints[figure], '#1f2925': '#5B6B64' }) },
+  };
+}
+
+export function flowLooks({ linkDataArray }: Diagram): (node: DiagramNode) => Look {
+  const [leaving, reached] = [new Map<string, number>(), new Set(linkDataArray.map(({ to }) => to))];
+  for (const { from } of linkDataArray) leaving.set(from, (leaving.get(from) ?? 0) + 1);
+  return (node) => {
+    const ways = leaving.get(node.key) ?? 0;
+    if (ways > 1 || /\?\s*$/.test(node.text)) return flowLook(node, 'question');
+    return flowLook(node, ways === 0 || !reached.has(node.key) ? 'end' : 'step');
+  };
+}
+
+/** The picture of a pack that the text names; without one a plain box. */
+export function pictureLook({ text }: DiagramNode, pack: string, entries: readonly ArtworkEntry[]): Look {
+  const found = matchArtwork(text, entries);
+  if (!found) {
+    const { height } = measureText(text, fontSize, 112);
+    return {
+      ...{ t: 'QZ_Rectangle2', w: 136, h: Math.max(iconSize, height + 24), text: htmlEncode(text), fontSize },
+      ...{ fc: ['#FFFFFF'], bc: ['#8C9892'], br: [8] },
+    };
+  }
+  const path = assetPath('shapes', pack, found.n);
+  const hasCaption = isShapeCaption(path);
+  const own = { t: 'QZ_ImageComp', w: iconSize, h: iconSize, iid: path, text: htmlEncode(text), showAltText: true, fontSize: 13 };
+  if (!hasCaption) return { ...own, w: 140, h: 80 };
+  const { width, height } = measureText(text, 13, captionWrap * iconSize);
+  return { ...own, below: { width, height: height + 6 }, caption: true, maintainSize: true, captionWrapSize: captionWrap };
+}
+
+const [columnWidth, rowHeight] = [130, 35];
+
+/** The rows of a table: its name, then each column with its type. */
+export function tableLook({ text, columns = [] }: DiagramNode): Look {
+  const rows = [[text, ''], ...columns.map(({ name, type }) => [name, type])];
+  const cells = rows.map((row, down) =>
+    row.map((content, across) => ({
+      ...{ ...blankCell, fontSize: 13, textPadding: 10, height: rowHeight, width: columnWidth, ...(down === 0 && headerLook) },
+      ...{ id: crypto.randomUUID(), text: htmlEncode(content), ...(down > 0 && across > 0 && { fontColor: '#6A7570' }) },
+    })),
+  );
+  return {
+    t: 'QZ_AdvancedDataGrid',
+    w: 2 * columnWidth,
+    h: rows.length * rowHeight,
+    gridLayout: writeCells(cells),
+    verticalGridLines: false,
+  };
+}
+
+/** The middle of a column's row, from the top of its table, in per cent. */
+export function rowSpot({ columns = [] }: DiagramNode, name: string): number {
+  const row = columns.findIndex((column) => column.name === name) + 1;
+  return Math.round((1000 * (row + 0.5)) / (columns.length + 1)) / 10;
+}
