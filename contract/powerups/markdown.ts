@@ -10,21 +10,6 @@ export function mediaLine(kind: MediaKind, address: string): string {
   return `${sign}(${/[()\s]/.test(address) ? `<${address}>` : address})`;
 }
 
-const endings: Readonly<Record<string, MediaKind>> = Object.fromEntries([
-  ...['mp4', 'webm', 'ogg', 'mov', 'avi', 'mkv'].map((ending) => [ending, 'video']),
-  ...['mp3', 'wav', 'aac', 'm4a', 'flac'].map((ending) => [ending, 'audio']),
-]);
-
-/** What lies at an address, by the ending of its name. */
-export function mediaKindAt(address: string): MediaKind {
-  const ending =
-    address
-      .slice(address.lastIndexOf('.') + 1)
-      .toLowerCase()
-      .split('?', 1)[0] ?? '';
-  return (Object.hasOwn(endings, ending) && endings[ending]) || 'image';
-}
-
 /** What can be done to a document. Whoever writes in it does so in an editor, by `settext`. */
 export const changes = {
   settext(document: TextDocument, { text }: { text: string }): void {

@@ -1,4 +1,19 @@
 /** Rejects when the window may not use the clipboard, as while another has the focus. */
 export function copyToClipBoard4(text: string): Promise<void> {
-  return navigator.clipboard.writeText(text);
+  const clipboard = navigator.clipboard as Clipboard | undefined;
+  return clipboard ? clipboard.writeText(text) : copySelected(text);
+}
+
+/** Browsers give a page that has come without encryption, such as a public link in an office, no other clipboard. */
+async function copySelected(text: string): Promise<void> {
+  const focused = document.activeElement as HTMLElement | null;
+  const field = Object.assign(document.createElement('textarea'), { value: text, ariaHidden: 'true' });
+  field.style.position = 'fixed';
+  // Behind an open dialog nothing takes the focus.
+  (focused?.closest('dialog') ?? document.body).append(field);
+  field.select();
+  const isCopied = document.execCommand('copy');
+  field.remove();
+  focused?.focus({ preventScroll: true });
+  if (!isCopied) throw new Error('The clipboard cannot be reached');
 }

@@ -11,6 +11,8 @@ export interface Written {
   readonly write: (text: string) => void;
   /** What is written for an empty field; without it nothing is. */
   readonly whenEmpty?: string;
+  /** How many letters there may be. */
+  readonly longest?: number;
   /** Enter writes, and leaves the field open and empty for the next text. */
   readonly repeats?: boolean;
   /** A long text goes on in further lines, as it stands there. */
@@ -58,7 +60,7 @@ const latest = new WeakMap<Element, Written>();
 
 /** It takes the focus as it appears. Enter and leaving it keep the text, Escape does not. */
 function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; readonly end: () => void }): TemplateResult {
-  const { label, text, whenEmpty = '', repeats = false, wraps = false } = written;
+  const { label, text, whenEmpty = '', repeats = false, wraps = false, longest = nothing } = written;
   const start = (field?: Element) => {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
     latest.set(field, written);
@@ -100,5 +102,5 @@ function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; 
   };
   if (wraps)
     return html`<textarea class="powerup-writing" rows="1" aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave}></textarea>`;
-  return html`<input class="powerup-writing" aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave} />`;
+  return html`<input class="powerup-writing" maxlength=${longest} aria-label=${label} placeholder=${label} ${ref(start)} @keydown=${press} @blur=${leave} />`;
 }

@@ -1,5 +1,3 @@
-import './code.css';
-import type { LanguageSupport } from '@codemirror/language';
 import { html, nothing } from 'lit';
 import {
   type CodeDocument,
@@ -26,6 +24,7 @@ import { Writing } from '../base/Writing.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
 import type { Look, SourceEditor } from '../writing/SourceEditor.ts';
 import { type Hears, type OpenSurface, Writable } from '../writing/Writable.ts';
+import { CodeView } from './CodeView.ts';
 import { canFormat } from './format.ts';
 
 export { QZ_CodeBlock_IDQuickSettings, QZ_CodeBlock_IDSettings } from './panels.ts';
@@ -45,16 +44,6 @@ interface Generated {
   readonly codeTitle?: unknown;
 }
 
-interface Highlighting {
-  /** The stored language. */
-  readonly of: string;
-  readonly read?: typeof import('./highlight.ts');
-  readonly support?: LanguageSupport | undefined;
-}
-
-/** Languages that another block has loaded are there at once. */
-const loaded = new Map<string, Highlighting>();
-
 /** Source code with a title, in the colours of its language. */
 export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeof changes>, code) {
   override readonly kindTitle = 'Code block';
@@ -64,9 +53,8 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   readonly changes = changes;
   readonly generating = { noun: 'code' };
   readonly writing = new Writing(this);
-  /** What draws the letters, once it is there, and for which language. */
-  private highlighting: Highlighting = { of: '' };
-  private drawn: { readonly key: string; readonly lines?: HTMLElement } = { key: '-' };
+  protected override readonly lowest = 80;
+  private readonly view = new CodeView();
   private shownLook = '';
 
   protected read(value: unknown): CodeDocument {
@@ -91,70 +79,45 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   }
 
   protected content(document: CodeDocument): unknown {
+    const [{ content }] = document.blocks;
     this.loadLanguage();
     this.bringLookUp();
     const style = look(border.css(this), corners.css(this), shadow.css(this));
     return html`<div class="written-sheet code-block" data-code-theme=${this.codeTheme} style=${style}>
       <div class="written-body">
         ${this.showTitleBar ? this.titleBar(document) : nothing}
-        <div class="code-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest(document)}</div>
+        <div class="code-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.view.draw(content, { hasNumbers: this.showLineNumbers, wraps: this.lineWrap })}</div>
       </div>
     </div>`;
   }
 
   private titleBar({ title }: CodeDocument): unknown {
-    const write = (text: string) => this.change('settitle', { title: text.slice(0, longestTitle) });
+    const write = (text: string) => this.change('settitle', { title: text });
     return html`<header class="code-head">
-      ${this.writing.title('title', { label: 'Title', text: title, write, whenEmpty: 'Code' }, title, 2)}
+      ${this.writing.title('title', { label: 'Title', text: title, write, whenEmpty: 'Code', longest: longestTitle }, title, 2)}
       <small class="qz-grow">${this.codeLanguage.name}</small>
       ${toolButton('Download Code', 'download', () => this.downloadCode())}${toolButton('Copy Code', 'copy', () => void this.copyCode())}
     </header>`;
   }
 
-  private atRest({ blocks: [{ content }] }: CodeDocument): unknown {
-    const { read, support, of } = this.highlighting;
-    const key = `${of} ${read !== undefined} ${content}`;
-    const linesOf = () => read?.highlightLines(content, support) ?? content.split('\n').map(htmlEncode);
-    const lineOf = (line: string) => `<div class="code-line">${line || '<br>'}</div>`;
-    if (key !== this.drawn.key) {
-      const lines = document.createElement('div');
-      // Each letter has been encoded.
-      lines.innerHTML = linesOf().map(lineOf).join('');
-      this.drawn = { key, lines };
-    }
-    const size = Math.max(2, String(content.split('\n').length).length);
-    const look = `code-lines ${this.showLineNumbers ? 'has-numbers' : ''} ${this.lineWrap ? 'is-wrapped' : ''}`;
-    return html`<div class=${look} style="--digits: ${size}">${this.drawn.lines}</div>`;
-  }
-
-  /** Until the language is there the code shows in one colour. */
   private loadLanguage(): void {
-    const { language, highlighting } = this;
-    if (highlighting.of === language) return;
-    const known = loaded.get(language);
-    this.highlighting = known ?? { ...highlighting, of: language };
-    if (known) return;
-    const load = async () => {
-      const read = await import('./highlight.ts');
-      const highlighting = { of: language, read, support: await read.loadLanguage(readLanguage(language)) };
-      loaded.set(language, highlighting);
-      if (this.language !== language) return;
-      this.highlighting = highlighting;
+    const loading = this.view.load(this.codeLanguage);
+    const show = () => {
       this.redraw();
       this.redrawNow();
     };
-    this.wait(load());
+    if (loading) this.wait(loading.then(show));
   }
 
   private get editorLook(): Look {
     const { showLineNumbers: hasLineNumbers, lineWrap: wraps } = this;
-    return { hasLineNumbers, wraps, language: this.highlighting.support };
+    return { hasLineNumbers, wraps, language: this.view.support };
   }
 
   /** The open editor takes over what the user chooses for it. */
   private bringLookUp(): void {
-    const { showLineNumbers, lineWrap, highlighting } = this;
-    const shown = JSON.stringify([showLineNumbers, lineWrap, highlighting.of, highlighting.support !== undefined]);
+    const { showLineNumbers, lineWrap, language, view } = this;
+    const shown = JSON.stringify([showLineNumbers, lineWrap, language, view.support !== undefined]);
     if (shown === this.shownLook) return;
     this.shownLook = shown;
     const { surface } = this;

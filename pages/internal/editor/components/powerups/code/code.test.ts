@@ -41,6 +41,18 @@ test('a title of blanks becomes "Code", and one of markup stays text', async () 
   await expect.poll(() => (decodeDocument(code.doctext) as { title: string }).title).toBe('Code');
 });
 
+test('without the newer clipboard, as on a page without encryption, code is copied all the same', async () => {
+  const { inside } = await open('let d;');
+  vi.spyOn(navigator, 'clipboard', 'get').mockReturnValue(undefined as never);
+  const copied = new Promise((resolve) =>
+    document.addEventListener('copy', ({ target }) => resolve((target as HTMLTextAreaElement).value), { once: true }),
+  );
+  await inside.getByRole('button', { name: 'Copy Code' }).click();
+  expect(await copied).toBe('let d;');
+  await expect.element(page.getByText('Code copied to clipboard!')).toBeVisible();
+  vi.restoreAllMocks();
+});
+
 test('a viewer copies the code and changes nothing', async () => {
   const { code, inside } = await open('let c = "<&nbsp;>";', 'Reviewer');
   const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();

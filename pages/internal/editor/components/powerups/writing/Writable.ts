@@ -38,6 +38,8 @@ addEventListener('pointerdown', (event) => (press = event), { capture: true, pas
 /** A power-up that is one text, in which several people write at once. Its box can follow the text. */
 export abstract class Writable<Document, Table extends Changes<never>> extends PowerUp<Document, Table> implements Written {
   abstract source: string;
+  /** The least height that the text gives the box. */
+  protected readonly lowest: number = 50;
   surface: OpenSurface | undefined;
   private shared: SharedText | undefined;
   /** What is typed before the editor has loaded. */
@@ -74,7 +76,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   protected override measure(): Size {
     const body = this.ground.querySelector<HTMLElement>('.written-body');
     const sheet = body?.parentElement;
-    return { height: Math.max(50, (body?.offsetHeight ?? 0) + (sheet ? sheet.offsetHeight - sheet.clientHeight : 0)) };
+    return { height: Math.max(this.lowest, (body?.offsetHeight ?? 0) + (sheet ? sheet.offsetHeight - sheet.clientHeight : 0)) };
   }
 
   override startInteract(): void {
