@@ -4,6 +4,7 @@ import type { Asker, Implementation } from './asker.ts';
 import { dialogOperations } from './dialogs.ts';
 import { fileOperations } from './files.ts';
 import { loginOperations } from './login.ts';
+import { measuringOperations } from './measuring.ts';
 import { pictureOperations } from './pictures.ts';
 import { sharedValueOperations } from './shared-values.ts';
 import { sheetOperations } from './sheets.ts';
@@ -14,6 +15,7 @@ const operations: Implementation<MainOperations> = {
   ...dialogOperations,
   ...fileOperations,
   ...loginOperations,
+  ...measuringOperations,
   ...pictureOperations,
   ...sharedValueOperations,
   ...sheetOperations,

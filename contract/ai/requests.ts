@@ -38,6 +38,8 @@ export interface AIAnswer {
   /** The class of the component that is to be made. */
   comp?: string;
   charts?: boolean;
+  /** The device that a screen is for. */
+  apptype?: unknown;
   data?: Record<string, unknown>;
 }
 

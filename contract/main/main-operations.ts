@@ -1,6 +1,7 @@
 import type { DialogOperations, DialogPageOperations } from './dialogs.ts';
 import type { FileOperations } from './files.ts';
 import type { LoginOperations } from './login.ts';
+import type { MeasuringOperations } from './measuring.ts';
 import type { PictureOperations } from './pictures.ts';
 import type { SharedValueOperations } from './shared-values.ts';
 import type { SheetOperations } from './sheets.ts';
@@ -17,6 +18,7 @@ export interface MainOperations
     DialogPageOperations,
     FileOperations,
     LoginOperations,
+    MeasuringOperations,
     PictureOperations,
     SheetOperations,
     UpdateOperations,

@@ -61,6 +61,7 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Orders, customers and invoices of a shop'],
     ['A school with classes and teachers'],
   ],
+  screen: [['Booking an appointment at a barber'], ['Sales of an ice cream shop with a chart'], ['Settings of a music player']],
   sequence: [
     ['Signing in with a code by mail', 'the code is wrong at first'],
     ['Ordering a pizza by phone'],

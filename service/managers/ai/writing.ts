@@ -66,6 +66,12 @@ const byType: Record<string, Tool> = {
   gendbdiagram: (asking) => drawDiagram(asking, 'dbdiagram'),
   gensequence: (asking) => drawDiagram(asking, 'sequence'),
 
+  /** The window measures the page that comes, and draws it. */
+  async genui(asking) {
+    const { html, title, device } = await writeComponent('genui', asking);
+    return { aitype: 'genui', apptype: device, data: { html, title } };
+  },
+
   /** Makes a component of another kind from what one holds. */
   async genmindcove(asking) {
     const { tocomptype, tocomp, userPrompt, present, ...rest } = asking.data;

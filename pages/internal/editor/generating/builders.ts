@@ -5,6 +5,9 @@ import { writeText } from './write-text.ts';
 /** The layout engine and the looks of diagrams load with the first one. */
 const diagram: Builder = async (...given) => (await import('./diagrams/draw-diagram.ts')).drawDiagram(...given);
 
+const screen: Builder = async (...given) => (await import('./screens/draw-screen.ts')).drawScreen(...given);
+const layout: Builder = async (...given) => (await import('./draw-layout.ts')).drawLayout(...given);
+
 /** Who shows what came, by its `aitype`. A large builder loads its code by `import()`. */
 export const builders: Readonly<Record<string, Builder>> = {
   gencomp: addComponent,
@@ -12,5 +15,10 @@ export const builders: Readonly<Record<string, Builder>> = {
   gencloudarchitecture: diagram,
   gendbdiagram: diagram,
   gensequence: diagram,
+  genui: screen,
+  importfromextension: screen,
+  genwhiteboard: layout,
+  gendesigner2: layout,
+  genmoodboard: layout,
   gentext: writeText,
 };

@@ -1,5 +1,3 @@
-import type { Box } from '../../common/utils/geometry.ts';
-import { boxAround } from '../../stage/boxes.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
@@ -7,6 +5,7 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { aiTools } from './ai-tools.ts';
+import { extentOf, roomFor } from './place-freely.ts';
 import { prepareLayout } from './place-layout.ts';
 
 interface Filling {
@@ -26,7 +25,7 @@ const margin = 30;
 /** Puts a layout into a frame, which fits itself to it, as one undo step. A new frame goes where there is room. Answers the frame. */
 export async function fillFrame(editor: EditorController, page: QZ_Page, filling: Filling): Promise<readonly QZ_Component[]> {
   const { layout, title, known, goes = [], finish } = filling;
-  const [place, list] = await Promise.all([prepareLayout(editor, layout), editor.use('componentList')]);
+  const [place, room] = await Promise.all([prepareLayout(editor, layout), roomFor(editor, page)]);
   const added = filling.frame ?? ((await editor.newComponent(qz_main.IDEAMODE ? 'QZ_Section' : 'QZ_DiagramFrame')) as Frame | null);
   if (!added || !editor.EDITOR || (filling.frame && !added.onPage)) return [];
   const extent = extentOf(layout);
@@ -39,9 +38,9 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     }
     const size = { width: extent.width + 2 * margin, height: extent.height + 2 * margin + added.headingHeight };
     if (!added.onPage) {
-      const { offsetXPos, offsetYPos } = (page === editor.page && list?.getFinalOffsets(size.width, size.height)) || besideAll(page);
+      const { x, y } = room(size.width, size.height);
       Object.assign(added, { esize: size });
-      added.moveBy(Math.round(offsetXPos) - added.x, Math.round(offsetYPos) - added.y);
+      added.moveBy(x - added.x, y - added.y);
       page.addComponent(added);
       if (page.frames) page.place(added, page.frames.levelFor(added));
     }
@@ -56,17 +55,4 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
   if (!filling.frame) (await aiTools(editor)).noteImportedComp(added);
   void editor.saveProject();
   return [added];
-}
-
-/** The room that a layout takes. Connectors find their way within it. */
-function extentOf(layout: Layout): Box {
-  const boxes = compactOf(layout).filter(({ from, to }) => !(from && to));
-  return boxAround(
-    boxes.map(({ x, y, w: width, h: height }) => ({ x: Number(x), y: Number(y), width: Number(width), height: Number(height) })),
-  );
-}
-
-function besideAll({ childComponents }: QZ_Page): { offsetXPos: number; offsetYPos: number } {
-  const { x, y, width } = boxAround([{ x: 0, y: 50, width: 0, height: 0 }, ...childComponents]);
-  return { offsetXPos: x + width + 50, offsetYPos: y };
 }

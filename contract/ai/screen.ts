@@ -1,0 +1,54 @@
+import { z } from 'zod';
+import { name } from './limits.ts';
+
+const widgets = [
+  ...[
+    'title',
+    'text',
+    'link',
+    'text field',
+    'text area',
+    'dropdown',
+    'date',
+    'number',
+    'checkbox',
+    'radio buttons',
+    'switch',
+    'slider',
+    'button',
+  ],
+  ...['second button', 'search', 'picture', 'table', 'list', 'cards', 'chart', 'line chart', 'pie chart', 'icon'],
+] as const;
+export type Widget = (typeof widgets)[number];
+
+/** A screen of an application as a model describes it: its sections from the top, each with rows of widgets from left to right. */
+export const screen = z.object({
+  title: name,
+  device: z.enum(['mobile', 'desktop']),
+  menu: z.array(z.string().min(1).max(30)).max(7),
+  sections: z
+    .array(
+      z.object({
+        rows: z
+          .array(
+            z
+              .array(
+                z.object({
+                  widget: z.enum(widgets),
+                  text: z.string().max(160),
+                  /** Of a chart "Monday: 12", of a table its rows "Ada | London". */
+                  items: z.array(z.string().max(80)).max(8),
+                }),
+              )
+              .min(1)
+              .max(4),
+          )
+          .min(1)
+          .max(10),
+      }),
+    )
+    .min(1)
+    .max(5),
+});
+
+export type ScreenAnswer = z.output<typeof screen>;

@@ -1,0 +1,84 @@
+/** One measured element of a page, as captures, agents and exports write it. The list has them in the order in which they are painted. */
+export interface PaintObject {
+  readonly container: PaintedElement;
+  readonly isChartComponent?: boolean;
+  /** In lower case, such as "pie". */
+  readonly chartType?: string;
+  readonly originalChartType?: string;
+  /** The text of a chart component, ready made. */
+  readonly chartCSV?: string;
+  readonly chartData?: ChartData;
+  readonly chartConfig?: { readonly data?: ChartData };
+  /** The address of its picture. */
+  readonly src?: string;
+  readonly originalSrc?: string;
+}
+
+interface ChartData {
+  readonly labels?: readonly string[];
+  readonly datasets?: readonly { readonly label?: string; readonly data?: readonly number[] }[];
+}
+
+export interface PaintedElement {
+  /** Its tag name, or what kind of control it is: "checkbox", "radio", "text", "select". */
+  readonly type: string;
+  readonly bounds: PaintedBox;
+  readonly styles: PaintedStyles;
+  readonly textNodes?: readonly {
+    readonly text: string;
+    readonly textBounds: readonly { readonly text: string; readonly bounds: PaintedBox }[];
+  }[];
+  /** Of a control. */
+  readonly value?: string;
+  readonly isChecked?: boolean;
+  readonly options?: readonly string[];
+  /** What an icon shows. */
+  readonly icon?: string;
+  /** What a picture shows, and its own size. */
+  readonly alt?: string;
+  readonly naturalSize?: { readonly width: number; readonly height: number };
+  readonly canvas?: unknown;
+  readonly pageBackgroundColor?: string | number;
+}
+
+export interface PaintedBox {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+interface Length {
+  readonly number: number;
+}
+
+type Side = 'Top' | 'Right' | 'Bottom' | 'Left';
+type Corner = 'TopLeft' | 'TopRight' | 'BottomRight' | 'BottomLeft';
+
+/** A colour is a number with red in its highest byte and the opacity in its lowest; 0 is none. */
+export type PaintedStyles = {
+  readonly backgroundColor?: number;
+  readonly color?: number;
+  readonly fontFamily?: readonly string[];
+  readonly fontSize?: Length;
+  readonly lineHeight?: Length;
+  readonly fontWeight?: number;
+  readonly fontStyle?: string;
+  /** 0 for the start, 1 for the middle, 2 for the end. */
+  readonly textAlign?: number;
+  readonly opacity?: number;
+  readonly paddingLeft?: Length;
+  readonly boxShadow?: readonly {
+    readonly offsetX: Length;
+    readonly offsetY: Length;
+    readonly blur: Length;
+    readonly spread: Length;
+    readonly color: number;
+  }[];
+  readonly backgroundImage?: readonly {
+    readonly url?: string;
+    readonly type?: number;
+    readonly angle?: number;
+    readonly stops?: readonly { readonly color: number }[];
+  }[];
+} & { readonly [Key in `border${Side}Width` | `border${Side}Color`]?: number } & { readonly [Key in `border${Corner}Radius`]?: Length };

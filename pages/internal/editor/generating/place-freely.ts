@@ -1,0 +1,49 @@
+import type { Box } from '../../common/utils/geometry.ts';
+import { boxAround } from '../../stage/boxes.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import { compactOf, type Layout } from '../model/compact-form.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import { aiTools } from './ai-tools.ts';
+import { prepareLayout } from './place-layout.ts';
+
+/** Puts a layout where there is room, as one undo step. */
+export async function placeFreely(editor: EditorController, page: QZ_Page, layout: Layout): Promise<readonly QZ_Component[]> {
+  const [place, room] = await Promise.all([prepareLayout(editor, layout), roomFor(editor, page)]);
+  if (!editor.EDITOR || compactOf(layout).length === 0) return [];
+  let placed: readonly QZ_Component[] = [];
+  const add = () => {
+    const extent = extentOf(layout);
+    const { x, y } = room(extent.width, extent.height);
+    placed = place({ page, at: { x: x - extent.x, y: y - extent.y } });
+  };
+  QZ_ChangeManager.edit([null], add, { page });
+  editor.addFonts(page);
+  editor.resizePage();
+  (await aiTools(editor)).noteImportedComp(placed[0] ?? null);
+  void editor.saveProject();
+  return placed;
+}
+
+/** Answers where something of a size has room: in view, or beside all on a page that does not show. */
+export async function roomFor(
+  editor: EditorController,
+  page: QZ_Page,
+): Promise<(width: number, height: number) => { x: number; y: number }> {
+  const list = await editor.use('componentList');
+  return (width, height) => {
+    const free = page === editor.page ? list?.getFinalOffsets(width, height) : undefined;
+    if (free) return { x: Math.round(free.offsetXPos), y: Math.round(free.offsetYPos) };
+    const all = boxAround([{ x: 0, y: 50, width: 0, height: 0 }, ...page.childComponents]);
+    return { x: all.x + all.width + 50, y: all.y };
+  };
+}
+
+/** The room that a layout takes. Connectors find their way within it. */
+export function extentOf(layout: Layout): Box {
+  const boxes = compactOf(layout).filter(({ from, to }) => !(from && to));
+  return boxAround(
+    boxes.map(({ x, y, w, h }) => ({ x: Number(x) || 0, y: Number(y) || 0, width: Number(w) || 0, height: Number(h) || 0 })),
+  );
+}

@@ -1,0 +1,183 @@
+import { type ArtworkEntry, assetPath } from '../../../../../contract/artwork.ts';
+import { matchArtwork } from '../../../../../contract/match-artwork.ts';
+import type { PaintedElement, PaintObject } from '../../../../../contract/paint-object.ts';
+import { isKnownFont } from '../../../common/fonts/local-fonts.ts';
+import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { twins } from '../../components/base/twins.ts';
+import { cover, cropOf } from '../../components/pictures/crop.ts';
+import type { CompactComponent } from '../../model/compact-form.ts';
+import { chartComponent, chartText } from './charts.ts';
+import { groundsOf, intToHexColor, RGBToHex, readableIconColor, surfaceUnder } from './paints.ts';
+
+type Fields = Record<string, unknown>;
+
+/** The component of each control. */
+const controls: Readonly<Record<string, string>> = {
+  ...{ checkbox: 'QZ_CheckBox2', radio: 'QZ_RadioButton2', select: 'QZ_Dropdown2', textarea: 'QZ_TextArea2' },
+  ...{ date: 'QZ_DateInput', range: 'QZ_HorizontalSlider2', number: 'QZ_Spinner3' },
+  ...{ button: 'QZ_Button2', submit: 'QZ_Button2', reset: 'QZ_Button2' },
+  ...Object.fromEntries(['text', 'email', 'password', 'search', 'tel', 'url', 'time'].map((type) => [type, 'QZ_TextInput2'])),
+};
+
+interface Look {
+  readonly isSketchy?: boolean;
+  /** The icons that names are looked for in. */
+  readonly icons?: readonly ArtworkEntry[];
+}
+
+/** The components that show what was measured of a page, from the back to the front. Where they lie is the page's own places. */
+export function componentsOf(objects: readonly PaintObject[], { isSketchy = false, icons = [] }: Look = {}): CompactComponent[] {
+  const grounds = groundsOf(objects);
+  const given = objects[0]?.container.pageBackgroundColor;
+  const page = typeof given === 'number' ? intToHexColor(given) : given ? RGBToHex(given) : '#FFFFFF';
+  const right = Math.max(1, ...objects.map(({ container: { bounds } }) => bounds.left + bounds.width));
+  const bottom = Math.max(1, ...objects.map(({ container: { bounds } }) => bounds.top + bounds.height));
+  const ground: CompactComponent = { t: 'QZ_Rectangle2', x: 0, y: 0, w: right, h: bottom, text: '', fc: [page], bc: ['#D5DAD8'] };
+  const isGround = ({ type, bounds, styles }: PaintedElement) =>
+    ['body', 'html'].includes(type) ||
+    (styles.backgroundColor === given &&
+      bounds.left <= 0 &&
+      bounds.top <= 0 &&
+      bounds.width >= 0.95 * right &&
+      bounds.height >= 0.9 * bottom);
+  const rest = objects.flatMap((object): CompactComponent[] => {
+    const { container } = object;
+    const texts = textsOf(container);
+    if (isGround(container)) return texts;
+    const chart = chartComponent(object);
+    if (chart) return [placed(container, chart, { text: chartText(object), title: '' })];
+    if (container.type === 'icon') {
+      const color = readableIconColor(
+        intToHexColor(container.styles.color ?? 0xff).slice(0, 7),
+        surfaceUnder(container.bounds, grounds, page),
+      );
+      return iconOf(container, color, icons);
+    }
+    if (object.src !== undefined || container.type === 'img') return [pictureOf(object)];
+    const control = Object.hasOwn(controls, container.type) ? controls[container.type] : undefined;
+    if (control) return [controlOf(container, control)];
+    return [...boxOf(container), ...texts];
+  });
+  return [ground, ...rest].map((component) => ({ ...(isSketchy ? sketched(component) : component), g: '1' }));
+}
+
+const placed = ({ bounds: { left: x, top: y, width: w, height: h } }: PaintedElement, t: string, fields: Fields): CompactComponent => ({
+  ...{ t, x, y, w, h, ...fields },
+});
+
+/** What the hand-drawn kit stores otherwise, or shows in ink of its own. */
+const clean = new Set(['fc', 'ft', 'fa', 'bc', 'bw', 'br', 'st', 'fontColor']);
+
+function sketched(component: CompactComponent): CompactComponent {
+  const byHand = 'fontType' in component ? { ...component, fontType: 'architectsdaughter' } : component;
+  const twin = twins[component.t];
+  return twin
+    ? ({ ...Object.fromEntries(Object.entries(byHand).filter(([key]) => !clean.has(key))), t: twin } as CompactComponent)
+    : byHand;
+}
+
+function fontOf({ styles }: PaintedElement): Fields {
+  const { fontFamily = [], fontSize, fontWeight = 400, fontStyle, color } = styles;
+  const known = fontFamily.find((fontType) => isKnownFont({ fontType }));
+  return {
+    ...(known && { fontType: known }),
+    ...(fontSize && { fontSize: Math.round(fontSize.number) }),
+    ...(color && { fontColor: intToHexColor(color).slice(0, 7) }),
+    ...{ fw: fontWeight >= 600 ? 'bold' : 'normal', fy: fontStyle === 'italic' ? 'italic' : 'normal' },
+  };
+}
+
+const sides = ['Top', 'Right', 'Bottom', 'Left'] as const;
+const corners = ['TopLeft', 'TopRight', 'BottomRight', 'BottomLeft'] as const;
+const withFirst = <Value>(values: readonly Value[]) => [values[0], ...values];
+
+function surfaceOf({ styles }: PaintedElement): Fields {
+  const { backgroundColor = 0, boxShadow: [shadow] = [], opacity = 1 } = styles;
+  const width = sides.map((side) => (styles[`border${side}Color`] ? (styles[`border${side}Width`] ?? 0) : 0));
+  const color = sides.map((side) => intToHexColor(styles[`border${side}Color`] || 0xff).slice(0, 7));
+  return {
+    ...(backgroundColor
+      ? { fc: [intToHexColor(backgroundColor).slice(0, 7)], fa: Math.round(((backgroundColor & 0xff) / 255) * opacity * 100) / 100 }
+      : { ft: 'none' }),
+    ...{ bw: withFirst(width), bc: withFirst(color), br: withFirst(corners.map((corner) => styles[`border${corner}Radius`]?.number ?? 0)) },
+    ...(shadow && { st: shadowOf(shadow) }),
+  };
+}
+
+function shadowOf({ offsetX, offsetY, blur, spread, color }: NonNullable<PaintedElement['styles']['boxShadow']>[number]): string {
+  const lengths = [offsetX, offsetY, blur, spread].map(({ number }) => number);
+  return ['custom', ...lengths, intToHexColor(color).slice(0, 7), Math.round(((color & 0xff) / 255) * 100) / 100].join('::');
+}
+
+/** A box without anything to see is none. */
+function boxOf(container: PaintedElement): CompactComponent[] {
+  const { styles, bounds } = container;
+  const picture = styles.backgroundImage?.find(({ url }) => url)?.url;
+  if (picture) return [placed(container, 'QZ_ImageComp', { iid: picture, text: '' })];
+  const hasEdge = sides.some((side) => styles[`border${side}Color`] && styles[`border${side}Width`]);
+  if (!styles.backgroundColor && !hasEdge && !styles.boxShadow?.length) return [];
+  return [{ ...placed(container, 'QZ_Rectangle2', { ...surfaceOf(container), text: '' }), h: Math.max(1, bounds.height) }];
+}
+
+const alignments = ['left', 'center', 'right'];
+
+/** A line of text may come out a little wider here than there. */
+const slack = 4;
+
+function textsOf(container: PaintedElement): CompactComponent[] {
+  const { textNodes = [], styles, bounds } = container;
+  const lineHeight = (styles.lineHeight?.number ?? 0) / (styles.fontSize?.number || 1);
+  return textNodes.flatMap(({ text, textBounds }): CompactComponent[] => {
+    if (textBounds.length === 0) return [];
+    const boxes = textBounds.map(({ bounds }) => bounds);
+    const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
+    const right = Math.max(...boxes.map((box) => box.left + box.width));
+    const bottom = Math.max(...boxes.map((box) => box.top + box.height));
+    // A text that is broken keeps the width at which it was.
+    const isBroken = boxes.length > 1;
+    const [from, to] = isBroken
+      ? [Math.max(bounds.left, left - slack), Math.max(right, bounds.left + bounds.width)]
+      : [left, right + slack];
+    const align = isBroken ? alignments[styles.textAlign ?? 0] : 'left';
+    const look = {
+      ...fontOf(container),
+      text: htmlEncode(text),
+      textAlign: align,
+      ...(lineHeight > 0 && { lh: Math.round(lineHeight * 100) / 100 }),
+    };
+    return [{ t: 'QZ_Text', x: from, y: top, w: to - from, h: bottom - top, ...look }];
+  });
+}
+
+function controlOf(container: PaintedElement, kind: string): CompactComponent {
+  const { value = '', options = [], isChecked, textNodes = [] } = container;
+  const words = textNodes.map(({ text }) => text).join(' ') || value;
+  const fields: Fields = { ...fontOf(container), text: htmlEncode(words) };
+  if (kind === 'QZ_CheckBox2' || kind === 'QZ_RadioButton2') {
+    const ticked = placed(container, kind, { ...fields, selected: isChecked === true });
+    // Our ticks are larger than those of a page.
+    return { ...ticked, w: ticked.w + 14 };
+  }
+  if (kind === 'QZ_HorizontalSlider2') return placed(container, kind, {});
+  if (options.length > 0) fields.text = options.map(htmlEncode).join('\n');
+  return placed(container, kind, { ...surfaceOf(container), ...fields });
+}
+
+function pictureOf({ src = '', container }: PaintObject): CompactComponent {
+  const { naturalSize, bounds, alt = '' } = container;
+  const crop = naturalSize && cropOf(cover(naturalSize, bounds), bounds);
+  const size = naturalSize ? { oes: naturalSize, cr: crop } : {};
+  return placed(container, 'QZ_ImageComp', {
+    iid: naturalSize ? src : '',
+    text: htmlEncode(alt),
+    showAltText: !naturalSize && alt !== '',
+    ...size,
+  });
+}
+
+function iconOf(container: PaintedElement, color: string, icons: readonly ArtworkEntry[]): CompactComponent[] {
+  const found = matchArtwork(container.icon ?? '', icons);
+  if (!found) return [];
+  const rgb = [1, 3, 5].map((start) => Number.parseInt(color.slice(start, start + 2), 16)).join();
+  return [placed(container, 'QZ_SVGIcon', { SVGUrl: assetPath('icons', 'default', found.n), rgb, colorEnabled: true })];
+}

@@ -1,0 +1,147 @@
+import type { PaintedBox, PaintedElement, PaintedStyles, PaintObject } from '../../../../contract/paint-object.ts';
+
+/** What one sees of a page, element by element, from the back to the front. */
+export function measureElements(page: Document): PaintObject[] {
+  const view = page.defaultView as Window & typeof globalThis;
+  const colorOf = colorReader(page);
+  const found: { readonly level: number; readonly painted: PaintObject }[] = [];
+  const visit = (element: Element, level: number, opacity: number) => {
+    const css = view.getComputedStyle(element);
+    if (css.display === 'none') return;
+    const own = opacity * Number(css.opacity);
+    const above = css.position !== 'static' && Number(css.zIndex) ? level + Number(css.zIndex) : level;
+    const painted = css.visibility === 'visible' && own > 0 ? paint(element, css, own, colorOf) : undefined;
+    if (painted) found.push({ level: above, painted });
+    if (!(element instanceof view.SVGElement) && !isWhole(element)) for (const child of element.children) visit(child, above, own);
+  };
+  visit(page.body, 0, 1);
+  const ground = [page.body, page.documentElement].map((element) => colorOf(view.getComputedStyle(element).backgroundColor)).find(Boolean);
+  const objects = found.toSorted((one, other) => one.level - other.level).map(({ painted }) => painted);
+  const [first, ...others] = objects;
+  return first ? [{ ...first, container: { ...first.container, pageBackgroundColor: ground ?? 0xffffffff } }, ...others] : [];
+}
+
+/** What stands in such an element is part of it. */
+const isWhole = (element: Element) => element.matches(`button, select, textarea, svg, [data-chart], [data-icon], ${ticked}`);
+/** A label with its tick. */
+const ticked = 'label:has(> input:is([type="checkbox"], [type="radio"]))';
+
+function paint(element: Element, css: CSSStyleDeclaration, opacity: number, colorOf: ColorReader): PaintObject | undefined {
+  const bounds = boxOf(element.getBoundingClientRect());
+  const textNodes = isWhole(element) && !element.matches('button') ? [] : textsIn(element);
+  const styles = stylesOf(css, opacity, colorOf);
+  const type = typeOf(element);
+  const container = { type, bounds, styles, textNodes, ...controlOf(element) } as PaintedElement;
+  const { chart, values } = (element as HTMLElement).dataset ?? {};
+  if (chart) return { container, isChartComponent: true, chartType: chart, chartData: JSON.parse(values ?? '{}') };
+  if (element instanceof (element.ownerDocument.defaultView as typeof globalThis).HTMLImageElement) {
+    const { currentSrc: src, naturalWidth: width, naturalHeight: height, alt } = element;
+    return {
+      container: { ...container, alt, ...(width > 0 && { naturalSize: { width, height } }) },
+      src,
+      originalSrc: element.getAttribute('src') ?? '',
+    };
+  }
+  const isSeen =
+    textNodes.length > 0 ||
+    element.matches(`body, input, select, textarea, button, svg, [data-icon], ${ticked}`) ||
+    Boolean(styles.backgroundColor || styles.boxShadow?.length || styles.backgroundImage?.length) ||
+    (['Top', 'Right', 'Bottom', 'Left'] as const).some((side) => styles[`border${side}Width`] && styles[`border${side}Color`]);
+  return isSeen && bounds.width > 0 && bounds.height > 0 ? { container } : undefined;
+}
+
+function typeOf(element: Element): string {
+  if (element.matches('[data-icon]')) return 'icon';
+  const control = element.matches(ticked) ? element.querySelector('input') : element;
+  return control?.localName === 'input' ? (control as HTMLInputElement).type : element.localName;
+}
+
+function controlOf(element: Element): Partial<PaintedElement> {
+  if (element.matches('[data-icon]')) return { icon: element.getAttribute('data-icon') ?? '' };
+  if (element.matches('select')) {
+    const { options, selectedIndex } = element as HTMLSelectElement;
+    const texts = Array.from(options, ({ text }) => text);
+    return { options: texts, value: texts[selectedIndex] ?? '' };
+  }
+  if (element.matches(ticked)) return { isChecked: element.querySelector('input')?.checked === true, value: element.textContent.trim() };
+  if (!element.matches('input, textarea')) return {};
+  const { type, value, placeholder, checked } = element as HTMLInputElement;
+  return type === 'checkbox' || type === 'radio' ? { isChecked: checked, value: '' } : { value: value || placeholder };
+}
+
+const boxOf = ({ left, top, width, height }: DOMRect): PaintedBox => ({ left, top, width, height });
+
+/** Its own texts, each with the lines in which they stand. */
+function textsIn(element: Element): NonNullable<PaintedElement['textNodes']> {
+  return [...element.childNodes].flatMap((node) => {
+    const text = node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '').replaceAll(/\s+/g, ' ').trim() : '';
+    if (!text) return [];
+    const range = element.ownerDocument.createRange();
+    range.selectNodeContents(node);
+    const lines = [...range.getClientRects()].filter(({ width }) => width > 0);
+    return lines.length > 0
+      ? [{ text, textBounds: lines.map((line, index) => ({ text: index === 0 ? text : '', bounds: boxOf(line) })) }]
+      : [];
+  });
+}
+
+const alignments = ['start', 'center', 'end'];
+
+function stylesOf(css: CSSStyleDeclaration, opacity: number, colorOf: ColorReader): PaintedStyles {
+  const length = (name: string) => Number.parseFloat(css.getPropertyValue(name)) || 0;
+  const sides = (['Top', 'Right', 'Bottom', 'Left'] as const).flatMap((side) => {
+    const name = side.toLowerCase();
+    const width = css.getPropertyValue(`border-${name}-style`) === 'none' ? 0 : length(`border-${name}-width`);
+    return [
+      [`border${side}Width`, width],
+      [`border${side}Color`, width ? colorOf(css.getPropertyValue(`border-${name}-color`)) : 0],
+    ];
+  });
+  const corners = (['TopLeft', 'TopRight', 'BottomRight', 'BottomLeft'] as const).map((corner) => [
+    `border${corner}Radius`,
+    { number: length(`border-${corner.replace(/(?<=.)([A-Z])/, '-$1').toLowerCase()}-radius`) },
+  ]);
+  const shadow = /^(.*?)\s(-?[\d.]+)px (-?[\d.]+)px ([\d.]+)px (-?[\d.]+)px$/.exec(css.boxShadow);
+  const [, color = '', offsetX, offsetY, blur, spread] = shadow ?? [];
+  const picture = /^url\("(.*)"\)$/.exec(css.backgroundImage)?.[1];
+  return {
+    ...Object.fromEntries([...sides, ...corners]),
+    backgroundColor: colorOf(css.backgroundColor),
+    color: colorOf(css.color),
+    fontFamily: css.fontFamily.split(',').map((family) => family.trim().replaceAll(/^["']|["']$/g, '')),
+    fontSize: { number: length('font-size') },
+    lineHeight: { number: length('line-height') || 1.3 * length('font-size') },
+    fontWeight: Number(css.fontWeight),
+    fontStyle: css.fontStyle,
+    textAlign: Math.max(0, alignments.indexOf(css.textAlign.replace('right', 'end'))),
+    opacity,
+    paddingLeft: { number: length('padding-left') },
+    boxShadow: shadow
+      ? [{ offsetX: toLength(offsetX), offsetY: toLength(offsetY), blur: toLength(blur), spread: toLength(spread), color: colorOf(color) }]
+      : [],
+    backgroundImage: picture ? [{ url: picture }] : [],
+  };
+}
+
+const toLength = (text = '0') => ({ number: Number(text) });
+
+type ColorReader = (color: string) => number;
+
+/** The canvas knows every way to write a colour. */
+function colorReader(page: Document): ColorReader {
+  const context = Object.assign(page.createElement('canvas'), { width: 1, height: 1 }).getContext('2d', {
+    willReadFrequently: true,
+  }) as CanvasRenderingContext2D;
+  const known = new Map<string, number>();
+  return (color) => {
+    const found = known.get(color);
+    if (found !== undefined) return found;
+    context.clearRect(0, 0, 1, 1);
+    context.fillStyle = color;
+    context.fillRect(0, 0, 1, 1);
+    const [red = 0, green = 0, blue = 0, alpha = 0] = context.getImageData(0, 0, 1, 1).data;
+    const packed = alpha === 0 ? 0 : ((red << 24) | (green << 16) | (blue << 8) | alpha) >>> 0;
+    known.set(color, packed);
+    return packed;
+  };
+}

@@ -1,0 +1,85 @@
+import '../../../styles/index.css';
+import pixelmatch from 'pixelmatch';
+import { expect, test } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import type { PaintObject } from '../../../../contract/paint-object.ts';
+import { aiTools } from '../generating/ai-tools.ts';
+import { componentsOf } from '../generating/screens/components-of.ts';
+import { openTestEditor } from '../testing/openTestEditor.ts';
+import { measureHTML } from './measure.ts';
+
+const width = 390;
+const measure = async (html: string) => JSON.parse(await measureHTML(html, width)) as PaintObject[];
+
+const signIn = `<!doctype html><style>
+  * { box-sizing: border-box; margin: 0 } body { padding: 24px; font: 16px/1.4 "Source Sans Pro", sans-serif; background: #eef3f1; color: oklch(0.3 0.02 160) }
+  h1 { font-size: 28px } .card { margin-top: 16px; padding: 20px; background: #fff; border: 1px solid #ccd5d1; border-radius: 12px }
+  input[type=text] { width: 100%; height: 40px; margin: 8px 0 16px; border: 1px solid #b8c1bd; border-radius: 6px }
+  button { width: 100%; height: 44px; border: 0; border-radius: 6px; background: #00795a; color: #fff; font: bold 16px "Source Sans Pro" }
+  </style><h1>Welcome back</h1><div class="card"><p>Your address, as you gave it when you signed up</p><input type="text"><button>Sign in</button></div>
+  <script>document.body.remove()</script>`;
+
+test('a measured page that is made anew of components looks like itself', { timeout: 60_000 }, async () => {
+  const objects = await measure(signIn);
+  const kinds = componentsOf(objects).map(({ t }) => t.replace('QZ_', ''));
+  expect(kinds).toEqual(['Rectangle2', 'Text', 'Rectangle2', 'Text', 'TextInput2', 'Button2']);
+
+  const { editor } = await openTestEditor({
+    one: '<component type="Page" w="800" h="600"><settings></settings><children></children></component>',
+  });
+  const [ground] = await (await aiTools(editor)).showResults({ aitype: 'genui', paintObjects: objects });
+  expect(editor.page?.undo).toHaveLength(1);
+  const { x = 0, y = 0, height = 0 } = ground ?? {};
+  const holder = document.createElement('div');
+  Object.assign(holder.style, {
+    position: 'fixed',
+    inset: '0 auto auto 0',
+    width: `${width}px`,
+    height: `${height}px`,
+    overflow: 'hidden',
+    zIndex: '99',
+  });
+  document.body.append(holder);
+  const frame = Object.assign(document.createElement('iframe'), { srcdoc: signIn.replace(/<script.*/, '') });
+  Object.assign(frame.style, { border: '0', width: '100%', height: '100%' });
+  holder.append(frame);
+  await new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }));
+  const asked = await pictureOf(holder);
+  frame.remove();
+  for (const component of editor.page?.childComponents.data ?? []) {
+    component.renderNow();
+    const copy = component.element.cloneNode(true) as HTMLElement;
+    Object.assign(copy.style, { left: `${component.x - x}px`, top: `${component.y - y}px` });
+    holder.append(copy);
+  }
+  const made = await pictureOf(holder);
+  const share = pixelmatch(asked.data, made.data, undefined, asked.width, asked.height, { threshold: 0.2 }) / (asked.width * asked.height);
+  expect(share).toBeLessThan(0.03);
+});
+
+async function pictureOf(element: HTMLElement): Promise<ImageData> {
+  const base64 = await screen.screenshot({ element, save: false });
+  const picture = Object.assign(new Image(), { src: `data:image/png;base64,${base64}` });
+  await picture.decode();
+  const canvas = new OffscreenCanvas(picture.width, picture.height).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  canvas.drawImage(picture, 0, 0);
+  return canvas.getImageData(0, 0, picture.width, picture.height);
+}
+
+test('ticks take their words along, charts their data, and what nobody sees is left out', async () => {
+  const values = JSON.stringify({ labels: ['Oslo, north', 'Bergen'], datasets: [{ data: [3, 4] }, { data: [5, 6] }] });
+  const objects =
+    await measure(`<label><input type="checkbox" checked>Stay</label><select><option>A</option><option selected>B</option></select>
+    <div data-chart="line" data-values='${values}' style="height:90px"></div><div data-chart="gauge" style="height:9px"></div>
+    <p style="display:none">gone</p><p style="opacity:0">gone</p><img alt="Logo" width="40" height="40">`);
+  const [, ...made] = componentsOf(objects);
+  expect(made.map(({ t, text }) => [t, text])).toEqual([
+    ['QZ_CheckBox2', 'Stay'],
+    ['QZ_Dropdown2', 'A\nB'],
+    ['QZ_HorizontalLineChart', 'Legends,Oslo&#44; north,Bergen\nSeries 1,3,4\nSeries 2,5,6'],
+    ['QZ_ImageComp', 'Logo'],
+  ]);
+  expect(componentsOf(objects, { isSketchy: true }).map(({ t }) => t)).toEqual([
+    ...['QZ_SketchRectangle', 'QZ_SketchCheckBox', 'QZ_SketchDropdown', 'QZ_SketchHorizontalLineChart', 'QZ_SketchImagePlaceholder'],
+  ]);
+});

@@ -1,0 +1,107 @@
+import type { ScreenAnswer, Widget } from '../../contract/ai/screen.ts';
+import { htmlEncode } from '../../contract/markup.ts';
+
+type Item = ScreenAnswer['sections'][number]['rows'][number][number];
+
+/** The page of a described screen. The window measures it and makes components of it. */
+export function htmlOfScreen({ title, device, menu, sections }: ScreenAnswer): string {
+  const links = menu.map((text, index) => `<a${index === 0 ? ' class="is-here"' : ''}>${htmlEncode(text)}</a>`).join('');
+  const bar = menu.length > 0 ? `<nav><b>${htmlEncode(title)}</b>${links}</nav>` : '';
+  const rows = (section: ScreenAnswer['sections'][number]) =>
+    section.rows
+      .map((row) => `<div class="row ${row.some(({ widget }) => isWide(widget)) ? 'is-wide' : ''}">${row.map(draw).join('')}</div>`)
+      .join('');
+  const body = sections.map((section) => `<section>${rows(section)}</section>`).join('');
+  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>${styles}</style><body class="is-${device}">${bar}<main>${body}</main></body>`;
+}
+
+const isWide = (widget: Widget) => ['table', 'list', 'cards', 'chart', 'line chart', 'pie chart', 'picture'].includes(widget);
+
+function draw({ widget, text, items }: Item): string {
+  const words = htmlEncode(text);
+  const field = (control: string) => `<div class="field"><p class="label">${words}</p>${control}</div>`;
+  const titled = (content: string) => `<div class="card">${words && `<h2>${words}</h2>`}${content}</div>`;
+  const drawings: Record<Widget, () => string> = {
+    title: () => `<h1>${words}</h1>`,
+    text: () => `<p>${words}</p>`,
+    link: () => `<p class="link">${words}</p>`,
+    'text field': () => field('<input type="text">'),
+    'text area': () => field('<textarea></textarea>'),
+    dropdown: () =>
+      field(`<select>${(items.length > 0 ? items : ['Choose']).map((item) => `<option>${htmlEncode(item)}</option>`).join('')}</select>`),
+    date: () => field('<input type="date">'),
+    number: () => field('<input type="number" value="1">'),
+    checkbox: () => `<label><input type="checkbox" checked>${words}</label>`,
+    switch: () => `<label><input type="checkbox" checked>${words}</label>`,
+    'radio buttons': () =>
+      field(
+        (items.length > 0 ? items : ['Yes', 'No'])
+          .map((item, index) => `<label><input type="radio"${index ? '' : ' checked'}>${htmlEncode(item)}</label>`)
+          .join(''),
+      ),
+    slider: () => field('<input type="range">'),
+    button: () => `<button>${words}</button>`,
+    'second button': () => `<button class="is-second">${words}</button>`,
+    search: () => `<input type="search" placeholder="${words || 'Search'}">`,
+    picture: () => `<img alt="${words}" class="${/logo|avatar|photo of/i.test(text) ? 'is-small' : ''}">`,
+    table: () => titled(tableOf(items)),
+    list: () => titled(items.map((item) => `<p class="line">${htmlEncode(item)}</p>`).join('')),
+    cards: () => `<div class="cards">${items.map((item) => cardOf(item)).join('')}</div>`,
+    chart: () => titled(chartOf('bar', text, items)),
+    'line chart': () => titled(chartOf('line', text, items)),
+    'pie chart': () => titled(chartOf('pie', text, items)),
+    icon: () => `<i data-icon="${words}"></i>`,
+  };
+  return drawings[widget]();
+}
+
+function tableOf(items: readonly string[]): string {
+  const row = (item: string, cell: 'th' | 'td') =>
+    `<tr>${item
+      .split('|')
+      .map((text) => `<${cell}>${htmlEncode(text.trim())}</${cell}>`)
+      .join('')}</tr>`;
+  return `<table>${items.map((item, index) => row(item, index === 0 ? 'th' : 'td')).join('')}</table>`;
+}
+
+function cardOf(item: string): string {
+  const [label = '', value] = item.split(/:\s*(.*)/s);
+  return `<div class="card"><p class="label">${htmlEncode(label)}</p>${value ? `<p class="value">${htmlEncode(value)}</p>` : ''}</div>`;
+}
+
+function chartOf(type: string, title: string, items: readonly string[]): string {
+  const values = items.flatMap((item) => {
+    const [, label = '', number] = /^(.*?)[\s:]*(-?[\d.]+)\D*$/.exec(item) ?? [];
+    return number ? [{ label, value: Number(number) }] : [];
+  });
+  const data = { labels: values.map(({ label }) => label), datasets: [{ label: title, data: values.map(({ value }) => value) }] };
+  return `<div class="chart" data-chart="${type}" data-values="${htmlEncode(JSON.stringify(data))}"></div>`;
+}
+
+const styles = `
+* { box-sizing: border-box; margin: 0; }
+body { font: 15px/1.4 "Source Sans Pro", sans-serif; color: #1f2925; background: #f6f8f7; }
+nav { display: flex; align-items: center; gap: 24px; height: 60px; padding: 0 32px; background: #fff; border-bottom: 1px solid #dde2e0; }
+nav b { margin-right: 24px; font-size: 18px; }
+.is-here { color: #00795a; font-weight: 700; }
+.is-mobile nav { gap: 16px; padding: 0 20px; } .is-mobile nav a { font-size: 13px; } .is-mobile nav b { display: none; }
+main { display: grid; gap: 24px; padding: 32px; }
+.is-mobile main { padding: 24px 20px; }
+section { display: grid; gap: 16px; }
+.is-desktop section:has(.field):not(:has(.is-wide)) { width: 560px; padding: 28px; background: #fff; border: 1px solid #dde2e0; border-radius: 10px; }
+.row { display: flex; gap: 16px; align-items: center; justify-content: space-between; }
+.row.is-wide { align-items: stretch; } .row > .field, .row > .card, .row > .cards, .row > [type=search] { flex: 1; min-width: 0; }
+.is-mobile .row.is-wide { flex-direction: column; }
+.is-mobile .row > button:only-child { width: 100%; }
+h1 { font-size: 26px; line-height: 1.25; } h2 { margin-bottom: 12px; font-size: 16px; }
+.label { margin-bottom: 6px; color: #54605a; font-size: 14px; } .link { color: #00795a; } .value { font-size: 26px; font-weight: 700; }
+.field label { margin-right: 20px; } label { white-space: nowrap; } label input { margin-right: 8px; }
+input:is([type=text], [type=search], [type=date], [type=number]), select, textarea { width: 100%; height: 40px; padding: 0 12px; font: inherit; color: #1f2925; background: #fff; border: 1px solid #b8c1bd; border-radius: 6px; }
+textarea { height: 96px; } [type=range] { width: 100%; height: 24px; }
+button { height: 40px; padding: 0 20px; font: inherit; font-weight: 700; color: #fff; background: #00795a; border: 0; border-radius: 6px; white-space: nowrap; }
+.is-second { color: #1f2925; background: #e6ebe9; }
+img { flex: 1; width: 100%; height: 200px; } img.is-small { flex: none; width: 72px; height: 72px; }
+.card { padding: 20px; background: #fff; border: 1px solid #dde2e0; border-radius: 10px; }
+.cards { display: flex; gap: 16px; } .cards > .card { flex: 1; } .is-mobile .cards { flex-direction: column; }
+table { width: 100%; border-collapse: collapse; } th, td { padding: 8px 0; text-align: left; border-bottom: 1px solid #e6ebe9; } th { color: #54605a; }
+.line { padding: 10px 0; border-bottom: 1px solid #e6ebe9; } .chart { width: 100%; height: 240px; } [data-icon] { display: block; width: 24px; height: 24px; }`;
