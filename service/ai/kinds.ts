@@ -49,7 +49,7 @@ export async function writeKind(model: Model, name: string, request: KindRequest
   return kind.reply(answer, request);
 }
 
-/** The model says first what changes. A small one that then forgets to leave something out has said what it is. */
+/** The model says first what changes. A small one that then forgets to leave something out, and only copies, has said what it is. */
 async function changeWhole(
   model: Model,
   name: string,
@@ -64,11 +64,14 @@ async function changeWhole(
   });
   const older = examples.map(({ answer }) => answer.result);
   type Changed = { readonly goes: readonly string[]; readonly result: unknown };
-  const changed = ({ goes, result }: Changed) => without(result, new Set(goes));
+  const changed = ({ goes, result }: Changed) => {
+    // Who has changed the result has done what was asked: a small model then also names here what stays.
+    const left = isDeepStrictEqual(result, whole) ? without(result, new Set(goes)) : result;
+    return answers.safeParse(left).success ? left : result;
+  };
   const isOneOf = (given: Changed, known: readonly unknown[]) => known.some((each) => isDeepStrictEqual(each, changed(given)));
   const shape = z
     .object({ change: sentence, goes: z.array(label).max(40), result: answers })
-    .refine((given) => answers.safeParse(changed(given)).success, 'Nothing would be left. Name in goes only what the user no longer wants.')
     .refine((given) => !isOneOf(given, [whole]), 'This result is what was there before. Do what you have said.')
     .refine((given) => !isOneOf(given, older), 'This result belongs to an earlier question. Answer the last one.');
   return { answer: changed((await model.fill(shape, { ...asked, examples })).answer) };

@@ -103,6 +103,21 @@ test('a model that copies what it should change is asked once more; what it says
   expect(model.asked).toHaveLength(2);
 });
 
+test('what a model has kept in a changed answer stays, whatever it says of it', async () => {
+  const series = [
+    { name: 'Oslo', values: [3] },
+    { name: 'Rome', values: [1] },
+  ];
+  script = () => JSON.stringify({ change: 'Rome is new.', goes: ['Oslo'], result: { title: 'Rain', labels: ['May'], series } });
+  const window = await join(ada);
+  await window.ask(
+    { reqid: 'more', userPrompt: 'and Rome', present: { title: 'Rain', data: 'Legends,May\nOslo,3' } },
+    'QZ_VerticalBarChart',
+  );
+  const { data } = await window.answer('more');
+  expect(JSON.parse(String(data?.generatedcharts)).data).toBe('Legends,May\nOslo,3\nRome,1');
+});
+
 test.each([
   {
     what: 'an answer that never fits',

@@ -11,6 +11,7 @@ test.each([
   ['nothing yet behind a word that the other goes on with', 'a hel', 'a hel\uE000\uE001', 'a hello wor', 'a hello\uE000\uE001 wor'],
   ['a sentence that the other has deleted a part of', 'one two three', 'one two three four', 'one three', 'one three four'],
   ['the same', 'one', 'one two', 'one two', 'one two'],
+  ['on in a word that the other has deleted', 'a cat sat', 'a car sat', 'a sat', 'a car sat'],
   ['another word for the same one', 'a cat sat', 'a dog sat', 'a cow sat', 'a dog cow sat'],
   [
     'within what the other has made bold',

@@ -35,15 +35,12 @@ export function mergePlainWords(base: string, mine: string, theirs: string, yiel
 
 function mergePlain(base: string, mine: string, theirs: string, yields: boolean): string {
   const otherHunks = hunksBetween(base, theirs);
-  const meets = (hunk: Hunk, others: readonly Hunk[]) =>
-    others.some((other) => isReplacing(hunk) && isReplacing(other) && overlap(hunk, other));
-  const ownHunks = hunksBetween(base, mine).filter((hunk) => !yields || !meets(hunk, otherHunks));
-  // Of a word that both have replaced, each keeps its own; letters of both would make a third.
+  const meets = (hunk: Hunk, others: readonly Hunk[]) => hunk.words !== '' && others.some((other) => overlap(hunk, other));
+  const ownHunks = hunksBetween(base, mine).filter((hunk) => !yields || hunk.start === hunk.end || !meets(hunk, otherHunks));
+  // Of a word that both have replaced, each keeps its own, and so does one who changes what the other deletes: letters would be left.
   const choose = (hunks: readonly Hunk[], others: readonly Hunk[]) => hunks.map((hunk) => (meets(hunk, others) ? hunk.whole : hunk));
   return joined(base, choose(ownHunks, otherHunks), choose(otherHunks, ownHunks));
 }
-
-const isReplacing = ({ start, end, words }: Splice) => end > start && words !== '';
 
 const overlap = (one: Splice, other: Splice) => one.start < other.end && other.start < one.end;
 

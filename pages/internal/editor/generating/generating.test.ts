@@ -219,3 +219,16 @@ test('two people have one chart written: undoing the first answer leaves the sec
   QZ_ChangeManager.execUndo();
   expect(chart).toMatchObject(sun);
 });
+
+test('of two who have one text rewritten the later answer stands, and undoing it brings the other back', async () => {
+  const { editor } = await open();
+  const note = await editor.createComponent('QZ_Note2', 500, 10);
+  const existingText = 'Open every day except Sunday, from nine to five.';
+  const other = 'Open Monday through Saturday, from nine to five.';
+  Object.assign(note ?? {}, { text: other });
+  const data = { component: note?.eid, existingText, generatedtext: 'We open at nine, never on Sunday.' };
+  await (await aiTools(editor)).showResults({ aitype: 'gentext', data });
+  expect(note).toMatchObject({ text: data.generatedtext });
+  QZ_ChangeManager.execUndo();
+  expect(note).toMatchObject({ text: other });
+});

@@ -4,8 +4,9 @@ import { mergeProperty } from '../model/sharing/merge.ts';
 import type { Builder } from './AIToolsController.ts';
 
 /**
- * Writes a text into the component that `data` names by its eid. It comes as plain text, from a model. What people have changed in the
- * `existingText` while that was rewritten stays.
+ * Writes a text into the component that `data` names by its eid. It comes as plain text, from a model. What people have added to the
+ * `existingText` while that was rewritten stays. Where they have rewritten the same words, two sentences would become one that says nothing:
+ * the answer stands alone, and undoing it brings theirs back.
  */
 export const writeText: Builder = async ({ editor }, { data = {} }, page) => {
   await editor.loadPage(page);
@@ -13,7 +14,8 @@ export const writeText: Builder = async ({ editor }, { data = {} }, page) => {
   if (!component) return [];
   const present = String(Reflect.get(component, 'text'));
   const written = markupOf(String(data.generatedtext ?? ''));
-  const text = mergeProperty(component, 'text', String(data.existingText ?? present), written, present);
+  const merge = (yields: boolean) => mergeProperty(component, 'text', String(data.existingText ?? present), written, present, yields);
+  const text = merge(false) === merge(true) ? merge(false) : written;
   QZ_ChangeManager.edit([component], () => Object.assign(component, { text }), { page });
   if (page === editor.page) editor.followWriting();
   return [component];
