@@ -250,3 +250,16 @@ test('a change touches its own component alone, and the next selection builds no
   expect(touched.filter(({ type }) => type === 'childList')).toEqual([]);
   await expect.element(panel.getByLabelText('Font size')).toHaveValue(14);
 });
+
+test('without the quick toolbar the full panel leads to the prompt, which shows alone', async () => {
+  const { Component } = await loadKind('QZ_VerticalBarChart');
+  const chart = Object.assign(new Component(), { eid: 'chart', cid: 'chart', width: 300, height: 200 });
+  editor.page?.addComponent(chart);
+  editor.showQuickSettings = false;
+  editor.openSetting([chart]);
+  await expect.element(toolbar).not.toBeInTheDocument();
+  await panel.getByRole('button', { name: 'Generate new Chart' }).click();
+  await expect.element(toolbar.getByLabelText('Prompt')).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(toolbar).not.toBeInTheDocument();
+});
