@@ -179,7 +179,7 @@ export const changes = {
   },
   clearFormat(sheet: Sheet, { cells }: OnCells): void {
     freeHeights(sheet, cells);
-    for (const id of cells) for (const name of ['formatting', 'cellFormats', 'cellFormatOptions'] as const) delete sheet[name][id];
+    for (const id of cells) for (const name of ['formatting', 'cellFormats'] as const) delete sheet[name][id];
   },
   setCellFormat(
     sheet: Sheet,
@@ -207,6 +207,11 @@ export const changes = {
   setsizes(sheet: Sheet, { axis, lines, size }: { readonly axis: Axis; readonly lines: readonly number[]; readonly size: number }): void {
     const sizes = axis === 'rows' ? sheet.rowHeights : sheet.columnWidths;
     for (const line of lines) if (line < sheet[axis]) sizes[line] = Math.round(size);
+  },
+  /** Each column gets its share of the width that is left over. None becomes narrower. */
+  fitcolumns(sheet: Sheet, { widths, room }: { readonly widths: readonly number[]; readonly room: number }): void {
+    const spare = room - widths.reduce((sum, width) => sum + width, 0);
+    if (spare > 0) for (const [col, width] of widths.entries()) sheet.columnWidths[col] = Math.round(width + spare / widths.length);
   },
 } satisfies Changes<Sheet>;
 

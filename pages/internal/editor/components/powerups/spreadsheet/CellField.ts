@@ -1,29 +1,42 @@
+import { getCellId, type Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
+import type { Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { storingWhileWritten } from '../../../../common/utils/storing-while-written.ts';
+import { OneStep } from '../../../model/undo/OneStep.ts';
 import { pressKeyWhileWriting } from './keys.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
-/** What somebody writes in the selected cell, until they leave it. All of it is one undo step. */
+/** What somebody writes in a cell, until they leave it. All of it is one undo step. */
 export class CellField {
   readonly element = Object.assign(document.createElement('textarea'), { className: 'sheet-field', rows: 1, ariaLabel: 'Cell' });
   private readonly end = new AbortController();
+  private readonly step = new OneStep();
   private readonly first: string;
   /** What was written when it was last stored. */
   private stored: string;
+  /** The lasting names of its row and column. */
+  private readonly row: string;
+  private readonly col: string;
 
   constructor(
-    sheet: QZ_Spreadsheet_ID,
-    text: string,
-    /** Stores it in the cell, wherever that lies by now. */
-    private readonly store: (text: string) => void,
+    private readonly spreadsheet: QZ_Spreadsheet_ID,
+    sheet: Sheet,
+    { row, col }: Place,
   ) {
     const { element } = this;
     const { signal } = this.end;
-    this.first = this.stored = element.value = text;
+    const { rows, cols } = lineNames(sheet);
+    [this.row, this.col] = [rows[row] ?? '', cols[col] ?? ''];
+    this.first = this.stored = element.value = String(sheet.data[getCellId(row, col)] ?? '');
     const storeSoon = storingWhileWritten(() => this.keep(), signal);
     element.addEventListener('input', storeSoon, { signal });
-    element.addEventListener('keydown', (event) => pressKeyWhileWriting(sheet, event), { signal });
+    // A text that wraps may have begun another line.
+    const fit = () => element.closest('.is-wrapped') && spreadsheet.takeSize(spreadsheet.neededSize ?? {});
+    element.addEventListener('input', fit, { signal });
+    element.addEventListener('keydown', (event) => pressKeyWhileWriting(spreadsheet, event), { signal });
     // A drawing that moves the field gives it the focus back.
-    element.addEventListener('blur', () => queueMicrotask(() => document.activeElement !== element && sheet.endWriting()), { signal });
+    const leave = () => queueMicrotask(() => document.activeElement !== element && spreadsheet.endWriting());
+    element.addEventListener('blur', leave, { signal });
   }
 
   /** Takes the keys. With `isNew` the next letter is the first of a new text. */
@@ -32,6 +45,14 @@ export class CellField {
     element.focus({ preventScroll: true });
     if (isNew) element.select();
     else element.setSelectionRange(element.value.length, element.value.length);
+  }
+
+  /** Where it lies by now; nothing once somebody has deleted its row or column. */
+  get place(): Place | undefined {
+    const { document: sheet } = this.spreadsheet;
+    const { rows, cols } = sheet ? lineNames(sheet) : { rows: [], cols: [] };
+    const [row, col] = [rows.indexOf(this.row), cols.indexOf(this.col)];
+    return row < 0 || col < 0 ? undefined : { row, col };
   }
 
   /** With `isKept` the text stays, else the cell has its first one again. */
@@ -43,9 +64,11 @@ export class CellField {
   }
 
   private keep(): void {
-    const { value } = this.element;
-    if (value === this.stored) return;
-    this.stored = value;
-    this.store(value);
+    const { spreadsheet, place, element, stored } = this;
+    const undo = spreadsheet.onPage?.undo;
+    if (!place || !undo || element.value === stored) return;
+    this.stored = element.value;
+    const values = { [getCellId(place.row, place.col)]: element.value };
+    this.step.add(undo, () => spreadsheet.change('setcells', { values }));
   }
 }

@@ -1,8 +1,8 @@
 import { encodeDocument, type FieldsOf } from '../../../../../../contract/powerups/document.ts';
 import './spreadsheet.css';
-import { getCellId, type Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { getCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions } from '../../../../../../contract/powerups/spreadsheet/functions.ts';
-import { lineNames, type NamedSheet, nameLines, placeLines } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
+import { type NamedSheet, nameLines, placeLines } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
 import {
   type Axis,
   type CellFormatting,
@@ -19,25 +19,22 @@ import {
 } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { keepLostWords } from '../../../../common/widgets/lost-words.ts';
-import type { MenuItem } from '../../../../common/widgets/menu.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { OneStep } from '../../../model/undo/OneStep.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
 import { revealInside } from '../tree/reveal.ts';
 import { CellField } from './CellField.ts';
-import { copyCells, followClipboard, pasteCells } from './clipboard.ts';
+import { followClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
-import { drawGrid, shownText } from './draw-grid.ts';
+import { drawGrid } from './draw-grid.ts';
 import { pressKey } from './keys.ts';
-import { lineItems } from './panels.ts';
 import { metAt } from './pointer.ts';
 import { Selection } from './Selection.ts';
 import { SheetView } from './SheetView.ts';
-import { sheetSize, sizeAround } from './sizes.ts';
+import { columnWidth, headWidth, sheetSize, sizeAround } from './sizes.ts';
 
 export { QZ_Spreadsheet_IDQuickSettings, QZ_Spreadsheet_IDSettings } from './panels.ts';
 
@@ -60,8 +57,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   protected override readonly form = sheetForm;
   readonly selection = new Selection(this);
   readonly view = new SheetView(this);
-  /** What is written in, by the lasting names of its row and column. */
-  private written: { readonly field: CellField; readonly row: string; readonly col: string } | undefined;
+  /** Where somebody writes. */
+  field: CellField | undefined;
 
   /** What the clipboard has just done, and the cells that it has taken. */
   feedback: { readonly text: string; readonly cells: ReadonlySet<string> } | undefined;
@@ -100,9 +97,9 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
 
   /** A double click selects the cell that it meets. */
   override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    super.openEditor(editor, event);
     const { row, col } = (event && metAt(this, event)) ?? {};
     if (row !== undefined && col !== undefined) this.selection.selectCell({ row, col });
-    super.openEditor(editor, event);
   }
 
   override startInteract(): void {
@@ -115,13 +112,13 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   }
 
   override escape(): boolean {
-    if (!this.written) return false;
+    if (!this.field) return false;
     this.endWriting(false);
     return true;
   }
 
   override pressKey(event: KeyboardEvent): void {
-    if (!this.written) pressKey(this, event);
+    if (!this.field) pressKey(this, event);
   }
 
   selectionChanged(): void {
@@ -141,39 +138,26 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     if (element && !this.presence.isFocused) revealInside(this, element);
   }
 
-  get field(): CellField | undefined {
-    return this.written?.field;
-  }
-
   /** Opens the selected cell for writing; with `isNew` the text that it has gives way to what is typed. */
   enterEditMode(isNew = false): void {
     const { document: sheet, selection } = this;
     const cell = selection.selectedCell;
-    if (!sheet || !cell || this.written || this.isReadonly) return;
+    if (!sheet || !cell || this.field || this.isReadonly) return;
     selection.selectCell(cell, selection.rowStart);
-    const { rows, cols } = lineNames(sheet);
-    const [row = '', col = ''] = [rows[cell.row], cols[cell.col]];
-    const step = new OneStep();
-    const store = (text: string) => {
-      const at = this.placeOf(row, col);
-      const undo = this.onPage?.undo;
-      if (at && undo) step.add(undo, () => this.change('setcells', { values: { [getCellId(at.row, at.col)]: text } }));
-    };
-    const field = new CellField(this, shownText(sheet, getCellId(cell.row, cell.col)), store);
-    this.written = { field, row, col };
+    this.field = new CellField(this, sheet, cell);
     this.redraw();
     // The next letter belongs into the field already.
     this.redrawNow();
-    field.start(isNew);
+    this.field.start(isNew);
   }
 
   /** Without `isKept` the cell has its old text again. */
   endWriting(isKept = true): void {
-    const { written } = this;
-    if (!written) return;
-    this.written = undefined;
-    const hadKeys = document.activeElement === written.field.element;
-    written.field.close(isKept);
+    const { field } = this;
+    if (!field) return;
+    this.field = undefined;
+    const hadKeys = document.activeElement === field.element;
+    field.close(isKept);
     if (hadKeys) this.presence.takeKeys();
     this.redraw();
   }
@@ -187,13 +171,11 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   }
 
   override laidOut(): void {
-    const { written } = this;
+    const { field } = this;
     this.view.settle();
-    // A co-editor has deleted the row or column in which the user writes.
-    if (!written || this.placeOf(written.row, written.col)) return;
-    const { value } = written.field.element;
+    if (!field || field.place) return;
     this.endWriting();
-    keepLostWords('Somebody else has deleted this cell.', value);
+    keepLostWords('Somebody else has deleted this cell.', field.element.value);
   }
 
   // What the AI makes of it
@@ -271,27 +253,22 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     return getCellFormatting(cell && this.document, cell ? getCellId(cell.row, cell.col) : '');
   }
 
-  /** For the selected cells, or with an axis for rows or columns alone. */
-  menu(axis?: Axis): MenuItem[] {
-    if (this.isReadonly) return [{ label: 'Copy', shortcut: 'Ctrl C', run: () => copyCells(this) }];
-    const ofLines = (['rows', 'cols'] as const)
-      .filter((each) => each === (axis ?? each))
-      .flatMap((each) => [...lineItems(this, each), 'line' as const]);
-    const ofCells = [
-      { label: 'Cut', shortcut: 'Ctrl X', run: () => copyCells(this, true) },
-      { label: 'Copy', shortcut: 'Ctrl C', run: () => copyCells(this) },
-      { label: 'Paste', shortcut: 'Ctrl V', run: () => void pasteCells(this) },
-      'line' as const,
-    ];
-    return [...ofCells, ...ofLines, { label: 'Clear format', icon: 'eraser', run: () => this.ofCells('clearFormat') }];
-  }
-
   /** Rows or columns, which are then selected. */
   insertLines(axis: Axis, at: number, count: number): void {
     this.endWriting();
     this.change('insertlines', { axis, at, count });
     this.selection.selectLines(axis, at);
     if (count > 1) this.selection.selectLines(axis, at + count - 1, true);
+    this.revealCell();
+  }
+
+  /** Spreads the room that a sheet of a fixed size has beside its columns. */
+  fitColumnsToWidth(): void {
+    const { document: sheet } = this;
+    // Beside the numbers of the rows some room stays for a scrollbar.
+    const room = (this.ground.querySelector('.sheet-scroll')?.clientWidth ?? 0) - headWidth - 6;
+    const widths = Array.from({ length: sheet?.cols ?? 0 }, (_, col) => sheet?.columnWidths[col] ?? columnWidth);
+    this.change('fitcolumns', { widths, room });
   }
 
   /** Those in which something is selected. */
@@ -299,12 +276,6 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     this.endWriting();
     const [from, to] = this.selection.linesOf(axis) ?? [];
     if (from !== undefined && to !== undefined) this.change('deletelines', { axis, at: from, count: to - from + 1 });
-  }
-
-  private placeOf(row: string, col: string): Place | undefined {
-    const { rows, cols } = this.document ? lineNames(this.document) : { rows: [], cols: [] };
-    const place = { row: rows.indexOf(row), col: cols.indexOf(col) };
-    return place.row < 0 || place.col < 0 ? undefined : place;
   }
 }
 

@@ -81,7 +81,7 @@ export class Selection {
   }
 
   /** Whole rows or columns, from the one where the selection began with `isRange`. */
-  selectLines(axis: Axis, line: number, isRange = false): void {
+  selectLines(axis: Axis, line: number, isRange = false, home?: Place): void {
     const { document: sheet } = this.owner;
     if (!sheet) return;
     const first = isRange ? (this.anchor?.[axis === 'rows' ? 'row' : 'col'] ?? line) : line;
@@ -96,6 +96,7 @@ export class Selection {
             { row: sheet.rows - 1, col: line },
           ];
     this.set(start, start, getCellRange(start, end));
+    this.home = home;
   }
 
   selectAllCells(): void {

@@ -18,6 +18,7 @@ export function followClipboard(spreadsheet: QZ_Spreadsheet_ID, end: AbortSignal
     if (focusedElement() !== spreadsheet.ground || spreadsheet.selection.isEmpty) return;
     event.preventDefault();
     event.stopPropagation();
+    if (event.type === 'cut' && spreadsheet.isReadonly) return;
     if (event.type === 'paste') paste(spreadsheet, event.clipboardData?.getData('text/plain') || copied?.text || '');
     else event.clipboardData?.setData('text/plain', take(spreadsheet, event.type === 'cut'));
   };
@@ -35,7 +36,7 @@ export async function pasteCells(spreadsheet: QZ_Spreadsheet_ID): Promise<void> 
 
 /** Answers the text for other programs. */
 function take(spreadsheet: QZ_Spreadsheet_ID, isCut: boolean): string {
-  const { document: sheet, selection, isReadonly } = spreadsheet;
+  const { document: sheet, selection } = spreadsheet;
   const [rows, cols] = [selection.linesOf('rows'), selection.linesOf('cols')];
   if (!sheet || !rows || !cols) return '';
   const lines = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
@@ -46,9 +47,9 @@ function take(spreadsheet: QZ_Spreadsheet_ID, isCut: boolean): string {
     text,
     from: { row: rows[0], col: cols[0] },
     rows: block.map((row) => row.map((id) => copyOf(sheet, id))),
-    isCut: isCut && !isReadonly,
+    isCut,
   };
-  if (isCut && !isReadonly) spreadsheet.change('clearcells', { cells: selection.cells });
+  if (isCut) spreadsheet.change('clearcells', { cells: selection.cells });
   spreadsheet.showClipboardFeedback(copied.isCut ? 'cut' : 'copy', selection.cells);
   return text;
 }

@@ -35,11 +35,9 @@ export function readBlock(text: string): string[][] {
   return rows;
 }
 
-/** Whether somebody would take the text for a table: each row has as many cells, and no sentences stand there. */
+/** Whether somebody would take the text for a table: each row has as many cells. In sentences a space follows each comma. */
 export function isTabular(text: string): boolean {
   const [first = [], ...others] = parseDelimitedText(text);
   if (first.length < 2 || others.length === 0) return false;
-  if (text.includes('\t')) return true;
-  const areEven = others.every(({ length }) => length === first.length);
-  return areEven && !text.split(/\r\n?|\n/).every((line) => !line.trim() || /,\s/.test(line));
+  return text.includes('\t') || (/,\S/.test(text) && others.every(({ length }) => length === first.length));
 }

@@ -10,9 +10,6 @@ import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import type { Shown } from './SheetView.ts';
 import { headWidth, rowHeight } from './sizes.ts';
 
-/** What one writes in a cell. */
-export const shownText = ({ data }: Sheet, id: string): string => String(data[id] ?? '');
-
 /** What a cell shows. */
 export const shownValue = ({ data, cellFormats, cellFormatOptions }: Sheet, id: string): string =>
   displayValue(data[id] ?? '', cellFormats[id] ?? 'text', cellFormatOptions[id] ?? {});

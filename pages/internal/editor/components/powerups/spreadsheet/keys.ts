@@ -1,3 +1,4 @@
+import type { Axis } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
@@ -22,6 +23,10 @@ const whileWriting: Keys = {
   ...leaving,
   Enter: (spreadsheet) => nextRow(spreadsheet),
   'Shift+Enter': (spreadsheet) => step(spreadsheet, -1, 0),
+  'Ctrl+s': (spreadsheet) => {
+    spreadsheet.endWriting();
+    spreadsheet.editor.saveProject();
+  },
 };
 
 const erase: Keys[string] = (spreadsheet) => spreadsheet.change('clearcells', { cells: spreadsheet.selection.cells });
@@ -33,10 +38,26 @@ const ofCells: Keys = {
   Delete: erase,
   Backspace: erase,
   'Ctrl+a': ({ selection }) => selection.selectAllCells(),
+  'Ctrl+b': (spreadsheet) => spreadsheet.ofCells('toggleBold'),
+  'Ctrl+i': (spreadsheet) => spreadsheet.ofCells('toggleItalic'),
+  'Ctrl+u': (spreadsheet) => spreadsheet.ofCells('toggleUnderline'),
+  // From the cell to its row, its column, and back.
+  'Ctrl+ ': ({ selection }) => {
+    const { rowStart: cell } = selection;
+    if (!cell) return;
+    if (selection.wholeLines('rows')) selection.selectLines('cols', cell.col, false, cell);
+    else if (selection.wholeLines('cols')) selection.selectCell(cell);
+    else selection.selectLines('rows', cell.row, false, cell);
+  },
+  'Ctrl+Enter': (spreadsheet) => {
+    const axis = spreadsheet.selection.wholeLines('cols') ? 'cols' : 'rows';
+    spreadsheet.insertLines(axis, (spreadsheet.selection.linesOf(axis)?.[1] ?? 0) + 1, 1);
+  },
   ...Object.fromEntries(
     Object.entries(arrows).flatMap(([key, [down, across]]): [string, Keys[string]][] => [
       [key, (spreadsheet) => step(spreadsheet, down, across)],
       [`Shift+${key}`, (spreadsheet) => stretch(spreadsheet, down, across)],
+      [`Alt+${key}`, (spreadsheet) => move(spreadsheet, down ? 'rows' : 'cols', down + across)],
       [`Ctrl+${key}`, (spreadsheet) => step(spreadsheet, down * toTheEnd, across * toTheEnd)],
       [`Ctrl+Shift+${key}`, (spreadsheet) => stretch(spreadsheet, down * toTheEnd, across * toTheEnd)],
     ]),
@@ -69,6 +90,14 @@ function step(spreadsheet: QZ_Spreadsheet_ID, down: number, across: number): voi
   const { selection, document: sheet } = spreadsheet;
   const cell = selection.selectedCell;
   if (cell && sheet) selection.selectCell(within(sheet, cell.row + down, cell.col + across));
+}
+
+/** The rows or columns of the selection change places with the next one. */
+function move(spreadsheet: QZ_Spreadsheet_ID, axis: Axis, by: number): void {
+  const [at, last] = spreadsheet.selection.linesOf(axis) ?? [0, 0];
+  const to = at + by;
+  const isPossible = to >= 0 && last + by < (spreadsheet.document?.[axis] ?? 0);
+  if (isPossible) spreadsheet.change('movelines', { axis, at, count: last - at + 1, to });
 }
 
 /** A table is written row by row: below the cell in which this row began. */

@@ -1,9 +1,8 @@
 import { type CellFormat, currencies, datePatterns, type FormatOptions } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
-import type { Axis } from '../../../../../../contract/powerups/spreadsheet.ts';
-import type { MenuItem } from '../../../../common/widgets/menu.ts';
-import { choice, dropDown, numberBox, type Property, switchBox, toggleButton, toolButton } from '../../base/kind.ts';
+import { choice, dropDown, html, numberBox, type Property, switchBox, toggleButton, toolButton } from '../../base/kind.ts';
 import { SettingsPart } from '../../base/SettingsPart.ts';
 import { type Colors, colorRows, colorTools, documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { lineItems } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 const formats = { text: 'Text', number: 'Number', currency: 'Currency', percentage: 'Percentage', date: 'Date' };
@@ -15,7 +14,7 @@ const aligns = {
   right: { label: 'Align right', icon: 'align-right' },
 } as const;
 
-/** What a format begins with; an emptied field of decimals goes back to it. */
+/** What a format begins with. */
 const firstOptions: Readonly<Record<CellFormat, FormatOptions>> = {
   text: {},
   number: { decimals: 0, separator: false },
@@ -73,34 +72,22 @@ const colorsOf = (panel: Panel): Colors => [
   ],
 ];
 
-function stylesOf(spreadsheet: QZ_Spreadsheet_ID): unknown[] {
-  const { bold, italic, underline, textWrap, textAlign } = spreadsheet.formatOfSelected;
+function togglesOf(spreadsheet: QZ_Spreadsheet_ID): unknown[] {
+  const { bold, italic, underline, textWrap } = spreadsheet.formatOfSelected;
   return [
     toggleButton('Bold', { value: bold, write: () => spreadsheet.ofCells('toggleBold') }, 'bold'),
     toggleButton('Italic', { value: italic, write: () => spreadsheet.ofCells('toggleItalic') }, 'italic'),
     toggleButton('Underline', { value: underline, write: () => spreadsheet.ofCells('toggleUnderline') }, 'underline'),
     toggleButton('Wrap text', { value: textWrap, write: (wraps) => spreadsheet.ofCells('setTextWrap', { wraps }) }, 'text-wrap'),
-    choice('Align', { value: textAlign, write: (align) => spreadsheet.ofCells('setTextAlign', { align }) }, aligns),
   ];
 }
 
-/** What can be done to the rows or columns of the selection. */
-export function lineItems(spreadsheet: QZ_Spreadsheet_ID, axis: Axis): MenuItem[] {
-  const [name, before, behind] = axis === 'rows' ? ['row', 'above', 'below'] : ['column', 'left', 'right'];
-  const [from, to] = spreadsheet.selection.linesOf(axis) ?? [0, 0];
-  const count = to - from + 1;
-  const what = count > 1 ? `${count} ${name}s` : name;
-  return [
-    { label: `Insert ${what} ${before}`, run: () => spreadsheet.insertLines(axis, from, count) },
-    { label: `Insert ${what} ${behind}`, run: () => spreadsheet.insertLines(axis, to + 1, count) },
-    {
-      label: `Delete ${what}`,
-      danger: true,
-      disabled: count >= (spreadsheet.document?.[axis] ?? 0),
-      run: () => spreadsheet.deleteLines(axis),
-    },
-  ];
-}
+const alignOf = (spreadsheet: QZ_Spreadsheet_ID) =>
+  choice(
+    'Align',
+    { value: spreadsheet.formatOfSelected.textAlign, write: (align) => spreadsheet.ofCells('setTextAlign', { align }) },
+    aligns,
+  );
 
 export class QZ_Spreadsheet_IDSettings extends PowerUpPanel<QZ_Spreadsheet_ID> {
   private readonly format = new QZ_SheetFormatSettings(this as never);
@@ -112,7 +99,14 @@ export class QZ_Spreadsheet_IDSettings extends PowerUpPanel<QZ_Spreadsheet_ID> {
   protected override sections(): unknown[] {
     const [spreadsheet, other] = this.components;
     if (!spreadsheet || other || spreadsheet.selection.isEmpty || spreadsheet.isReadonly) return [];
-    return [this.section('Cells', [...stylesOf(spreadsheet), ...colorRows(colorsOf(this))]), this.format.section()];
+    return [
+      this.section('Cells', [
+        html`<div class="qz-line">${togglesOf(spreadsheet)}</div>`,
+        alignOf(spreadsheet),
+        ...colorRows(colorsOf(this)),
+      ]),
+      this.format.section(),
+    ];
   }
 }
 
@@ -129,7 +123,8 @@ export class QZ_Spreadsheet_IDQuickSettings extends PowerUpToolbar<QZ_Spreadshee
 
   private ofCells(spreadsheet: QZ_Spreadsheet_ID): unknown[] {
     return [
-      ...stylesOf(spreadsheet),
+      ...togglesOf(spreadsheet),
+      alignOf(spreadsheet),
       colorTools(colorsOf(this)),
       this.format.button(),
       toolButton('Clear format', 'eraser', () => spreadsheet.ofCells('clearFormat')),

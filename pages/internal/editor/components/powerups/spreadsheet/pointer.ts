@@ -3,6 +3,7 @@ import type { Axis } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { runGesture } from '../../../../stage/run-gesture.ts';
 import { pull } from '../base/pulling.ts';
+import { gridMenu } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 /** The least size of a row or column, in pixels. */
@@ -83,7 +84,7 @@ function pullEdge(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent, { row, co
 }
 
 /** The menu of what is selected, or else of what is pressed. */
-export async function openGridMenu(spreadsheet: QZ_Spreadsheet_ID, event: MouseEvent): Promise<void> {
+export function openGridMenu(spreadsheet: QZ_Spreadsheet_ID, event: MouseEvent): void {
   const { selection, presence, field } = spreadsheet;
   const met = metAt(spreadsheet, event);
   if (!presence.isOpen || !met || event.target === field?.element) return;
@@ -97,7 +98,7 @@ export async function openGridMenu(spreadsheet: QZ_Spreadsheet_ID, event: MouseE
   const cell = cellOf(met);
   const isSelected = cell ? selection.includes(cell) : isIn('rows', met.row) || isIn('cols', met.col);
   if (!isSelected) select(spreadsheet, met, false);
-  openMenu(event, spreadsheet.menu(met.row === undefined ? 'cols' : met.col === undefined ? 'rows' : undefined));
+  openMenu(event, gridMenu(spreadsheet, met.row === undefined ? 'cols' : met.col === undefined ? 'rows' : undefined));
 }
 
 const cellOf = ({ row, col }: Met): Place | undefined => (row === undefined || col === undefined ? undefined : { row, col });

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { type CellFormat, convertValueBetweenFormats, displayValue, type FormatOptions } from './spreadsheet/formats.ts';
+import { changes, readSheet, type Sheet, sheetForm } from './spreadsheet.ts';
+
+const after = (sheet: Partial<Sheet>, ...all: readonly ((sheet: Sheet) => unknown)[]) => {
+  const changed = readSheet(sheet);
+  for (const change of all) change(changed);
+  return changed;
+};
+
+test('a stored sheet has its ten keys in their order, and its formulas are those of its data', () => {
+  const stored = { rows: 3, cols: 2, data: { A1: '5', A2: '=A1' }, formulas: { A1: '=B1', B1: '=A2' } };
+  expect(JSON.stringify(sheetForm.read(sheetForm.write(readSheet(stored))))).toBe(
+    '{"data":{"A1":"5","B1":"=A2","A2":"=A1"},"formulas":{"B1":"=A2","A2":"=A1"},"rows":3,"cols":2,"columnWidths":{},"rowHeights":{},"formatting":{},"cellFormats":{},"cellFormatOptions":{},"cellFormatContext":{}}',
+  );
+  for (const broken of ['%', '%7B', 'null', '[1]'])
+    expect(readSheet(sheetForm.read(broken))).toMatchObject({ data: {}, rows: 10, cols: 8 });
+});
+
+test.each<[string, string, (sheet: Sheet) => unknown]>([
+  ['=SUM(A1:A3)+A3', '=SUM(A1:A4)+A4', (sheet) => changes.insertlines(sheet, { axis: 'rows', at: 1 })],
+  ['=SUM(A1:A3)&"A3"', '=SUM(A1:A2)&"A3"', (sheet) => changes.deletelines(sheet, { axis: 'rows', at: 2 })],
+  ['=SUM(A3:A1)+LOG10(A2)', '=SUM(A2:A1)+LOG10(#REF!)', (sheet) => changes.deletelines(sheet, { axis: 'rows', at: 1 })],
+  ['=$A$3*b2', '=$B$3*C2', (sheet) => changes.insertlines(sheet, { axis: 'cols', at: 0 })],
+  ['=A1-A3', '=A2-A1', (sheet) => changes.movelines(sheet, { axis: 'rows', at: 2, to: 0 })],
+  ['=A99', '=A99', (sheet) => changes.insertlines(sheet, { axis: 'rows', at: 0 })],
+])('%s becomes %s when lines change', (formula, moved, change) => {
+  const { data } = after({ data: { A1: '1', A2: '2', A3: '3', H9: formula }, rows: 9, cols: 8 }, change);
+  expect(Object.values(data)).toContain(moved);
+});
+
+test('sizes and formats go along with their rows, and one row always stays', () => {
+  const sheet = after(
+    { data: { A2: 'x' }, formatting: { A2: { fontWeight: 'bold' } }, rowHeights: { 1: 40 }, rows: 2, cols: 1 },
+    (sheet) => changes.insertlines(sheet, { axis: 'rows', at: 0, count: 2 }),
+    (sheet) => changes.deletelines(sheet, { axis: 'rows', at: 0 }),
+  );
+  expect(sheet).toMatchObject({ data: { A3: 'x' }, formatting: { A3: { fontWeight: 'bold' } }, rowHeights: { 2: 40 }, rows: 3 });
+  changes.deletelines(sheet, { axis: 'rows', at: 0, count: 9 });
+  expect([sheet.rows, sheet.data]).toEqual([1, { A1: 'x' }]);
+});
+
+test('bold evens out by the majority, underline turns round in each cell', () => {
+  const cells = ['A1', 'A2', 'A3', 'A4'];
+  const weights = (bold: number) => {
+    const formatting = Object.fromEntries(cells.slice(0, bold).map((id) => [id, { fontWeight: 'bold' }]));
+    const sheet = after({ formatting }, (sheet) => changes.toggleBold(sheet, { cells }));
+    return cells.map((id) => sheet.formatting[id]?.fontWeight);
+  };
+  expect([weights(2), weights(3)]).toEqual([cells.map(() => 'bold'), cells.map(() => 'normal')]);
+  const { formatting } = after({ formatting: { A1: { textDecoration: 'underline' } } }, (sheet) =>
+    changes.toggleUnderline(sheet, { cells: ['A1', 'A2'] }),
+  );
+  expect(formatting).toEqual({ A1: { textDecoration: 'none' }, A2: { textDecoration: 'underline' } });
+});
+
+test.each<[string | number, CellFormat, CellFormat, string | number]>([
+  ['$1,234.50', 'currency', 'number', 1234.5],
+  ['50%', 'percentage', 'number', 50],
+  [50, 'number', 'percentage', 50],
+  ['12 apples', 'text', 'number', '12 apples'],
+  ['1,234', 'text', 'number', '1,234'],
+  ['1,234', 'number', 'currency', 1234],
+  ['0049151', 'text', 'number', '0049151'],
+  ['1234567890123456', 'text', 'number', '1234567890123456'],
+  ['0.5', 'text', 'number', 0.5],
+])('%s as %s becomes as %s %s', (value, from, to, converted) => expect(convertValueBetweenFormats(value, from, to)).toBe(converted));
+
+test.each<[string | number, CellFormat, FormatOptions, string]>([
+  ['1234.5', 'currency', { currency: 'EUR', decimals: 2 }, '€1,234.50'],
+  [-0.001, 'currency', { decimals: 2 }, '$0.00'],
+  [-5, 'currency', { currency: '£', decimals: 0 }, '-£5'],
+  [1234.567, 'number', { decimals: 1, separator: true }, '1,234.6'],
+  [1234.567, 'number', {}, '1234.567'],
+  [50, 'percentage', { decimals: 0 }, '50%'],
+  ['2024-01-05', 'date', { format: 'MMM DD, YYYY' }, 'Jan 05, 2024'],
+  ['5.1.2024', 'date', { format: 'YYYY-MM-DD' }, '2024-01-05'],
+  ['1/5/2024', 'date', { format: 'DD MMM YYYY' }, '01 May 2024'],
+  ['1/5/2024', 'date', {}, '1/5/2024'],
+  ['31/31/2024', 'date', {}, '31/31/2024'],
+  ['soon', 'date', {}, 'soon'],
+])('%s as %s with %j shows %s', (value, format, options, shown) => expect(displayValue(value, format, options)).toBe(shown));

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { isTabular, parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
+
+test.each([
+  [
+    'a\tb,c\n1\t2',
+    [
+      ['a', 'b,c'],
+      ['1', '2'],
+    ],
+  ],
+  [
+    'x,"y, z"\r\n"say ""hi""",w',
+    [
+      ['x', 'y, z'],
+      ['say "hi"', 'w'],
+    ],
+  ],
+  [
+    'a,b\n\n , \nc,d\n',
+    [
+      ['a', 'b'],
+      ['c', 'd'],
+    ],
+  ],
+  ['a,1\n\n,=B1\n\n', [['a', '1'], [''], ['', '=B1']]],
+  ['a,b"c\n"open,\nend', [['a', 'b"c'], ['open,\nend']]],
+])('%j is read as %j', (text, rows) => expect(parseDelimitedText(text)).toEqual(rows));
+
+test('a sheet of rows has room to go on, and names its formulas', () => {
+  const sheet = rowsToSpreadsheetData([[' a ', ''], ['=A1'], Array.from({ length: 27 }, (_, index) => `${index}`)]);
+  expect(sheet).toMatchObject({ data: { A1: 'a', A2: '=A1', AA3: '26' }, formulas: { A2: '=A1' }, rows: 10, cols: 27 });
+  expect(sheet.data).not.toHaveProperty('B1');
+});
+
+test.each([
+  ['Name,Town\nAda,London', true],
+  ['Name\tTown\nAda\tLondon', true],
+  ['Dear Ada,\nthank you, and see you soon', false],
+  ['One line, with a comma', false],
+  ['const a = [1,2];\nreturn a', false],
+])('%j is a table: %s', (text, isTable) => expect(isTabular(text)).toBe(isTable));
