@@ -8,6 +8,7 @@ import { installSystemPackages } from './system-packages.mjs';
 const tools = {
   'dbus-daemon': 'dbus-daemon',
   'cmark-gfm': 'cmark-gfm',
+  dot: 'graphviz',
   'dbus-send': 'dbus-bin',
   ffprobe: 'ffmpeg',
   'gnome-keyring-daemon': 'gnome-keyring',

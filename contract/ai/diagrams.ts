@@ -68,6 +68,3 @@ export const sequence = z
     'Only those among the people can send and get messages.',
   );
 export type SequenceAnswer = z.output<typeof sequence>;
-
-/** Which of them the user wants. */
-export const diagramWanted = z.object({ kind: z.enum(['steps', 'cloud', 'database', 'messages']) });

@@ -62,6 +62,8 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['A school with classes and teachers'],
   ],
   screen: [['Booking an appointment at a barber'], ['Sales of an ice cream shop with a chart'], ['Settings of a music player']],
+  board: [['Looking back on a school trip'], ['How can we get more customers?'], ['Pros and cons of a dog']],
+  selection: [],
   sequence: [
     ['Signing in with a code by mail', 'the code is wrong at first'],
     ['Ordering a pizza by phone'],

@@ -1,4 +1,4 @@
-import { diagramWanted } from '../../contract/ai/diagrams.ts';
+import { formWanted } from '../../contract/ai/board.ts';
 import { type Diagram, type DiagramKind, readDiagram } from '../../contract/diagram.ts';
 import type { Asking } from './Requests.ts';
 
@@ -32,33 +32,50 @@ export function diagramReply(diagram: Diagram, present?: unknown): Record<string
   };
 }
 
-const named: readonly (readonly [DiagramKind, RegExp])[] = [
-  ['sequence', /\bsequence\b/i],
-  ['dbdiagram', /\b(databases?|tables|schema|er diagram|entity)\b/i],
-  ['cloudarchitecture', /\b(architecture|infrastructure|aws|azure|google cloud|gcp|kubernetes|cluster)\b/i],
-  ['flow', /\b(flow ?charts?|process|workflow|steps)\b/i],
-];
+type Form = DiagramKind | 'board' | 'screen';
 
-/** The kind of diagram that fits the words. Where they do not name it, a first, tiny request asks the model. */
-export async function diagramFor(words: string, { model, data, signal }: Asking): Promise<DiagramKind> {
-  const [kind] = named.find(([, pattern]) => pattern.test(words)) ?? [];
-  if (kind) return kind;
-  const { answer } = await model.fill(diagramWanted, {
+const named: readonly (readonly [Form, RegExp])[] = [
+  ['sequence', /\bsequence\b/i],
+  ['dbdiagram', /\b(databases?|schema|er diagram|entity)\b/i],
+  ['cloudarchitecture', /\b(architecture|infrastructure|aws|azure|google cloud|gcp|kubernetes|cluster)\b/i],
+  ['flow', /\b(flow ?charts?|process|workflow|steps|diagram)\b/i],
+  ['screen', /\b(screen|wireframe|page|form|app|dashboard|website|sketchy)\b/i],
+  ['board', /\b(notes?|stickies|brainstorm\w*|ideas|retro\w*)\b/i],
+];
+const forms = {
+  steps: 'flow',
+  cloud: 'cloudarchitecture',
+  database: 'dbdiagram',
+  messages: 'sequence',
+  notes: 'board',
+  screen: 'screen',
+} as const;
+
+/** The form that fits the words. Where they do not name it, a first, tiny request asks the model. */
+export async function formFor(words: string, { model, data, signal }: Asking, isDiagram = false): Promise<Form> {
+  const isOffered = (form: Form) => !isDiagram || (form !== 'board' && form !== 'screen');
+  const [known] = named.find(([form, pattern]) => isOffered(form) && pattern.test(words)) ?? [];
+  if (known) return known;
+  const shown = examples.filter(({ answer }) => isOffered(forms[answer.form]));
+  const { answer } = await model.fill(formWanted, {
     words,
     instructions: choosing,
-    examples,
+    examples: shown,
     signal,
     ...(data.modeltype && { model: data.modeltype }),
   });
-  return ({ steps: 'flow', cloud: 'cloudarchitecture', database: 'dbdiagram', messages: 'sequence' } as const)[answer.kind];
+  const form = forms[answer.form];
+  return isOffered(form) ? form : 'flow';
 }
 
 const choosing =
-  'You say which diagram fits: the steps of something with its decisions, servers and services in a cloud, the tables of a database, or messages between people or systems one after the other. In doubt it is the steps.';
+  'You say in which form something is drawn: the steps of something with its decisions, servers and services in a cloud, the tables of a database, messages between people or systems one after the other, notes with thoughts, or the screen of an application. In doubt it is the steps.';
 const examples = Object.entries({
   'the way of a refund': 'steps',
   'Load balancer, two web servers and a cache': 'cloud',
   'What happens between browser and server when I sign in': 'messages',
   'customers with their orders and invoices': 'database',
+  'risks of our launch': 'notes',
+  'sign in with email and password': 'screen',
   'how we hire people': 'steps',
-}).map(([words, kind]) => ({ words, answer: { kind } }));
+} as const).map(([words, form]) => ({ words, answer: { form } }));

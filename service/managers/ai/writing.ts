@@ -1,6 +1,7 @@
 import type { AIAnswer } from '../../../contract/ai/requests.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '../../../contract/diagram.ts';
-import { diagramFor } from '../../ai/diagrams.ts';
+import { formFor } from '../../ai/diagrams.ts';
+import { describe, thingsIn } from '../../ai/kinds/selection.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
 import type { Asking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -34,15 +35,32 @@ export function tools(aitype: string): Tool {
 
 /** A frame is filled by a builder, which the answer names; any other component takes its fields itself. */
 export async function fillComponent(comptype: string, asking: Asking): ReturnType<Tool> {
-  return comptype === 'QZ_DiagramFrame' ? drawDiagram(asking) : { data: await writeComponent(comptype, asking) };
+  if (comptype === 'QZ_DiagramFrame') return drawDiagram(asking);
+  return comptype === 'QZ_Section' ? draw(asking) : { data: await writeComponent(comptype, asking) };
+}
+
+/** In the form that fits the words. */
+async function draw(asking: Asking): ReturnType<Tool> {
+  const { userPrompt, prompt } = asking.data;
+  const form = await formFor(userPrompt ?? prompt, asking);
+  if (form === 'screen') return drawScreen(asking);
+  return form === 'board' ? { aitype: 'genwhiteboard', data: await writeComponent('genwhiteboard', asking) } : drawDiagram(asking, form);
 }
 
 /** Changes the diagram that is there, or draws the kind that the words ask for. */
 async function drawDiagram(asking: Asking, wanted?: DiagramKind): ReturnType<Tool> {
   const { userPrompt, prompt, present } = asking.data;
-  const kind = present ? kindOfDiagram(readDiagram(present).diagramType) : (wanted ?? (await diagramFor(userPrompt ?? prompt, asking)));
+  const kind = present
+    ? kindOfDiagram(readDiagram(present).diagramType)
+    : (wanted ?? ((await formFor(userPrompt ?? prompt, asking, true)) as DiagramKind));
   const aitype = diagramKinds[kind];
   return { aitype, data: await writeComponent(aitype, asking) };
+}
+
+/** The window measures the page that comes, and draws it. */
+async function drawScreen(asking: Asking): ReturnType<Tool> {
+  const { html, title, device } = await writeComponent('genui', asking);
+  return { aitype: 'genui', apptype: device, data: { html, title } };
 }
 
 const unknownKind = 'The AI cannot write this.';
@@ -66,10 +84,17 @@ const byType: Record<string, Tool> = {
   gendbdiagram: (asking) => drawDiagram(asking, 'dbdiagram'),
   gensequence: (asking) => drawDiagram(asking, 'sequence'),
 
-  /** The window measures the page that comes, and draws it. */
-  async genui(asking) {
-    const { html, title, device } = await writeComponent('genui', asking);
-    return { aitype: 'genui', apptype: device, data: { html, title } };
+  gendraw: draw,
+  genui: drawScreen,
+  genwhiteboard: async (asking) => ({ aitype: 'genwhiteboard', data: await writeComponent('genwhiteboard', asking) }),
+
+  /** Changes some things of a page, which come as a layout in the short form. */
+  async genselection(asking) {
+    const { layout } = asking.data;
+    const content = thingsIn(layout)
+      .map((thing, index) => `${index + 1} ${describe(thing)}`)
+      .join('\n');
+    return { aitype: 'genselection', data: await writeComponent('genselection', { ...asking, data: { ...asking.data, content } }) };
   },
 
   /** Makes a component of another kind from what one holds. */

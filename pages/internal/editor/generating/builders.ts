@@ -8,6 +8,8 @@ const diagram: Builder = async (...given) => (await import('./diagrams/draw-diag
 const screen: Builder = async (...given) => (await import('./screens/draw-screen.ts')).drawScreen(...given);
 const layout: Builder = async (...given) => (await import('./draw-layout.ts')).drawLayout(...given);
 
+const selection: Builder = async (...given) => (await import('./change-selection.ts')).changeSelection(...given);
+
 /** Who shows what came, by its `aitype`. A large builder loads its code by `import()`. */
 export const builders: Readonly<Record<string, Builder>> = {
   gencomp: addComponent,
@@ -17,6 +19,7 @@ export const builders: Readonly<Record<string, Builder>> = {
   gensequence: diagram,
   genui: screen,
   importfromextension: screen,
+  genselection: selection,
   genwhiteboard: layout,
   gendesigner2: layout,
   genmoodboard: layout,

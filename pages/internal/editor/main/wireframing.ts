@@ -8,6 +8,7 @@ import { comments } from '../features/comments/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
 import { cursors } from '../features/cursors/feature.ts';
 import { documents } from '../features/documents/feature.ts';
+import { drawn } from '../features/drawn/feature.ts';
 import { exporting } from '../features/export/feature.ts';
 import { focus } from '../features/focus/feature.ts';
 import { fonts } from '../features/fonts/feature.ts';
@@ -71,6 +72,7 @@ export const wireframing = defineEditor({
     sidebar,
     meetings,
     assistant,
+    drawn,
     chat,
     cursors,
     minimap,

@@ -3,6 +3,7 @@ import { chat } from '../../editor/features/chat/feature.ts';
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
 import { cursors } from '../../editor/features/cursors/feature.ts';
+import { drawn } from '../../editor/features/drawn/feature.ts';
 import { focus } from '../../editor/features/focus/feature.ts';
 import { fonts } from '../../editor/features/fonts/feature.ts';
 import { meetings } from '../../editor/features/meetings/feature.ts';
@@ -62,6 +63,7 @@ export const whiteboard = defineEditor({
     sidebar,
     meetings,
     boardAssistant,
+    drawn,
     chat,
     timer,
     cursors,

@@ -24,13 +24,6 @@ import { type AnyPart, SettingsPart } from '../base/SettingsPart.ts';
 import type { QZ_Section } from './QZ_Section.ts';
 import { THEMES } from './themes.ts';
 
-declare module '../../room/RoomController.ts' {
-  interface RoomController {
-    /** Whether the AI can be asked for what lies on a frame. */
-    readonly fillsFrames?: boolean;
-  }
-}
-
 /** What makes up the style of a section: the theme with the colours that it has painted. */
 const STYLEPROPS = [
   ...['theme', 'themeAccent', 'layoutType', 'fillColors', 'fillType', 'fillAlpha', 'shadowType', 'autoFontColor', 'fontColor'],
@@ -160,7 +153,7 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
   }
 
   override controls() {
-    return [qz_main.rtc?.fillsFrames && toolButton('AI', 'sparkles', () => this.ask('asking'))];
+    return [qz_main.rtc && !qz_main.FILEMODE && toolButton('AI', 'sparkles', () => this.ask('asking'))];
   }
 
   protected override get takeover(): unknown {

@@ -82,7 +82,7 @@ test('an accent gives an unthemed section a theme, and a style goes from the fir
 test('a prompt goes out with the palette', async () => {
   const [section] = await open({ theme: 'teal' });
   const generateAIComp = vi.fn(async () => {});
-  Object.assign(qz_main.rtc ?? {}, { generateAIComp, fillsFrames: true });
+  Object.assign(qz_main.rtc ?? {}, { generateAIComp });
   editor.updateQuickSettings();
   await control('AI', toolbar).click();
   await userEvent.keyboard(' Risks {Enter}');

@@ -1,10 +1,14 @@
 import '../../../../styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
+import { commands } from 'vitest/browser';
 import type { Diagram } from '../../../../../contract/diagram.ts';
+import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
+import { boxAround } from '../../../stage/boxes.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { aiTools } from '../ai-tools.ts';
+import { arrange } from './arrange.ts';
 
 beforeEach(() => document.body.replaceChildren());
 
@@ -64,3 +68,79 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   QZ_ChangeManager.execUndo();
   expect(page.childComponents.size()).toBe(0);
 });
+
+test('on random graphs no shape covers another or leaves its group, and links cross little more than graphviz has them', {
+  timeout: 300_000,
+}, async () => {
+  let seed = 11;
+  const random = (most: number) => {
+    seed = (seed * 16_807) % 2_147_483_647;
+    return seed % most;
+  };
+  const crossings = { ours: 0, graphviz: 0 };
+  for (let run = 0; run < 25; run++) {
+    const groups = Array.from({ length: random(4) }, (_, index) => ({
+      key: `g${index}`,
+      group: index && random(2) ? `g${random(index)}` : undefined,
+      isGroup: true,
+      width: 150,
+      height: 120,
+    }));
+    const nodes = Array.from({ length: 4 + random(16) }, (_, index) => ({
+      ...{ key: `n${index}`, width: 80 + random(120), height: 40 + random(60) },
+      group: groups.length > 0 && random(3) ? `g${random(groups.length)}` : undefined,
+    }));
+    const links = nodes.slice(1).flatMap(({ key }, index) => {
+      const from = `n${random(index + 1)}`;
+      return random(3)
+        ? [{ from, to: key }]
+        : [
+            { from, to: key },
+            { from: `n${random(nodes.length)}`, to: key },
+          ];
+    });
+    const blocks = [...groups, ...nodes];
+    const { boxes } = await arrange(blocks, links, run % 2 ? 'RIGHT' : 'DOWN');
+    const boxOf = (key: string) => boxes.get(key) as Box;
+    for (const [index, one] of nodes.entries())
+      for (const other of nodes.slice(index + 1))
+        expect(areOverlapping(boxOf(one.key), boxOf(other.key)), `${run}: ${one.key} ${other.key}`).toBe(false);
+    for (const { key, group } of blocks) {
+      if (!group) continue;
+      const around = boxAround([boxOf(group), boxOf(key)]);
+      expect(around, `${run}: ${key} in ${group}`).toEqual(boxOf(group));
+    }
+    const clusters = (parent?: string): string =>
+      groups
+        .filter(({ group }) => group === parent)
+        .map(
+          ({ key }) =>
+            `subgraph cluster_${key} { ${clusters(key)} ${nodes
+              .filter(({ group }) => group === key)
+              .map((node) => node.key)
+              .join(';')} }`,
+        )
+        .join('\n');
+    const sizes = nodes
+      .map(({ key, width, height }) => `${key} [width=${width / 72} height=${height / 72} fixedsize=true shape=box]`)
+      .join('\n');
+    const graph = `digraph { rankdir=${run % 2 ? 'LR' : 'TB'}\n${sizes}\n${clusters()}\n${links.map(({ from, to }) => `${from} -> ${to}`).join('\n')} }`;
+    const plain = atob(await commands.filter('dot', ['-Tplain'], btoa(graph)));
+    const places = new Map(
+      Array.from(plain.matchAll(/^node (\S+) ([\d.]+) ([\d.]+)/gm), ([, key = '', x, y]) => [key, { x: Number(x), y: Number(y) }]),
+    );
+    const middle = ({ x, y, width, height }: Box) => ({ x: x + width / 2, y: y + height / 2 });
+    crossings.ours += crossingsOf(links, (key) => middle(boxOf(key)));
+    crossings.graphviz += crossingsOf(links, (key) => places.get(key) as Point);
+  }
+  expect(crossings.ours).toBeLessThanOrEqual(1.25 * crossings.graphviz + 5);
+});
+
+/** Of the straight lines between the middles of the shapes. */
+function crossingsOf(links: readonly { readonly from: string; readonly to: string }[], placeOf: (key: string) => Point): number {
+  const turn = (one: Point, two: Point, three: Point) =>
+    Math.sign((two.x - one.x) * (three.y - one.y) - (two.y - one.y) * (three.x - one.x));
+  const cross = (a: Point, b: Point, c: Point, d: Point) => turn(a, b, c) * turn(a, b, d) < 0 && turn(c, d, a) * turn(c, d, b) < 0;
+  const lines = links.map(({ from, to }) => [placeOf(from), placeOf(to)] as const);
+  return lines.reduce((sum, [a, b], index) => sum + lines.slice(index + 1).filter(([c, d]) => cross(a, b, c, d)).length, 0);
+}

@@ -8,19 +8,18 @@ export function measureText(
   fontSize: number,
   most: number,
   weight = 'normal',
-): { width: number; height: number; lines: number } {
+): { width: number; height: number; lines: string[] } {
   ruler ??= new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
   ruler.font = `${weight} ${fontSize}px ${quotedFamily(fontFamilyOf({ fontType: defaultFont }))}, sans-serif`;
   const space = ruler.measureText(' ').width;
-  let [lines, line, widest] = [1, 0, 0];
+  const lines: string[] = [];
+  let [line, widest] = [0, 0];
   for (const word of text.split(/\s+/)) {
     const { width } = ruler.measureText(word);
-    if (line > 0 && line + space + width > most) {
-      lines++;
-      line = 0;
-    }
-    line += (line > 0 ? space : 0) + width;
+    const isNew = lines.length === 0 || line + space + width > most;
+    line = isNew ? width : line + space + width;
+    lines.push(isNew ? word : `${lines.pop()} ${word}`);
     widest = Math.max(widest, line);
   }
-  return { width: Math.ceil(widest), height: Math.ceil(lines * fontSize * 1.3), lines };
+  return { width: Math.ceil(widest), height: Math.ceil(lines.length * fontSize * 1.3), lines };
 }

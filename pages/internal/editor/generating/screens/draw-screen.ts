@@ -1,6 +1,8 @@
 import type { PaintObject } from '../../../../../contract/paint-object.ts';
 import { shell } from '../../../common/shell.ts';
+import type { Frame } from '../../components/sections/Frame.ts';
 import type { Builder } from '../AIToolsController.ts';
+import { fillFrame } from '../fill-frame.ts';
 import { placeFreely } from '../place-freely.ts';
 import { componentsOf } from './components-of.ts';
 
@@ -19,7 +21,7 @@ export const drawScreen: Builder = async ({ editor }, gdata, page) => {
   // A screen does without icons that cannot be had.
   const icons = (artwork && (await artwork.packs.list('icons', 'default').catch(() => []))) || [];
   const wantsHand = /\b(sketchy|hand-?drawn|rough)\b/i.test(String(data.userPrompt ?? data.prompt ?? ''));
-  return placeFreely(editor, page, {
-    c: componentsOf(measured, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons }),
-  });
+  const layout = { c: componentsOf(measured, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons }) };
+  const frame = page.getComponentByCID(String(data.frame ?? '')) as Frame | null;
+  return frame ? fillFrame(editor, page, { frame, layout, title: '' }) : placeFreely(editor, page, layout);
 };

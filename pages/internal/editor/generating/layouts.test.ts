@@ -1,0 +1,47 @@
+import '../../../styles/index.css';
+import { beforeEach, expect, test } from 'vitest';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { openTestEditor } from '../testing/openTestEditor.ts';
+import { aiTools } from './ai-tools.ts';
+
+beforeEach(() => document.body.replaceChildren());
+
+const note = (id: string) =>
+  `<component type="QZ_Note2" eid="${id}" cid="${id}" x="20" y="20" w="100" h="100"><settings></settings></component>`;
+const saved = `<component type="Page" w="800" h="600"><settings></settings><children>${note('a')}${note('b')}</children></component>`;
+
+test('a layout comes with its groups and connectors, and what a model made up is left out', async () => {
+  const { editor } = await openTestEditor({ one: saved });
+  const c = [
+    { id: 'i0', t: 'QZ_Note2', x: 0, y: 0, w: 100, h: 100, text: 'One', g: '1/2' },
+    { id: 'i1', t: 'QZ_Note2', x: 200, y: '0', w: 100, h: 100, text: 'Two', g: '1/2' },
+    { id: 'i2', t: 'QZ_Hologram', x: 0, y: 0, w: 1, h: 1 },
+    { t: 'QZ_ConnectorPath', x: 0, y: 0, w: 0, h: 0, from: { id: 'i0' }, to: { id: 'i1' } },
+  ];
+  const placed = await (await aiTools(editor)).showResults({ aitype: 'genwhiteboard', data: { generatedui: JSON.stringify({ c }) } });
+  const [one, two, connector] = placed;
+  expect(placed).toHaveLength(3);
+  expect([
+    one?.GROUPID === two?.GROUPID,
+    editor.page?.groupManager.withParents(one?.GROUPID ?? '').length,
+    (two?.x ?? 0) - (one?.x ?? 0),
+  ]).toEqual([...[true, 2, 200]]);
+  expect(connector).toMatchObject({ startComp: { compid: one?.cid, side: 'right' }, endComp: { compid: two?.cid, side: 'left' } });
+  QZ_ChangeManager.execUndo();
+  expect(editor.page?.childComponents.size()).toBe(2);
+});
+
+test('a change reaches what is still there, and only what it names', async () => {
+  const { editor } = await openTestEditor({ one: saved });
+  const [a, b] = ['a', 'b'].map((id) => editor.page?.getComponentByCID(id));
+  a?.moveBy(50, 0);
+  const changes = {
+    c: [
+      { id: 'a', text: 'Hola' },
+      { id: 'gone', text: 'x' },
+    ],
+    removed: [{ id: 'b' }, { id: 'lost' }],
+  };
+  await (await aiTools(editor)).showResults({ aitype: 'genselection', data: { generatedui: JSON.stringify(changes) } });
+  expect([a?.x, Reflect.get(a ?? {}, 'text'), b?.onPage, editor.page?.undo.length]).toEqual([70, 'Hola', null, 1]);
+});
