@@ -38,8 +38,8 @@ export default defineConfig({
   },
   build: {
     target: 'chrome140',
-    // The libraries for PDFs and maps are that large, and load only when they are used.
-    chunkSizeWarningLimit: 1200,
+    // The libraries for PDFs and maps and the sets of icons are that large, and load only when they are used.
+    chunkSizeWarningLimit: 1500,
     rolldownOptions: {
       input: pages,
       output: {

@@ -61,9 +61,9 @@ export const changes = {
     map.title = title;
   },
   /** Puts a generated map in its place. */
-  genmaps(map: MarkerMap, { title, markers }: { title?: string; markers: readonly Omit<Marker, 'id'>[] }): void {
+  genmaps(map: MarkerMap, { title, markers }: { title?: string; markers: readonly (Omit<Marker, 'id'> & { id?: string })[] }): void {
     map.title = title ?? '';
-    map.markers = markers.map((marker) => ({ ...marker, id: crypto.randomUUID() }));
+    map.markers = markers.map((marker) => ({ ...marker, id: marker.id || crypto.randomUUID() }));
   },
 } satisfies Changes<MarkerMap>;
 

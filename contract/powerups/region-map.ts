@@ -10,6 +10,8 @@ export interface Region {
   name: string;
   /** In the place of a name. */
   iso?: string;
+  /** Where it is looked up, if not at the map's own level. */
+  level?: string;
   value?: number;
   /** Like #3b82f6. */
   color?: string;
@@ -88,14 +90,18 @@ type OfRegion = { name: string };
 export const changes = {
   /** One that is there already takes the new value. */
   addregions(map: RegionMap, { regions, level }: { regions: readonly NewRegion[]; level?: string }): void {
-    if (level) map.level = level;
-    const rows = regions.map((region) => ({ ...region }));
+    // The regions that are there keep to their own level: Georgia is a country, and a state.
+    if (level && map.regions.length === 0) map.level = level;
+    const rows = regions.map((region) => ({ ...region, ...(level && level !== map.level && { level }) }));
     if (map.paletteColor) shadeRows(rows, map.paletteColor);
     else autoColor(rows, map.regions);
     for (const { color, ...row } of rows) {
       const known = findRegion(map, row.name || row.iso || '');
-      if (known) Object.assign(known, row, { name: known.name });
-      else map.regions.push({ ...row, ...(color && { color }), id: keyOf(row) });
+      if (known) {
+        Object.assign(known, row, { name: known.name });
+        if (!row.level) delete known.level;
+      }
+      if (!known) map.regions.push({ ...row, ...(color && { color }), id: keyOf(row) });
     }
   },
   /** With only the fields that are to change. Another name makes another region of it. */
@@ -137,14 +143,16 @@ export const changes = {
   },
 } satisfies Changes<RegionMap>;
 
-/** One colour for each category, or else for each region. */
+/** One colour for each category, or else for each region; first those that nothing has yet. */
 function autoColor(rows: readonly NewRegion[], others: readonly NewRegion[]): void {
-  const taken = new Map(others.flatMap(({ category, color }) => (category && color ? [[category, color] as const] : [])));
-  let next = others.filter(({ color }) => color).length;
+  const ofCategories = new Map(others.flatMap(({ category, color }) => (category && color ? [[category, color] as const] : [])));
+  const used = others.map(({ color }) => color);
   for (const row of rows) {
-    const known = row.category ? taken.get(row.category) : undefined;
-    row.color = known ?? (regionColors[next++ % regionColors.length] as string);
-    if (row.category) taken.set(row.category, row.color);
+    const counts = regionColors.map((color) => used.filter((each) => each === color).length);
+    const next = regionColors[counts.indexOf(Math.min(...counts))] as string;
+    row.color = ofCategories.get(row.category ?? '') ?? next;
+    if (row.category) ofCategories.set(row.category, row.color);
+    used.push(row.color);
   }
 }
 
@@ -175,3 +183,6 @@ export function parseRow(line: string): NewRegion {
   const value = Number.parseFloat((given ?? '').replace(/[^\d.-]/g, ''));
   return { name: name.trim().slice(0, 120), ...(!Number.isNaN(value) && { value }) };
 }
+
+/** As it is written in one field. */
+export const entryOf = ({ name, value }: Pick<Region, 'name' | 'value'>): string => (value === undefined ? name : `${name}, ${value}`);

@@ -72,10 +72,9 @@ export function readAreas({ features }, { objects: { countries: middles } }) {
     const translated = code
       ? countryNames.getSupportedLanguages().flatMap((language) => countryNames.getName(code, language, { select: 'all' }) ?? [])
       : [];
-    const name = (code && countryNames.getName(code, 'en')) || admin;
     return join(list, {
-      n: name,
-      o: plainNames([admin, a3, ...translated]),
+      n: admin,
+      o: plainNames([a3, ...translated]),
       i: code,
       c: code,
       at: labels.get(a3) ?? list[0].properties.at,

@@ -37,7 +37,7 @@ export function packTiles(areas, waters, towns) {
 
 function layersOf(areas, waters, towns) {
   const { country, state } = areas.objects;
-  const line = (geometry, kind, kind_detail) => ({ type: 'Feature', geometry, properties: { kind, kind_detail } });
+  const line = (geometry, kind, kind_detail, min_zoom = 0) => ({ type: 'Feature', geometry, properties: { kind, kind_detail, min_zoom } });
   const point = (coordinates, name, properties) => ({
     type: 'Feature',
     geometry: { type: 'Point', coordinates },
@@ -47,7 +47,6 @@ function layersOf(areas, waters, towns) {
     feature(waters, waters.objects[name]).features.map(({ geometry }) => ({ type: 'Feature', geometry, properties: { kind } }));
   const isWithin = (one, other) => one !== other && one.properties.c === other.properties.c;
   const countries = featuresOf(areas, 'country');
-  const sizeOf = ({ geometry }) => JSON.stringify(geometry.coordinates).length;
   return {
     earth: countries.map(({ geometry }) => ({ type: 'Feature', geometry, properties: { kind: 'earth' } })),
     water: [...water('lakes', 'lake'), ...water('rivers', 'river')],
@@ -57,14 +56,15 @@ function layersOf(areas, waters, towns) {
         'country',
         2,
       ),
-      line(mesh(areas, state, isWithin), 'region', 4),
+      line(mesh(areas, state, isWithin), 'region', 4, 5),
     ],
     places: [
       ...countries.map((each) =>
         point(each.properties.at, each.properties.n, {
           kind: 'country',
-          population_rank: 12,
-          min_zoom: sizeOf(each) > 8000 ? 1 : 3,
+          population_rank: sizeOf(each) > 60 ? 15 : 10,
+          // From a larger size on its name is seen from so far.
+          min_zoom: 5 - [2, 12, 60, 400].filter((least) => sizeOf(each) > least).length,
           sort_key: -sizeOf(each),
         }),
       ),
@@ -74,6 +74,16 @@ function layersOf(areas, waters, towns) {
       ...towns.flatMap((town) => (town.inhabitants >= 15_000 ? [point(town.at, town.name, ofTown(town))] : [])),
     ],
   };
+}
+
+/** Of its largest piece, in square degrees at the equator. */
+function sizeOf({ geometry: { type, coordinates } }) {
+  const sizes = (type === 'Polygon' ? [coordinates] : coordinates).map(([ring]) => {
+    const [xs, ys] = [ring.map(([x]) => x), ring.map(([, y]) => y)];
+    const [low, high] = [Math.min(...ys), Math.max(...ys)];
+    return (Math.max(...xs) - Math.min(...xs)) * (high - low) * Math.cos(((low + high) * Math.PI) / 360);
+  });
+  return Math.max(...sizes);
 }
 
 /** Numbers would tell nobody anything. */

@@ -86,6 +86,12 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['SQL for the ten customers who buy most'],
   ],
   illustrations: [['Choose the pictures.\n1 # Pancakes\n2 Whisk eggs, milk and flour.\n3 Serve them with berries.']],
+  map: [['A week in Scotland by train', 'add Inverness'], ['Our offices in Europe', 'without the first'], ['Famous volcanoes']],
+  regions: [
+    ['Population of the countries of South America', 'without the largest'],
+    ['Which parties govern the states of Germany'],
+    ['Our customers in Asia'],
+  ],
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };
 

@@ -7,7 +7,7 @@ import { Windows } from './Windows.ts';
 const stage = await Stage.build();
 afterAll(() => stage.close());
 
-const kinds = ['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe', 'Spreadsheet'];
+const kinds = ['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe', 'Spreadsheet', 'Maps', 'MapRegions'];
 
 /** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */
 const rounds = Number(process.env.QZ_ROUNDS ?? 4);

@@ -3,6 +3,8 @@ import { nodesOf } from '../../contract/powerups/tree.ts';
 import type { QZ_Calendar_ID } from '../../pages/internal/editor/components/powerups/calendar/QZ_Calendar_ID.ts';
 import type { QZ_GanttChart_ID } from '../../pages/internal/editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
 import type { QZ_Kanban_ID } from '../../pages/internal/editor/components/powerups/kanban/QZ_Kanban_ID.ts';
+import type { QZ_Maps_ID } from '../../pages/internal/editor/components/powerups/map/markers/QZ_Maps_ID.ts';
+import type { QZ_MapRegions_ID } from '../../pages/internal/editor/components/powerups/map/regions/QZ_MapRegions_ID.ts';
 import type { QZ_Spreadsheet_ID } from '../../pages/internal/editor/components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import type { QZ_Swimlane_ID } from '../../pages/internal/editor/components/powerups/swimlane/QZ_Swimlane_ID.ts';
 import type { QZ_Timeline_ID } from '../../pages/internal/editor/components/powerups/timeline/QZ_Timeline_ID.ts';
@@ -157,6 +159,40 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => spreadsheet.change('setsizes', { axis: 'rows', lines: [row], size: 30 + next(40) }),
     ])();
   };
+  const ofMap = () => {
+    const map = find<QZ_Maps_ID>('Maps');
+    const id = oneOf(map.document?.markers);
+    const marker = { title, coordinates: [next(300) - 150, next(120) - 60] as const, emoji: pick(['⭐', '📍']) };
+    pick([
+      () => map.change('addmarker', { marker, applyToAll: next(5) === 0 }),
+      () => map.change('editmarker', { id, marker: pick([{ title }, { description: title }, { emoji: '⚓' }]) }),
+      () => map.change('delmarker', { id }),
+      () => map.change('settitle', { title }),
+    ])();
+  };
+  const ofRegions = () => {
+    const map = find<QZ_MapRegions_ID>('MapRegions');
+    const name = pick(['France', 'Spain', 'Italy', 'Peru', 'Chad']);
+    pick([
+      () => map.change('addregions', { regions: [{ name, value: next(50) }] }),
+      () => map.change('editregion', { name, region: pick([{ color }, { value: next(50) }, { category: title }]) }),
+      () => map.change('deleteregion', { name }),
+      () => map.change('palettechange', { color: pick(['Reds', 'Blues']) }),
+    ])();
+  };
   const goBack = () => pick([QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo])();
-  pick([ofKanban, ofSwimlane, ofCalendar, ofGantt, ofTimeline, ofTree, ofWireframe, ofWireframe, ofSpreadsheet, goBack])();
+  pick([
+    ofKanban,
+    ofSwimlane,
+    ofCalendar,
+    ofGantt,
+    ofTimeline,
+    ofTree,
+    ofWireframe,
+    ofWireframe,
+    ofSpreadsheet,
+    ofMap,
+    ofRegions,
+    goBack,
+  ])();
 }

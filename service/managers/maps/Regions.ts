@@ -12,8 +12,8 @@ import { once } from '../../base/packages.ts';
 import { type AreaGeometry, type Areas, readAreas } from './world-files.ts';
 
 /** So many regions are seen from so far that their outlines need fewer points. */
-const manyRegions = 12;
-const coarseStep = 0.08;
+const manyRegions = 40;
+const coarseStep = 0.05;
 
 export const openRegions = once(async () => new Regions(await readAreas()));
 

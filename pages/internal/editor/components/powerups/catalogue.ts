@@ -91,6 +91,13 @@ export default {
         'M14.5 14.5l22-6 23 6 22-6v33l-22 6-23-6-22 6zM36.5 8.5v33M59.5 14.5v33',
         'M48 18a6 6 0 0 1 6 6c0 4-6 10-6 10s-6-6-6-10a6 6 0 0 1 6-6z',
       ),
+      kind(
+        'QZ_MapRegions_ID',
+        'Region map',
+        'power-up world countries states choropleth colours values geography statistics',
+        'M14.5 14.5l22-6 23 6 22-6v33l-22 6-23-6-22 6zM36.5 8.5v33M59.5 14.5v33',
+        'M19 19l14-4v13l-14 4zM41 27l14 4v9l-14-4z',
+      ),
     ],
     Diagrams: [
       kind(

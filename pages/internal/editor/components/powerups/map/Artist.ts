@@ -22,6 +22,8 @@ export interface MapPicture {
 
 /** The browser keeps only some live maps in a window. One that nobody sees draws for all that are at rest, one after another. */
 let artist: MapLibre | undefined;
+/** In milliseconds, for one picture. */
+const patience = 40_000;
 let work: Promise<unknown> = Promise.resolve();
 
 /** Rejects where there is no world to draw. A view that nobody waits for any more is left out. */
@@ -39,19 +41,32 @@ async function draw(view: MapView): Promise<MapPicture> {
   const { width, height, scale, points, frame } = view;
   artist ??= createMap(hiddenRoom(), view, source, { interactive: false });
   const map = artist;
-  Object.assign(map.getContainer().style, { width: `${width}px`, height: `${height}px` });
-  map.setPixelRatio(scale);
-  map.resize();
+  const { style } = map.getContainer();
+  const isResized = style.width !== `${width}px` || style.height !== `${height}px`;
+  Object.assign(style, { width: `${width}px`, height: `${height}px` });
+  if (map.getPixelRatio() !== scale) map.setPixelRatio(scale);
+  else if (isResized) map.resize();
   dress(map, view, source);
   aim(map, frame);
-  await new Promise<void>((resolve) => {
-    map.once('idle', () => resolve());
+  const canvas = document.createElement('canvas');
+  await new Promise<void>((resolve, reject) => {
+    // A browser may take the graphics away from a page; the next picture then begins anew.
+    const limit = setTimeout(() => {
+      artist = undefined;
+      map.remove();
+      map.getContainer().remove();
+      reject(new Error('The map could not be drawn.'));
+    }, patience);
+    // What is drawn can only be read until the browser shows it.
+    map.once('idle', () => {
+      clearTimeout(limit);
+      const drawn = map.getCanvas();
+      Object.assign(canvas, { width: drawn.width, height: drawn.height });
+      canvas.getContext('2d')?.drawImage(drawn, 0, 0);
+      resolve();
+    });
     map.triggerRepaint();
   });
-  map.redraw();
-  const drawn = map.getCanvas();
-  const canvas = Object.assign(document.createElement('canvas'), { width: drawn.width, height: drawn.height });
-  canvas.getContext('2d')?.drawImage(drawn, 0, 0);
   const places = new Map(points.map((point) => [String(point), placeOn(map, point)]));
   return { canvas, places, attribution: source.attribution };
 }

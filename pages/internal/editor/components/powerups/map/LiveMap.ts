@@ -12,7 +12,7 @@ interface Opening {
   readonly room: Required<Size>;
   readonly frame: MapFrame;
   /** Pixels of the screen for one of the component. */
-  readonly scale: number;
+  readonly sharpness: number;
   /** Somebody works inside, and leaves by themselves. */
   isHeld(): boolean;
   moved(): void;
@@ -33,7 +33,7 @@ export class LiveMap implements Camera {
     // The picture stays in sight until the map has drawn the same.
     opening.ground.querySelector('.map-view > canvas')?.after(container);
     if (!container.isConnected) opening.ground.querySelector('.map-view')?.prepend(container);
-    const map = createMap(container, opening.look, source, { pixelRatio: opening.scale, boxZoom: false });
+    const map = createMap(container, opening.look, source, { pixelRatio: opening.sharpness, boxZoom: false });
     present = new LiveMap(map, container, source, opening);
     aim(map, opening.frame);
     await new Promise<void>((resolve) => {
@@ -70,9 +70,14 @@ export class LiveMap implements Camera {
     return placeOn(this.map, at);
   }
 
-  show(look: MapLook, { width, height }: Required<Size>): void {
+  get attribution(): string {
+    return this.source.attribution;
+  }
+
+  show(look: MapLook, { width, height }: Required<Size>, sharpness: number): void {
     const { style } = this.container;
     dress(this.map, look, this.source);
+    if (this.map.getPixelRatio() !== sharpness) this.map.setPixelRatio(sharpness);
     if (style.width === `${width}px` && style.height === `${height}px`) return;
     Object.assign(style, { width: `${width}px`, height: `${height}px` });
     this.map.resize();
@@ -92,9 +97,13 @@ export class LiveMap implements Camera {
   }
 
   /** The press that has opened the map goes on in it. */
-  takeUp({ clientX, clientY, pointerId, button }: PointerEvent): void {
-    const options = { bubbles: true, cancelable: true, clientX, clientY, button, buttons: 1, pointerId };
-    this.map.getCanvas().dispatchEvent(new MouseEvent('mousedown', options));
+  takeUp({ clientX, clientY }: PointerEvent, isReleased: boolean): void {
+    const fire = (type: string, buttons: number) =>
+      this.map.getCanvas().dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX, clientY, buttons }));
+    fire('mousedown', 1);
+    if (!isReleased) return;
+    fire('mouseup', 0);
+    fire('click', 0);
   }
 
   /** The wheel over a marker is that of the map. */

@@ -50,6 +50,10 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   private picture: MapPicture | undefined;
   private wanted = '';
   private drawing: AbortController | undefined;
+  /** The zoom of the board that it was last drawn for. */
+  private paintedAt = 1;
+  private askedAt = 0;
+  private drawnRoom = '';
   private isUnavailable = false;
   private notice: { readonly text: string; readonly isError: boolean } | undefined;
   private noticeTimer: ReturnType<typeof setTimeout> | undefined;
@@ -83,11 +87,16 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   /** Of the part that the map has, in pixels. */
   get room(): Required<Size> {
     const { ground, presence, display } = this;
-    const isLarge = presence.isFocused || document.fullscreenElement !== null;
+    const isLarge = presence.isFocused || document.fullscreenElement === ground;
     const [width, height] = isLarge && ground.clientWidth > 0 ? [ground.clientWidth, ground.clientHeight] : [this.width, this.height];
     const { showListing, listingRatio = 0, listingMaxWidth = 0 } = display;
     const list = showListing ? Math.max(160, Math.min(listingMaxWidth, Math.round((width * listingRatio) / 100))) : 0;
     return { width: Math.max(1, Math.round(width - list)), height: Math.max(1, Math.round(height)) };
+  }
+
+  /** Pixels of the screen for one of the component. */
+  private get sharpness(): number {
+    return (globalThis.devicePixelRatio || 1) * (this.presence.isFocused ? 1 : (this.editor?.SCALE ?? 1));
   }
 
   get camera(): Camera {
@@ -101,17 +110,18 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   protected content(document: Document): unknown {
     const { live, room, display, camera, isUnavailable } = this;
     const look = this.look(document);
-    if (live) live.show(look, room);
+    this.drawnRoom = `${room.width} ${room.height}`;
+    this.paintedAt = this.editor?.SCALE ?? 1;
+    if (live) live.show(look, room, this.sharpness);
     else this.paint(document, look);
     const theme = look.mapStyle === 'dark' || look.mapStyle === 'black' ? 'dark' : 'light';
-    const press = (event: PointerEvent) => this.presence.isOpen && !this.live && void this.openLive(event);
     return html`<div class="map" data-theme=${theme} ?data-live=${Boolean(live)}>
-      <div class="map-view" style="width: ${room.width}px" @pointerdown=${press} @wheel=${(event: WheelEvent) => this.live?.passOn(event)}>
+      <div class="map-view" style="width: ${room.width}px" @pointerdown=${this.press} @wheel=${(event: WheelEvent) => this.live?.passOn(event)}>
         ${live ? nothing : (this.picture?.canvas ?? nothing)}${live?.container ?? nothing}
         ${isUnavailable ? html`<p class="map-problem" role="status">Map is unavailable right now.</p>` : nothing}
         <div class="map-overlay">${this.overlay(document, camera)}</div>
         ${this.isPicture ? nothing : this.controls(document)} ${this.noticeLine()}
-        <small class="map-source">${isUnavailable ? nothing : (this.picture?.attribution ?? nothing)}</small>
+        <small class="map-source">${isUnavailable ? nothing : ((live ?? this.picture)?.attribution ?? nothing)}</small>
       </div>
       ${display.showListing ? this.list?.(document) : nothing}
     </div>`;
@@ -168,21 +178,25 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
 
   /** The map at rest, drawn anew when it would look otherwise. */
   private paint(document: Document, look: MapLook): void {
-    const { room, isPicture, editor } = this;
-    const seen = (globalThis.devicePixelRatio || 1) * (this.presence.isFocused ? 1 : (editor?.SCALE ?? 1));
+    const { room, isPicture } = this;
     // A picture that is shown a little smaller or larger needs not be drawn again.
-    const steps = Math.ceil(Math.log2(Math.max(seen, isPicture ? 2 : 0)) * 2);
+    const steps = Math.ceil(Math.log2(Math.max(this.sharpness, isPicture ? 2 : 0)) * 2);
     const scale = clamp(2 ** (steps / 2), 0.25, 4096 / Math.max(room.width, room.height));
     const view: MapView = { ...look, ...room, scale, frame: this.frameOf(document), points: this.pointsOf(document) };
     const { regions = [], ...rest } = view;
     const wanted = JSON.stringify([rest, regions.map(({ properties }) => properties._name)]);
-    if (wanted === this.wanted) return;
-    this.wanted = wanted;
+    const mayRetry = this.isUnavailable && Date.now() - this.askedAt > 10_000;
+    if (wanted === this.wanted && !mayRetry) return;
+    Object.assign(this, { wanted, askedAt: Date.now() });
     this.drawing?.abort();
     this.drawing = new AbortController();
     const { signal } = this.drawing;
     const finish = (fields: { picture?: MapPicture; isUnavailable: boolean }) => {
-      if (!signal.aborted) Object.assign(this, fields);
+      if (signal.aborted) return;
+      Object.assign(this, fields);
+      // Whoever waits for it may take a picture at once.
+      this.redraw();
+      this.redrawNow();
     };
     const drawn = import('./Artist.ts').then(({ drawMap }) => drawMap(view, signal));
     this.wait(
@@ -193,14 +207,21 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     );
   }
 
-  /** Lets the user move the map. With the press that asked for it, it goes on from there. */
-  async openLive(press?: PointerEvent): Promise<LiveMap | undefined> {
+  /** Who only looks begins with a press on the map, which then goes on in the live one. */
+  private readonly press = async (event: PointerEvent): Promise<void> => {
+    if (!this.presence.isOpen || this.live || event.button !== 0 || (event.target as Element).closest('button, .is-control')) return;
+    let isReleased = false;
+    addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
+    const live = await this.openLive();
+    live?.takeUp(event, isReleased);
+  };
+
+  /** Lets the user move the map. */
+  async openLive(): Promise<LiveMap | undefined> {
     this.opening ??= this.begin().finally(() => {
       this.opening = undefined;
     });
-    const live = this.live ?? (await this.opening);
-    if (press) live?.takeUp(press);
-    return live;
+    return this.live ?? this.opening;
   }
 
   private async begin(): Promise<LiveMap | undefined> {
@@ -213,7 +234,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
         look: this.look(document),
         room: this.room,
         frame: this.frameOf(document),
-        scale: (globalThis.devicePixelRatio || 1) * (this.presence.isFocused ? 1 : this.editor.SCALE),
+        sharpness: this.sharpness,
         isHeld: () => this.presence.isInUse,
         moved: () => placeAnchors(this.ground, this.camera),
         pressed: (at, region) => this.pressMap?.(at, region),
@@ -248,11 +269,12 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   /** Another zoom of the board wants another picture. */
   override renderIfNear(): void {
     super.renderIfNear();
-    if (this.isNear && !this.live && this.picture) this.redraw();
+    if (this.isNear && (this.live || this.picture) && this.editor.SCALE !== this.paintedAt) this.redraw();
   }
 
   override laidOut(): void {
-    if (this.live && this.document !== undefined) this.live.show(this.look(this.document), this.room);
+    const { width, height } = this.room;
+    if (this.drawnRoom && this.drawnRoom !== `${width} ${height}`) this.redraw();
   }
 
   protected async flyTo(at: LngLat, zoom: number): Promise<void> {

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { plainName } from '../../../../../../../contract/maps.ts';
+import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { changes, faceOf, type Marker, type MarkerMap, nameOf, readMarkerMap } from '../../../../../../../contract/powerups/marker-map.ts';
 import { icon } from '../../../../../common/icons.ts';
 import { toolButton } from '../../../../../common/widgets/controls.ts';
@@ -74,7 +75,7 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
       .map(
         (marker) =>
           html`<li>
-            <button ?data-selected=${marker.id === this.openedId} @click=${() => this.navigateToMarker(marker.id)}>
+            <button class="map-entry" ?data-selected=${marker.id === this.openedId} @click=${() => this.navigateToMarker(marker.id)}>
               <i>${faceOf(marker)}</i><b>${nameOf(marker)}</b>${marker.description ? html`<small>${marker.description}</small>` : nothing}
             </button>
           </li>`,
@@ -133,8 +134,10 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
     applyToAll: boolean,
   ): Promise<string> {
     const { findPlaces } = await import('../service.ts');
-    const [place] = await findPlaces(location).catch(() => [undefined]);
-    if (place === undefined) return 'Location search failed. Please retry.';
+    const places = await findPlaces(location).catch(() => undefined);
+    if (!places) return 'Location search failed. Please retry.';
+    const [place] = places;
+    if (!place) return `Couldn't find "${location}"`;
     const title = plainName(place.name) === plainName(location) ? place.name : location;
     this.change('addmarker', { marker: { ...fields, title, coordinates: place.coordinates, geoType: place.type }, applyToAll });
     void this.resetZoom();
@@ -145,9 +148,26 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
     if (name === 'addmarker') this.lastMarkerEmoji = faceOf(markers.at(-1) ?? {});
   }
 
-  protected takeGenerated({ title, markers }: Readonly<Record<string, unknown>>): void {
-    const generated = this.readText(JSON.stringify({ title, markers }));
-    if (generated) this.change('genmaps', generated);
+  /** The answer names places; those that are new are looked up. */
+  protected async takeGenerated({ title, markers }: Readonly<Record<string, unknown>>): Promise<void> {
+    if (!Array.isArray(markers)) return;
+    const { findPlaces } = await import('../service.ts');
+    const found = await Promise.all(
+      markers.filter(isRecord).map(async (marker) => {
+        if (marker.coordinates) return marker;
+        const name = String(marker.title ?? '');
+        const [place] = await findPlaces(name).catch(() => []);
+        // "Porto, Portugal" was for the search.
+        return place ? { ...marker, title: name.split(',')[0], coordinates: place.coordinates, geoType: place.type } : undefined;
+      }),
+    );
+    const known = found.filter((marker) => marker !== undefined);
+    const generated = known.length > 0 ? this.readText(JSON.stringify({ title, markers: known })) : undefined;
+    if (!generated) return this.showNotice('None of the generated places could be found.', true);
+    this.change('genmaps', generated);
+    const lost = found.length - known.length;
+    if (lost > 0) this.showNotice(`${lost} of the generated places could not be found.`);
+    void this.resetZoom();
   }
 
   override pressMap(): void {

@@ -95,7 +95,7 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
         <datalist id="marker-places">${draft.found.map((place) => html`<option value=${place}></option>`)}</datalist>
         ${draft.problem ? html`<span class="qz-error" role="alert">${draft.problem}</span>` : nothing}
         <label class="qz-label"
-          >Description<textarea class="qz-field qz-scroll" name="description" rows="2" ?autofocus=${Boolean(marker)}>${marker?.description ?? ''}</textarea>
+          >Description<textarea class="qz-field qz-scroll" name="description" rows="2" ?autofocus=${Boolean(marker)} .value=${marker?.description ?? ''}></textarea>
         </label>
         <div class="marker-faces" role="group" aria-label="Emoji">
           ${faces.map(

@@ -3,7 +3,7 @@ import { icon } from '../../../../../common/icons.ts';
 import { toolButton } from '../../../../../common/widgets/controls.ts';
 import { confirm } from '../../../../../common/widgets/questions.ts';
 import type { Settings } from '../../../base/Settings.ts';
-import { PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
+import { menuTool, PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
 import { displayRows, displayTools } from '../panels.ts';
 import { openMarkerForm } from './marker-form.ts';
 import type { QZ_Maps_ID } from './QZ_Maps_ID.ts';
@@ -26,7 +26,14 @@ export class QZ_Maps_IDSettings extends PowerUpPanel<QZ_Maps_ID> {
   }
 }
 
+const examples = ['A week in Portugal by train', 'Our suppliers in Europe', 'Towns with famous universities', 'Capitals of South America'];
+
 export class QZ_Maps_IDQuickSettings extends PowerUpToolbar<QZ_Maps_ID> {
+  protected override promptOptions(isNew: boolean): unknown {
+    const items = examples.map((label) => ({ label, run: () => this.suggest(label) }));
+    return isNew ? menuTool('Example prompts', 'bulb', items) : '';
+  }
+
   override controls() {
     const [first] = this.components;
     return [

@@ -1,0 +1,248 @@
+import './regions.css';
+import { html, nothing } from 'lit';
+import type { LngLat, RegionFeature } from '../../../../../../../contract/maps.ts';
+import { defaultFill } from '../../../../../../../contract/powerups/region-colors.ts';
+import {
+  changes,
+  entryOf,
+  findRegion,
+  keyOf,
+  lightRegionColors,
+  MAX_PASTE_ROWS,
+  type NewRegion,
+  parsePaste,
+  parseRow,
+  type Region,
+  type RegionMap,
+  readRegionMap,
+  regionColors,
+  withRegionIds,
+} from '../../../../../../../contract/powerups/region-map.ts';
+import { toolButton } from '../../../../../common/widgets/controls.ts';
+import { openColorPicker } from '../../../../../common/widgets/fields/color-picker.ts';
+import { withProperties } from '../../../base/kind.ts';
+import { powerUpFont } from '../../base/PowerUp.ts';
+import { opaqueColor } from '../../base/PowerUpToolbar.ts';
+import { Search } from '../../planning/Search.ts';
+import type { Camera } from '../anchored.ts';
+import type { MapLook } from '../engine.ts';
+import { frameOfRegion, frameOfRegions } from '../frames.ts';
+import { listPanel } from '../listing.ts';
+import { listing, MapPowerUp, mapDisplay } from '../MapPowerUp.ts';
+import { drawLegend } from './draw-legend.ts';
+import { loadOutlines, outlineOf } from './outlines.ts';
+import { regionCard } from './region-card.ts';
+
+export { QZ_MapRegions_IDQuickSettings, QZ_MapRegions_IDSettings } from './panels.ts';
+
+const map = {
+  ...{ regionsData: '{"regions":[]}', ...mapDisplay, showLegend: true, ...listing },
+  esize: { width: 720, height: 420 },
+};
+
+/** Countries, states and other regions, filled with colours. */
+export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeof changes>, map, powerUpFont(13)) {
+  override readonly kindTitle = 'Region map';
+  readonly kindIcon = 'world';
+  readonly mergedTexts = ['regionsData'] as const;
+  readonly changes = changes;
+  readonly generating = {
+    ...{ noun: 'region map', hint: 'Prompt to generate a new region map' },
+    changeHint: 'Prompt to modify current region map',
+  };
+  protected readonly answers = { subject: 'region map', field: 'generatedmapregions' };
+  readonly search = new Search(this, 'Search regions');
+  /** The region whose card is open, and where it was pressed. */
+  private opened: { readonly name: string; readonly at: LngLat; readonly isEdited?: boolean } | undefined;
+  private shown: { readonly key: string; readonly features: readonly RegionFeature[] } = { key: '', features: [] };
+  /** Those whose outlines were asked for last. */
+  private asked = '';
+
+  override withIds(value: unknown): unknown {
+    return withRegionIds(value);
+  }
+
+  protected read(value: unknown): RegionMap {
+    return readRegionMap(value);
+  }
+
+  protected frameOf(document: RegionMap) {
+    return frameOfRegions(this.featuresOf(document), document.level);
+  }
+
+  protected pointsOf(): readonly LngLat[] {
+    return [];
+  }
+
+  protected override look(document: RegionMap): MapLook {
+    const colors = Object.fromEntries(document.regions.map(({ name, color }) => [name, color || defaultFill]));
+    return { ...super.look(document), regions: this.featuresOf(document), colors };
+  }
+
+  /** The outlines of the regions that are there already; the others are asked for. */
+  private featuresOf({ regions, level }: RegionMap): readonly RegionFeature[] {
+    const present = regions.flatMap((region) => {
+      const outline = outlineOf(region, level);
+      return outline ? [{ region, outline }] : [];
+    });
+    const key = JSON.stringify([level, present.map(({ region }) => [region.name, region.level])]);
+    if (key !== this.shown.key) {
+      const features = present.map(({ region, outline }) => ({ ...outline, properties: { _name: region.name } }));
+      this.shown = { key, features };
+    }
+    const missing = regions.filter((region) => outlineOf(region, level) === undefined);
+    const asked = missing.map(keyOf).join();
+    if (asked && asked !== this.asked) this.wait(loadOutlines(missing, level));
+    this.asked = asked;
+    return this.shown.features;
+  }
+
+  protected overlay(document: RegionMap, camera: Camera): unknown {
+    const region = this.opened && findRegion(document, this.opened.name);
+    const card = this.opened && region && !this.isPicture && regionCard(this, region, this.opened, camera);
+    return [this.showLegend ? drawLegend(this, document) : nothing, card || nothing];
+  }
+
+  titleField(name: string, { title }: RegionMap): unknown {
+    const write = (text: string) => void this.change('settitle', { title: text });
+    return this.writing.title(name, { label: 'Title', text: title, write }, title, 2);
+  }
+
+  protected override list(document: RegionMap): unknown {
+    const rows = document.regions.filter(({ name }) => this.search.isFound(name)).map((region) => this.row(region, document.level));
+    const whenEmpty = document.regions.length > 0 ? 'Nothing found' : 'No regions added yet';
+    return listPanel(this.titleField('title', document), this.search, rows, whenEmpty);
+  }
+
+  private row(region: Region, level: string): unknown {
+    const { name, value, color = defaultFill } = region;
+    const write = (text: string) => void this.editRegionEntry(name, text);
+    const field = this.writing.field(`region ${region.id}`, { label: 'Place name, value', text: entryOf(region), write });
+    if (field) return html`<li>${field}</li>`;
+    const swatch = this.isReadonly
+      ? html`<i class="map-swatch" style="--color: ${color}"></i>`
+      : html`<button class="map-swatch" aria-label="Colour of ${name}" style="--color: ${color}" @click=${(event: Event) => this.openRecolor(name, event.currentTarget as HTMLElement)}></button>`;
+    const actions = html`<span class="map-row-tools">
+      ${toolButton('Edit', 'pencil', () => this.writing.start(`region ${region.id}`))}${toolButton('Delete', 'trash', () => this.deleteRegion(name))}
+    </span>`;
+    return html`<li class="map-row">
+      ${swatch}<button class="map-entry map-row-name" @click=${() => this.navigateToRegion(name)}>
+        <b>${name}</b>${outlineOf(region, level) === null ? html`<small>Not on the map</small>` : nothing}<span>${value ?? nothing}</span></button
+      >${this.isReadonly ? nothing : actions}
+    </li>`;
+  }
+
+  override getLayerLabel(): string {
+    return this.document?.regions.length ? this.document.title : this.kindTitle;
+  }
+
+  async navigateToRegion(name: string): Promise<void> {
+    const { document } = this;
+    const region = document && findRegion(document, name);
+    const outline = region && outlineOf(region, document.level);
+    const frame = outline && frameOfRegion([outline], document.level);
+    if (frame) await this.flyToFrame(frame, 700);
+  }
+
+  /** All that one drag through the colours does is one step. */
+  openRecolor(name: string, swatch: HTMLElement): void {
+    const region = this.document && findRegion(this.document, name);
+    if (!region || this.isReadonly) return;
+    const property = opaqueColor({
+      value: region.color || defaultFill,
+      preview: (color) => this.preview('editregion', { name, region: { color } }),
+      write: (color) => this.change('editregion', { name, region: { color } }),
+    });
+    openColorPicker(swatch, `Colour of ${name}`, property, [...regionColors, ...lightRegionColors]);
+  }
+
+  deleteRegion(name: string): void {
+    if (this.opened && keyOf({ name: this.opened.name }) === keyOf({ name })) this.closeCard();
+    this.change('deleteregion', { name });
+    if (this.document?.regions.length === 0) void this.resetZoom();
+  }
+
+  /** Adds one region for each line. Answers what is wrong; nothing once they are there. */
+  async addRegions(text: string, level: string): Promise<string> {
+    const { rows, skipped, isTruncated } = parsePaste(text);
+    if (rows.length === 0) return 'No valid rows. Use one "region, value" per line.';
+    const found = await this.onlyFound(rows, level);
+    if (!found) return 'The regions could not be looked up. Please retry.';
+    const lost = rows.filter((row) => !found.includes(row)).map(({ name }) => `"${name}"`);
+    if (found.length === 0) return `Couldn't find ${lost.slice(0, 3).join(', ')}`;
+    this.change('addregions', { regions: found, level });
+    const notes = [
+      skipped > 0 && `${skipped} blank/invalid row(s) skipped`,
+      isTruncated && `only first ${MAX_PASTE_ROWS} kept`,
+      lost.length > 0 && `couldn't find ${lost.slice(0, 5).join(', ')}${lost.length > 5 ? ` and ${lost.length - 5} more` : ''}`,
+    ].filter(Boolean);
+    this.showNotice(notes.join('; '), isTruncated);
+    void this.resetZoom();
+    return '';
+  }
+
+  /** Takes what somebody has written for a region: its name, and its value after a comma. */
+  async editRegionEntry(name: string, text: string): Promise<void> {
+    const { document } = this;
+    const region = document && findRegion(document, name);
+    const entry = parseRow(text);
+    if (!region || !entry.name) return;
+    const isRenamed = keyOf(entry) !== keyOf(region);
+    const level = region.level ?? document.level;
+    if (isRenamed) {
+      const found = await this.onlyFound([{ ...entry, level }], level);
+      if (!found) return this.showNotice('The region could not be looked up. Please retry.', true);
+      if (found.length === 0) return this.showNotice(`Couldn't find "${entry.name}"`, true);
+    }
+    // Only what was changed here: somebody else may have changed the rest meanwhile.
+    const fields = { ...(entry.name !== region.name && { name: entry.name }), ...(entry.value !== region.value && { value: entry.value }) };
+    if (Object.keys(fields).length > 0) this.change('editregion', { name, region: fields });
+    if (this.opened && keyOf(this.opened) === keyOf(region)) this.openCard({ ...this.opened, name: entry.name, isEdited: false });
+  }
+
+  /** Those that are on the map; nothing when the service does not answer. */
+  private async onlyFound<Row extends NewRegion>(rows: readonly Row[], level: string): Promise<Row[] | undefined> {
+    try {
+      await loadOutlines(rows, level);
+    } catch {
+      return undefined;
+    }
+    return rows.filter((row) => outlineOf(row, level));
+  }
+
+  /** The map that is there stays until the regions of the new one are found. */
+  protected async takeGenerated(generated: Readonly<Record<string, unknown>>): Promise<void> {
+    const document = this.readText(JSON.stringify({ ...generated, regions: generated.regions ?? [] }));
+    if (!document) return;
+    const regions = await this.onlyFound(document.regions, document.level);
+    if (!regions || regions.length === 0) return this.showNotice('None of the generated regions could be found.', true);
+    this.change('genmapregions', { ...document, regions });
+    void this.resetZoom();
+  }
+
+  override pressMap(at: LngLat, name: string | undefined): void {
+    const isSame = name === undefined || (this.opened && keyOf(this.opened) === keyOf({ name }));
+    this.openCard(isSame ? undefined : { name, at });
+  }
+
+  openCard(opened: typeof this.opened): void {
+    this.opened = opened;
+    this.redraw();
+  }
+
+  closeCard(): void {
+    this.openCard(undefined);
+  }
+
+  override escape(): boolean {
+    const wasOpen = this.opened !== undefined;
+    this.closeCard();
+    return this.search.end() || wasOpen;
+  }
+
+  override stopInteract(): void {
+    this.search.clear();
+    this.closeCard();
+    super.stopInteract();
+  }
+}

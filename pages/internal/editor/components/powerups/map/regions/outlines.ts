@@ -1,0 +1,26 @@
+import type { RegionFeature } from '../../../../../../../contract/maps.ts';
+import { keyOf, type NewRegion } from '../../../../../../../contract/powerups/region-map.ts';
+import { lookUpRegions } from '../service.ts';
+
+type Asked = Pick<NewRegion, 'name' | 'iso' | 'level'>;
+
+/** What the service has answered to any map of this window; null for a name that it does not know. */
+const known = new Map<string, RegionFeature | null>();
+const keyAt = (region: Asked, level: string) => `${region.level ?? level} ${keyOf(region)}`;
+
+/** Nothing when it was not asked for yet. */
+export const outlineOf = (region: Asked, level: string): RegionFeature | null | undefined => known.get(keyAt(region, level));
+
+/** Asks for the outlines that are not there yet. Rejects when the service does not answer. */
+export async function loadOutlines(regions: readonly Asked[], level: string): Promise<void> {
+  const missing = regions.filter((region) => !known.has(keyAt(region, level)));
+  for (const each of new Set(missing.map((region) => region.level ?? level))) {
+    const asked = missing.filter((region) => (region.level ?? level) === each);
+    const { features } = await lookUpRegions(
+      each,
+      asked.map(({ name, iso }) => (name ? { name } : { iso })),
+    );
+    const found = new Map(features.map((feature) => [feature.properties._name, feature]));
+    for (const region of asked) known.set(keyAt(region, level), found.get(region.name || region.iso || '') ?? null);
+  }
+}

@@ -1,0 +1,123 @@
+import { html, render } from 'lit';
+import { RAMPS } from '../../../../../../../contract/powerups/region-colors.ts';
+import { icon } from '../../../../../common/icons.ts';
+import { restShortcuts, wakeShortcuts } from '../../../../../common/widgets/canvas-focus.ts';
+import { toolButton } from '../../../../../common/widgets/controls.ts';
+import { closePopover, openPopover, popoverElement } from '../../../../../common/widgets/popover.ts';
+import { confirm } from '../../../../../common/widgets/questions.ts';
+import { colorRow } from '../../../base/kind.ts';
+import type { Settings } from '../../../base/Settings.ts';
+import { documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
+import { displayRows, displayTools } from '../panels.ts';
+import type { QZ_MapRegions_ID } from './QZ_MapRegions_ID.ts';
+
+const levels = { country: 'Countries', region: 'Regions', state: 'States and provinces' };
+
+/** Takes one region in each line, as they come from a spreadsheet. */
+function openAdding(map: QZ_MapRegions_ID, anchor: HTMLElement): void {
+  if (map.isReadonly) return;
+  const element = popoverElement('Add regions', 'region-form');
+  const state = { problem: '', isBusy: false };
+  const change = (fields: Partial<typeof state>) => {
+    Object.assign(state, fields);
+    draw();
+  };
+  const add = async (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+    const text = element.querySelector('textarea')?.value ?? '';
+    if (state.isBusy) return;
+    if (!text.trim()) return change({ problem: 'Enter at least one region (one per line).' });
+    change({ problem: '', isBusy: true });
+    const problem = await map.addRegions(text, element.querySelector('select')?.value ?? 'country');
+    if (problem) change({ problem, isBusy: false });
+    else closePopover(anchor);
+  };
+  const draw = () =>
+    render(
+      html`<form @submit=${add} @focusin=${restShortcuts} @focusout=${wakeShortcuts}>
+        <label class="qz-label"
+          >One region per line, with a value after a comma<textarea class="qz-field qz-scroll" rows="7" placeholder="France, 12" autofocus></textarea>
+        </label>
+        ${state.problem ? html`<span class="qz-error" role="alert">${state.problem}</span>` : ''}
+        <footer class="qz-line">
+          <select class="qz-select qz-grow" aria-label="Level">
+            ${Object.entries(levels).map(([level, label]) => html`<option value=${level} ?selected=${level === map.document?.level}>${label}</option>`)}
+          </select>
+          <button class="qz-btn is-main" ?disabled=${state.isBusy}>${state.isBusy ? 'Searching…' : 'Add'}</button>
+        </footer>
+      </form>`,
+      element,
+    );
+  draw();
+  openPopover(anchor, element);
+}
+
+const shade = (panel: Settings<QZ_MapRegions_ID>, color: string) => panel.edit((map) => void map.change('palettechange', { color }));
+
+const palettes = (panel: Settings<QZ_MapRegions_ID>) =>
+  html`<div class="map-palettes is-wide" role="group" aria-label="Palette">
+    ${Object.entries(RAMPS).map(
+      ([name, shades]) =>
+        html`<button
+          aria-label=${name}
+          data-tooltip
+          aria-pressed=${panel.components[0]?.document?.paletteColor === name}
+          style="background: linear-gradient(to right, ${shades.join()})"
+          @click=${() => shade(panel, name)}
+        ></button>`,
+    )}
+  </div>`;
+
+function openPalettes(panel: Settings<QZ_MapRegions_ID>, anchor: HTMLElement): void {
+  const element = popoverElement('Palette', 'region-form');
+  render(palettes(panel), element);
+  element.addEventListener('click', () => closePopover(anchor));
+  openPopover(anchor, element);
+}
+
+async function clearAll(panel: Settings<QZ_MapRegions_ID>): Promise<void> {
+  if (await confirm('Clear all regions ?', { action: 'OK', danger: true })) panel.edit((map) => void map.change('clearregions'));
+}
+
+export class QZ_MapRegions_IDSettings extends PowerUpPanel<QZ_MapRegions_ID> {
+  override controls() {
+    const [first] = this.components;
+    const base = documentColor(
+      this,
+      (map) => (map.document?.paletteColor.startsWith('#') ? map.document.paletteColor : '#3b82f6'),
+      (map, color) => map.change('palettechange', { color }),
+    );
+    const add = ({ currentTarget }: Event) => first && openAdding(first, currentTarget as HTMLElement);
+    return [
+      ...displayRows(this),
+      palettes(this),
+      colorRow('Shades of', base),
+      html`<button class="qz-btn" aria-haspopup="dialog" @click=${add}>${icon('plus')}Add regions</button>`,
+      html`<button class="qz-btn" @click=${() => clearAll(this)}>${icon('trash')}Clear all</button>`,
+    ];
+  }
+}
+
+const examples = [
+  'Population of the countries of South America',
+  'Which team sells in which state of the USA',
+  'Renewable electricity in Europe',
+  'Official languages in Africa',
+];
+
+export class QZ_MapRegions_IDQuickSettings extends PowerUpToolbar<QZ_MapRegions_ID> {
+  protected override promptOptions(isNew: boolean): unknown {
+    const items = examples.map((label) => ({ label, run: () => this.suggest(label) }));
+    return isNew ? menuTool('Example prompts', 'bulb', items) : '';
+  }
+
+  override controls() {
+    const [first] = this.components;
+    return [
+      first && toolButton('Add regions', 'plus', ({ currentTarget }) => openAdding(first, currentTarget as HTMLElement)),
+      toolButton('Palette', 'color-swatch', ({ currentTarget }) => openPalettes(this, currentTarget as HTMLElement)),
+      ...displayTools(this),
+    ];
+  }
+}
