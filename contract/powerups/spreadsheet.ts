@@ -49,8 +49,9 @@ export interface Sheet {
 }
 
 export const [firstRows, firstColumns] = [10, 8];
-/** Beyond this a sheet would bring a window to a stop. */
-export const mostLines: Readonly<Record<Axis, number>> = { rows: 10_000, cols: 702 };
+/** Beyond these a sheet would bring a window to a stop. */
+const mostCells = 1_000_000;
+export const mostLines: Readonly<Record<Axis, number>> = { rows: 50_000, cols: 702 };
 
 /** A text that cannot be read holds an empty sheet. */
 export const sheetForm: DocumentForm = {
@@ -71,11 +72,12 @@ export function readSheet(value: unknown): Sheet {
   const { cellFormats: formats, cellFormatOptions, cellFormatContext, lines, ...unknown } = rest;
   const names = entriesOf<string>(lines, (text) => typeof text === 'string');
   const end = endOf(values);
+  const width = countOf(cols, firstColumns, end.col + 1, mostLines.cols);
   return {
     data: values,
     formulas: formulasIn(values),
-    rows: countOf(rows, firstRows, end.row + 1, mostLines.rows),
-    cols: countOf(cols, firstColumns, end.col + 1, mostLines.cols),
+    rows: countOf(rows, firstRows, end.row + 1, Math.min(mostLines.rows, Math.floor(mostCells / width))),
+    cols: width,
     columnWidths: entriesOf(columnWidths, isSize),
     rowHeights: entriesOf(rowHeights, isSize),
     formatting: entriesOf(formatting, isRecord) as OfCells<CellStyle>,

@@ -1,5 +1,6 @@
 import { encodeDocument } from '../../../../../contract/powerups/document.ts';
-import { fromSeed } from '../../../../../contract/powerups/spreadsheet.ts';
+import { fromSeed, mostLines } from '../../../../../contract/powerups/spreadsheet.ts';
+import { notice } from '../../../common/widgets/notice.ts';
 import { isTabular, parseDelimitedText, rowsToSpreadsheetData } from '../../components/powerups/spreadsheet/delimited.ts';
 import type { QZ_Spreadsheet_ID } from '../../components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { sheetSize } from '../../components/powerups/spreadsheet/sizes.ts';
@@ -11,7 +12,10 @@ const mostRows = 60;
 /** Fills the empty spreadsheet that is selected, or else makes a new one in the middle of the view. */
 export async function pasteTable(editor: EditorController, text: string): Promise<void> {
   if (!isTabular(text)) return;
-  const sheet = rowsToSpreadsheetData(parseDelimitedText(text));
+  const rows = parseDelimitedText(text);
+  if (rows.length > mostLines.rows)
+    notice(`A spreadsheet holds ${mostLines.rows} rows. The others of this table are left out.`, { time: 6000 });
+  const sheet = rowsToSpreadsheetData(rows.slice(0, mostLines.rows));
   const [selected, other] = editor.selectedItems;
   if (selected && !other && 'isEmptySheet' in selected && selected.isEmptySheet) {
     (selected as unknown as QZ_Spreadsheet_ID).loadSpreadsheetData(sheet);

@@ -34,7 +34,7 @@ import { pressKey } from './keys.ts';
 import { metAt } from './pointer.ts';
 import { Selection } from './Selection.ts';
 import { SheetView } from './SheetView.ts';
-import { columnWidth, headWidth, sheetSize, sizeAround } from './sizes.ts';
+import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
 
 export { QZ_Spreadsheet_IDQuickSettings, QZ_Spreadsheet_IDSettings } from './panels.ts';
 
@@ -88,6 +88,10 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
 
   override withoutIds(value: unknown): unknown {
     return placeLines(value as NamedSheet);
+  }
+
+  override get isFitted(): boolean {
+    return super.isFitted && this.document !== undefined && isDrawnWhole(this.document);
   }
 
   protected override measure(): Size {

@@ -2,7 +2,7 @@ import type { Place } from '../../../../../../contract/powerups/spreadsheet/cell
 import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
 import type { Axis, Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
-import { columnWidth, headWidth, rowHeight } from './sizes.ts';
+import { columnWidth, headWidth, isDrawnWhole, rowHeight } from './sizes.ts';
 
 /** So many pixels beyond what is in sight are drawn too. */
 const reach = 400;
@@ -45,7 +45,7 @@ export class SheetView {
     const { spreadsheet, left, top } = this;
     const { width, height } = this.room;
     const cell = spreadsheet.field && spreadsheet.selection.selectedCell;
-    const isWhole = spreadsheet.isFitted || spreadsheet.isPicture;
+    const isWhole = spreadsheet.isFitted || (spreadsheet.isPicture && isDrawnWhole(sheet));
     const shown = (axis: Axis, from: number, size: number, kept: number | undefined) =>
       shownOf(this.starts[axis], isWhole ? [0, Number.POSITIVE_INFINITY] : [from - reach, from + size + reach], kept);
     return { rows: shown('rows', top, height, cell?.row), cols: shown('cols', left, width, cell?.col) };

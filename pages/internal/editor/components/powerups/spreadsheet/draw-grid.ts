@@ -1,10 +1,11 @@
+import { colord } from 'colord';
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { getCellId, getColumnName } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
 import { displayValue } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
 import { type Axis, type CellStyle, isBold, isNumeric, isUnderlined, type Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { getContrastColor } from '../../../../common/utils/colours.ts';
 import { openGridMenu, pressGrid } from './pointer.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import type { Shown } from './SheetView.ts';
@@ -68,13 +69,15 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: number, col
 }
 
 function lookOf(style: CellStyle): string {
-  const { color, backgroundColor, textAlign = '', fontStyle } = style;
+  const { textAlign = '', fontStyle } = style;
+  const [color, fill] = [style.color, style.backgroundColor].map((color) => (color && CSS.supports('color', color) ? color : ''));
   const look = [
     isBold(style) && 'font-weight: 700',
     fontStyle === 'italic' && 'font-style: italic',
     isUnderlined(style) && 'text-decoration: underline',
-    color && `color: ${colorOr(color, 'inherit')}`,
-    backgroundColor && `background-color: ${colorOr(backgroundColor, 'transparent')}`,
+    // In a dark sheet too, words on a light fill can be read.
+    (color || fill) && `color: ${color || getContrastColor(colord(fill as string).toHex())}`,
+    fill && `background-color: ${fill}`,
     /^(left|center|right)$/.test(textAlign) && `text-align: ${textAlign}`,
   ];
   return look.filter(Boolean).join('; ');

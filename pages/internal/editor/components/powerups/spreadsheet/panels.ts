@@ -1,4 +1,5 @@
 import { type CellFormat, currencies, datePatterns, type FormatOptions } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
+import { colorOr } from '../../../../common/utils/colours.ts';
 import { choice, dropDown, html, numberBox, type Property, switchBox, toggleButton, toolButton } from '../../base/kind.ts';
 import { SettingsPart } from '../../base/SettingsPart.ts';
 import { type Colors, colorRows, colorTools, documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
@@ -57,7 +58,7 @@ const colorsOf = (panel: Panel): Colors => [
     'letter-t',
     documentColor(
       panel,
-      (spreadsheet) => spreadsheet.formatOfSelected.fontColor,
+      (spreadsheet) => colorOr(spreadsheet.formatOfSelected.fontColor, '#000000'),
       (spreadsheet, color) => spreadsheet.ofCells('setFontColor', { color }),
     ),
   ],
@@ -66,7 +67,7 @@ const colorsOf = (panel: Panel): Colors => [
     'paint',
     documentColor(
       panel,
-      (spreadsheet) => spreadsheet.formatOfSelected.bgColor,
+      (spreadsheet) => colorOr(spreadsheet.formatOfSelected.bgColor, '#ffffff'),
       (spreadsheet, color) => spreadsheet.ofCells('setBgColor', { color }),
     ),
   ],

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { parseCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
 import { changes, readSheet, type Sheet, sheetForm } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
@@ -97,6 +98,8 @@ test('cells are copied, cut and pasted with their formats, also from another pro
 
 test('a sheet of a fixed size draws what is in sight, and the keys bring the rest there', async () => {
   const { spreadsheet, all, cell } = await open({ data: { A1: 'First', A900: 'Last' }, rows: 900, cols: 40 });
+  // So many cells would not fit.
+  expect([spreadsheet.autoSize, spreadsheet.width]).toEqual([true, 886]);
   spreadsheet.autoSize = false;
   Object.assign(spreadsheet, { width: 600, height: 300 });
   spreadsheet.openEditor();
@@ -113,4 +116,26 @@ test('a Reviewer selects cells and changes none', async () => {
   await userEvent.click(cell('A1'));
   await userEvent.keyboard('Other{Enter}{Delete}{ArrowDown}');
   expect([spreadsheet.selection.cells, spreadsheet.document?.data]).toEqual([['A2'], { A1: 'Fixed' }]);
+});
+
+test('the AI’s sheet takes the place of this one, in one step; what is no sheet is said, and changes nothing', async () => {
+  const { spreadsheet, editor, cell } = await open({ data: { A1: 'Old' }, columnWidths: { 0: 200 } });
+  const { spreadsheetData: before } = spreadsheet;
+  for (const generatedtext of ['{', { data: {}, rows: 0, cols: 2 }]) {
+    spreadsheet.sendGenText({ data: { generatedtext } });
+    await expect.element(page.getByText('could not be used').first()).toBeVisible();
+    expect(spreadsheet.spreadsheetData).toBe(before);
+  }
+  const style = { color: 'red; position: fixed', backgroundColor: 'navy' };
+  const sheet = { data: { A1: 'New', B1: 3 }, formulas: { A2: '=B1' }, formatting: { A1: style }, rows: 4, cols: 5, rowHeights: { 0: 99 } };
+  spreadsheet.sendGenText({ data: { generatedtext: JSON.stringify(sheet) } });
+  expect(Object.keys(sheetForm.read(spreadsheet.spreadsheetData) as object)).toEqual([
+    ...['data', 'formulas', 'formatting', 'cellFormats', 'cellFormatOptions', 'rows', 'cols'],
+  ]);
+  await expect.poll(() => [cell('A1'), cell('B1'), cell('A2')].map(({ textContent }) => textContent)).toEqual(['New', '3', '=B1']);
+  expect([cell('A1').style.color, cell('A1').style.backgroundColor, cell('A1').style.position]).toEqual(['white', 'navy', '']);
+  expect(editor.page?.undo).toHaveLength(1);
+  QZ_ChangeManager.execUndo();
+  expect(spreadsheet.document?.data).toEqual({ A1: 'Old' });
+  expect(spreadsheet.document?.columnWidths).toEqual({ 0: 200 });
 });
