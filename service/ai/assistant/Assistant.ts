@@ -7,6 +7,7 @@ import { instructionsOf } from '../kinds.ts';
 import { withContent } from '../Model.ts';
 import { unusable } from '../problems.ts';
 import { type Asking, Requests } from '../Requests.ts';
+import { searchWeb, webSearchToken } from '../search.ts';
 import { contentOf } from './content.ts';
 import { Memory, tokensIn } from './Memory.ts';
 
@@ -81,14 +82,16 @@ export class Assistant {
   ): Promise<string> {
     const { caller, model, signal } = asking;
     const { username } = caller.user;
-    const { sessionid, question, userPrompt = question, modeltype, attachedImageUrl, instructions: more } = query;
+    const { sessionid, question, userPrompt: asked = question, modeltype, attachedImageUrl, instructions: more } = query;
     const { instructions } = await instructionsOf('assistant');
+    const userPrompt = asked.replaceAll(webSearchToken, '').trim();
+    const web = asked.includes(webSearchToken) ? await this.search(userPrompt, signal, tell) : undefined;
     const room = (await model.context({ model: modeltype, signal })) - answerRoom - tokensIn(userPrompt);
-    const document = question.startsWith(userPrompt) ? question.slice(userPrompt.length).trim() : question;
+    const document = question.startsWith(asked) ? question.slice(asked.length).trim() : question;
     // A document needs the room more than what was said before.
     const share = room * (document ? 0.9 : 0.6);
     if (tokensIn(document) > share) for (const phase of ['start', 'end'] as const) tell({ step: { phase, ...onlyTheBeginning } });
-    const words = withContent({ words: userPrompt, content: contentOf(query, document, share) });
+    const words = withContent({ words: userPrompt, content: contentOf({ ...query, web }, document, share) });
     const picture = attachedImageUrl && (await readPicture?.(asking, attachedImageUrl));
     const content = picture ? [{ type: 'text', text: words } as const, { type: 'image', image: picture } as const] : words;
     const history = this.memory.recall(username, sessionid, room - tokensIn(words));
@@ -110,6 +113,19 @@ export class Assistant {
         { role: 'assistant', content: text },
       ]);
     return text;
+  }
+
+  private async search(words: string, signal: AbortSignal, tell: (news: Partial<AssistantNews>) => void): Promise<string> {
+    const [step, start] = [{ stepId: 'web', label: 'Searching the web' }, performance.now()];
+    tell({ step: { phase: 'start', ...step } });
+    let ok = false;
+    try {
+      const found = await searchWeb(words, signal);
+      ok = true;
+      return found;
+    } finally {
+      tell({ step: { phase: 'end', ...step, ok, elapsedMs: performance.now() - start } });
+    }
   }
 }
 

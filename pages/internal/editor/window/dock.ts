@@ -26,11 +26,11 @@ export function dock({ dockAgent: agent }: EditorController): unknown {
 
 /** The title of an agent, with the others that one can turn to, then its own tools. */
 export function dockHead(editor: EditorController, { dockTitle, dockIcon }: DockAgent, tools: unknown): TemplateResult {
-  const others = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, editor.featureItems('dock'));
+  const agents = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, editor.featureItems('dock'));
+  const title = html`${icon(dockIcon)}<h2 class="qz-heading qz-clip">${dockTitle}</h2>`;
+  const isAlone = editor.featureItems('dock').filter(Boolean).length < 2;
   return html`<div class="qz-side-head">
-    <button class="qz-btn is-plain is-flush" aria-haspopup="menu" @click=${others}>
-      ${icon(dockIcon)}<h2 class="qz-heading qz-clip">${dockTitle}</h2>${icon('chevron-down')}
-    </button>
+    ${isAlone ? title : html`<button class="qz-btn is-plain is-flush" aria-haspopup="menu" @click=${agents}>${title}${icon('chevron-down')}</button>`}
     <span class="qz-grow"></span>${tools}${toolButton('Close Chat', 'x', () => editor.enterAgentMode(null))}
   </div>`;
 }

@@ -23,12 +23,11 @@ export class AnswerText {
   write(markdown: string): void {
     const blocks = marked.lexer(markdown).flatMap((token) => (token.type === 'space' ? [] : marked.parser([token])));
     const { element, shown } = this;
-    for (const [index, block] of blocks.entries()) {
-      if (shown[index] === block) continue;
-      const part = element.children[index] ?? element.appendChild(document.createElement('div'));
-      part.replaceChildren(sanitisedNodes(block));
-    }
-    while (element.children.length > blocks.length) element.lastElementChild?.remove();
+    const changed = blocks.findIndex((block, index) => block !== shown[index]);
+    const from = changed < 0 ? blocks.length : changed;
+    while (element.children.length > from) element.lastElementChild?.remove();
+    const added = blocks.slice(from).map((block) => `<div>${block}</div>`);
+    if (added.length > 0) element.append(sanitisedNodes(added.join('')));
     this.shown = blocks;
   }
 }

@@ -13,6 +13,8 @@ export type Context = Readonly<Record<string, unknown>>;
 
 export interface StepRow extends AssistantStep {
   readonly kind: 'step';
+  /** Names the row: turns may have steps of the same id. */
+  readonly key: string;
   isRunning: boolean;
 }
 
@@ -133,12 +135,12 @@ export class Conversation {
   /** A step stands above the answer for as long as that has no words. */
   appendStepRow(step: AssistantStep): void {
     const answer = this.lastXResponse && !this.lastXResponse.message ? this.entries.indexOf(this.lastXResponse) : -1;
-    this.entries.splice(answer < 0 ? this.entries.length : answer, 0, { ...step, kind: 'step', isRunning: true });
+    this.entries.splice(answer < 0 ? this.entries.length : answer, 0, { ...step, kind: 'step', key: guidGenerator(), isRunning: true });
     this.changed();
   }
 
   resolveStepRow(step: AssistantStep): void {
-    const row = this.entries.filter(isStep).find(({ stepId }) => stepId === step.stepId);
+    const row = this.entries.filter(isStep).findLast(({ stepId }) => stepId === step.stepId);
     if (row) Object.assign(row, step, { isRunning: false });
     this.changed();
   }

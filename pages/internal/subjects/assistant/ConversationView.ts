@@ -33,6 +33,7 @@ export class ConversationView {
   readonly box: MessageBox;
   private readonly answers = new Map<string | null, AnswerText>();
   private updateCount = 0;
+  private goesToEnd = false;
   private frame = 0;
 
   constructor(
@@ -53,12 +54,22 @@ export class ConversationView {
   /** Words of an answer come often: each frame shows them once, and every twentieth time the list goes to its end. */
   showWords(): void {
     this.updateCount++;
-    if (this.updateCount % 20 === 0) this.renderNow(() => this.following.toEnd());
-    else this.redraw();
+    this.goesToEnd ||= this.updateCount % 20 === 0;
+    this.frame ||= requestAnimationFrame(() => this.renderWords());
   }
 
   redraw(): void {
-    this.frame ||= requestAnimationFrame(() => this.renderNow());
+    cancelAnimationFrame(this.frame);
+    this.frame = requestAnimationFrame(() => this.renderNow());
+  }
+
+  /** Nothing but the answer has changed. */
+  private renderWords(): void {
+    this.frame = 0;
+    const { lastXResponse } = this.conversation;
+    if (lastXResponse) this.answer(lastXResponse);
+    if (this.goesToEnd) this.following.toEnd();
+    this.goesToEnd = false;
   }
 
   renderNow(then?: () => void): void {
@@ -67,6 +78,8 @@ export class ConversationView {
     const { entries } = this.conversation;
     render(entries.length > 0 ? repeat(entries, keyOf, this.row) : (this.options.greeting?.() ?? nothing), this.list);
     render(this.card(), this.element);
+    if (this.goesToEnd) this.following.toEnd();
+    this.goesToEnd = false;
     then?.();
   }
 
@@ -144,4 +157,4 @@ export class ConversationView {
   }
 }
 
-const keyOf = (entry: Entry) => (isStep(entry) ? entry.stepId : entry.id);
+const keyOf = (entry: Entry) => (isStep(entry) ? entry.key : entry.id);

@@ -59,6 +59,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   activeSkill: Skill | null = null;
   /** The next answer is read from its beginning, wherever the list stands. */
   protected startsAtAnswer = false;
+  private wasThinking = false;
   private readonly ping = new Ping(
     () => this.conversation.thinking,
     () => this.conversation.notify(),
@@ -114,10 +115,18 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   /** Asks in the user's name, from another part of the window. What stands in the composer stays there. */
-  openAndSendMessage(words: string, { scrollToStart = false } = {}): void {
+  openAndSendMessage(words: string, { scrollToStart = false, isAboutSelection = false } = {}): void {
     this.openChat();
     if (this.conversation.isBusy) display_ActionIndicator('Veka is still answering. Ask again in a moment.');
-    else if (this.ask(words)) this.startsAtAnswer = scrollToStart;
+    else if (this.ask(words, isAboutSelection)) this.startsAtAnswer = scrollToStart;
+  }
+
+  /** Opens the dock with words that the user can go on with. */
+  openWithPrompt(words = ''): void {
+    this.openChat();
+    if (words) this.view.box.text = words;
+    this.view.renderNow();
+    this.view.endOfLineFocus();
   }
 
   askQuestion2X(words: string): void {
@@ -177,26 +186,29 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   /** What goes with a question. */
-  protected async context(words: string): Promise<Context> {
+  protected async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
     const { attachment, activeSkill, conversation } = this;
     const selected = this.selectedComponents;
     // What is not selected cannot be meant; and asking takes time.
-    const isAbout = selected.length > 0 && !attachment && (await this.isAboutSelection(words));
+    const isAbout = selected.length > 0 && !attachment && (isKnownToBeAbout || (await this.isAboutSelection(words)));
     const { prompt: question, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words })) ?? { prompt: words };
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
     return {
       ...joined,
       question,
       ...(instructions && { instructions }),
-      ...(selected.length > 0 && { selected: summaryOf(selected), component: targetOf(selected) }),
-      ...(isAbout && { reference: referenceOf(selected) }),
-      page: wordsOf(this.editor.page?.childComponents.data ?? [], longestPage),
+      ...(selected.length > 0 && { selected: summaryOf(selected), component: this.targetOf(selected) }),
+      ...(isAbout ? { reference: referenceOf(selected) } : { page: wordsOf(this.editor.page?.childComponents.data ?? [], longestPage) }),
       ...(await attachment?.fields(question, conversation)),
     };
   }
 
   protected get selectedComponents() {
     return componentsIn(this.editor.selectedItems);
+  }
+
+  protected targetOf(selected: readonly QZ_Component[]) {
+    return targetOf(selected);
   }
 
   protected async isAboutSelection(words: string): Promise<boolean> {
@@ -241,11 +253,11 @@ export class AssistantController<Editor extends EditorController = EditorControl
     ];
   }
 
-  protected ask(words: string): boolean {
+  protected ask(words: string, isAboutSelection = false): boolean {
     if (!requireAI()) return false;
     const { attachment } = this;
     const context = async () => {
-      const fields = await this.context(words);
+      const fields = await this.context(words, isAboutSelection);
       // One that could not be read or sent is still there for the next try.
       if (this.attachment === attachment) this.attachment = null;
       return fields;
@@ -272,7 +284,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
     }
     if (news) this.ping.play();
     // Nobody has asked for the focus: it stays where the user works.
-    if (news && !editor.dockAgent) this.show();
+    if (this.wasThinking && !conversation.thinking && !editor.dockAgent) this.show();
+    this.wasThinking = conversation.thinking;
     view.renderNow();
     editor.redraw();
     if (news !== 'end') return;

@@ -19,7 +19,7 @@ export const chat: Feature = {
   parts: { barRight: (editor) => (qz_main.rtc ? buttons(editor) : nothing) },
   menus: {
     dock: () => [
-      {
+      qz_main.rtc && {
         label: 'Team Chat',
         icon: 'messages',
         shortcut: qz_main.textChatController?.unreadLabel,

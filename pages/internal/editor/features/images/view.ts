@@ -21,7 +21,7 @@ const panelId = 'qzNavImagesBtn';
 /** Each is a power-up of the service's store, or its AI. */
 const sources = [
   ...['Import from DropBox', 'Import from Google Drive', 'Web image search'],
-  ...['Stock photography', 'Global Image Manager', 'Generate with AI'],
+  ...['Stock photography', 'Global Image Manager'],
 ];
 
 /** The library as a side panel and as a dialog. */
@@ -77,7 +77,12 @@ export const viewOperations = {
       label,
       run: () => notice(`“${label}” cannot be reached from here: this service does not offer it`),
     });
-    const showSources = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, sources.map(source));
+    const generate = async () => (await this.editor.use('hvoController'))?.openWithPrompt('Create image of ');
+    const items = [
+      ...sources.map(source),
+      this.editor.hasFeature('hvoController') && { label: 'Generate with AI', run: () => void generate() },
+    ];
+    const showSources = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);
     return html`${qz_main.FILEMODE ? nothing : html`<button class="qz-tool is-small" aria-label="Other sources" @click=${showSources}>${icon('world')}</button>`}
       <button class="qz-tool is-small" aria-label="Upload images" @click=${() => this.uploadAnd((image) => this.waiting?.answer(image))}>${icon('upload')}</button>`;
   },

@@ -22,7 +22,7 @@ const webSearchToken = '(search the web)';
 export class BoardAssistant extends AssistantController<BoardController> {
   protected override readonly greeting = 'About this board, what is selected on it, or anything else.';
   readonly handoff = new Handoff(this.editor);
-  private readonly explorer = new TypeExplorer((words) => this.prefill(words));
+  private readonly explorer = new TypeExplorer((words) => this.openWithPrompt(words));
   private showsTypes: boolean | undefined;
   private scopedCid = '';
 
@@ -37,13 +37,16 @@ export class BoardAssistant extends AssistantController<BoardController> {
     this.view.renderNow();
   }
 
-  /** Opens the dock with words that the user can go on with. */
-  openWithPrompt(prompt?: string): void {
-    this.openChat();
-    this.prefill(prompt ?? this.view.box.text);
+  get _vekaTurnActive(): boolean {
+    return this.conversation.isBusy;
   }
 
-  override openAndSendMessage(words: string, options?: { scrollToStart?: boolean }): void {
+  override openWithPrompt(words?: string): void {
+    this.setComponentScope(null);
+    super.openWithPrompt(words);
+  }
+
+  override openAndSendMessage(words: string, options?: { scrollToStart?: boolean; isAboutSelection?: boolean }): void {
     this.setComponentScope(null);
     super.openAndSendMessage(words, options);
   }
@@ -70,9 +73,14 @@ export class BoardAssistant extends AssistantController<BoardController> {
     return scoped && !selected.includes(scoped) ? [scoped, ...selected] : selected;
   }
 
-  /** What is selected on a board goes with every question. */
-  protected override async isAboutSelection(): Promise<boolean> {
-    return true;
+  /** Of several nobody knows which one is meant. */
+  protected override targetOf(selected: readonly QZ_Component[]) {
+    return super.targetOf(selected.length === 1 ? selected : []);
+  }
+
+  /** Whoever has pinned the conversation to a component means that. */
+  protected override async isAboutSelection(words: string): Promise<boolean> {
+    return this.getScopedComponent() !== null || super.isAboutSelection(words);
   }
 
   protected override get attachItems(): MenuItem[] {
@@ -141,13 +149,6 @@ export class BoardAssistant extends AssistantController<BoardController> {
   /** Until the first question they are there unasked. */
   private get areTypesShown(): boolean {
     return this.showsTypes ?? this.conversation.entries.length === 0;
-  }
-
-  private prefill(words: string): void {
-    this.setComponentScope(null);
-    this.view.box.text = words;
-    this.view.renderNow();
-    this.view.endOfLineFocus();
   }
 }
 

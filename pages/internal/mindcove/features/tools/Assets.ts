@@ -1,5 +1,6 @@
 import { html, render } from 'lit';
 import { tabs } from '../../../common/widgets/tabs.ts';
+import { shapeDiagramPrompt } from './shape-diagram.ts';
 import type { TopbarController } from './TopbarController.ts';
 
 const names = { shapes: 'Diagram Shapes', icons: 'Vector Icons', illustrations: 'Sticker Packs', images: 'Uploaded Files' };
@@ -45,8 +46,12 @@ export class Assets {
     const [content, tools] =
       type === 'images' ? [files?.panelContent(), files?.panelTools()] : [artwork?.panel(type).element, artwork?.panelTools(type)];
     const chosen = { value: type, write: (other: LibraryType) => this.show(other) };
+    const prompt =
+      type === 'shapes' && this.topbar.editor.hasFeature('hvoController')
+        ? shapeDiagramPrompt(this.topbar, () => artwork?.panel('shapes').pack)
+        : '';
     render(
-      [tabs('Libraries', chosen, this.offered as typeof names, content), html`<div class="board-asset-tools">${tools}</div>`],
+      [tabs('Libraries', chosen, this.offered as typeof names, content), html`<div class="board-asset-tools">${tools}</div>`, prompt],
       element,
     );
   }

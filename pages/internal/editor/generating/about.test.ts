@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { canvasAtHand } from '../testing/canvas-at-hand.ts';
+import { clusterOf, componentsIn, styleOf, summaryOf, targetOf, wordsOf } from './about.ts';
+
+test('the colours and fonts that are used most, without white, black and what is no colour', async () => {
+  const { add } = await canvasAtHand();
+  const fills = ['#abc', '#AABBCC', '#fff', '#000000', 'rgb(1, 2, 3)', 'transparent', ' #a0b0c0 '];
+  const shapes = await Promise.all(
+    fills.map((fill) => add('QZ_Rectangle2', { fillColors: [fill], borderColors: ['#FFFFFF'], fontColor: '#000000' } as never)),
+  );
+  await Promise.all(shapes.slice(0, 3).map((shape) => Object.assign(shape, { fontType: 'Lobster', isGoogleFontUsed: true, fontSize: 20 })));
+  const { colors, fonts } = styleOf(shapes);
+  expect(colors).toEqual([
+    { hex: '#AABBCC', count: 2 },
+    { hex: '#A0B0C0', count: 1 },
+  ]);
+  expect(fonts).toContainEqual({ fontType: 'Lobster', isGoogleFont: true, fontSize: 20, count: 3 });
+  const many = await Promise.all(
+    Array.from({ length: 11 }, (_, index) =>
+      add('QZ_Rectangle2', { fillColors: [`#10101${index.toString(16)}`], borderColors: [], fontColor: '' } as never),
+    ),
+  );
+  expect(styleOf(many).colors.map(({ hex }) => hex)).toEqual(
+    Array.from({ length: 10 }, (_, index) => `#10101${index.toString(16).toUpperCase()}`),
+  );
+});
+
+test('a selection brings its groups and what lies on its frames, each once; the first that the AI can change is meant', async () => {
+  const { add, page } = await canvasAtHand();
+  const [one, two, list, frame, inside] = [
+    await add('QZ_Text', { text: 'Pay <b>now</b>' } as never),
+    await add('QZ_Text', { text: 'Later' } as never),
+    await add('QZ_CheckList_ID', { text: 'Trip' } as never),
+    await add('QZ_Section', { ecoordinates: { x: 400, y: 400 }, esize: { width: 300, height: 300 } } as never),
+    await add('QZ_Text', { text: 'Inside', ecoordinates: { x: 450, y: 500 } } as never),
+  ] as const;
+  QZ_ChangeManager.edit([one, two], () => page.groupManager.join([one, two]));
+  expect(componentsIn([one, frame, inside])).toEqual([one, two, frame, inside]);
+  expect(componentsIn([one], { withGroupsAround: false })).toEqual([one]);
+  expect(summaryOf([list, one]).map(({ canModify }) => canModify)).toEqual([true, false]);
+  expect([targetOf([one, list])?.componentCid, targetOf([one, two])]).toEqual([list.cid, undefined]);
+  expect(wordsOf([inside, one])).toBe('Text: Pay now\nText: Inside');
+});
+
+test('what is changed together travels in the short form; a device alone is no part of a screen', async () => {
+  const { add } = await canvasAtHand();
+  const [text, phone] = [await add('QZ_Text', { text: 'Pay' } as never), await add('QZ_iPhone14')];
+  const cluster = clusterOf([text, phone]);
+  expect(cluster).toMatchObject({ count: 1, compdata: expect.stringContaining('"id":"i0"') });
+  expect([clusterOf([phone]), clusterOf([])]).toEqual([undefined, undefined]);
+  Object.assign(text, { text: 'a'.repeat(150_000) });
+  expect(clusterOf([text])).toMatchObject({ tooLarge: true });
+});

@@ -1,0 +1,89 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
+import type { BoardAssistant } from './BoardAssistant.ts';
+
+afterEach(() => void vi.useRealTimers());
+
+type Query = Record<string, never> & { reqid: string; selected?: { cid: string }[]; reference?: { componentData: string } };
+
+/** A board whose window has a room that keeps what is sent. */
+async function openAssistant() {
+  const opened = await openTestBoard(storedNote('a', 5000, 5000) + storedNote('b', 5300, 5000));
+  const asked: { calltype: string; data: { query?: Query } }[] = [];
+  const sendChatMsg = vi.fn();
+  const rtc = {
+    halvoroCall: async (data: object, calltype: string) => void asked.push({ calltype, data }),
+    joinAll: async (data: object) => data,
+    memberCollection: { data: [] },
+    events: new EventTarget(),
+    sendChatMsg,
+  };
+  Object.assign(qz_main, { rtc });
+  const assistant = (await opened.editor.use('hvoController')) as unknown as BoardAssistant;
+  const question = () =>
+    vi.waitFor(() => asked.findLast(({ calltype }) => calltype === 'getresponse')?.data.query ?? Promise.reject(new Error('Not asked')));
+  const field = () => document.querySelector<HTMLTextAreaElement>('#qzHalvoroInput');
+  return { ...opened, assistant, asked, question, field, sendChatMsg };
+}
+
+test('a message from elsewhere leaves what one is writing, and drops the scope; a typed one keeps it', async () => {
+  const { assistant, editor, question, field } = await openAssistant();
+  assistant.setComponentScope(editor.getComponentByCId('a'));
+  await userEvent.keyboard('What is this?{Enter}');
+  const first = await question();
+  expect([first.selected?.map(({ cid }) => cid), first.reference?.componentData, field()?.value]).toEqual([['a'], 'Note: a', '']);
+  expect(assistant.getScopedComponent()?.cid).toBe('a');
+  assistant.receive({ cmd: 'halvoro', reqid: first.reqid, data: { answer: 'A note.' } });
+  await userEvent.keyboard('Half a thou');
+  assistant.openAndSendMessage('Search this board: b');
+  await vi.waitFor(async () => expect((await question()).question).toBe('Search this board: b'));
+  expect([field()?.value, assistant.getScopedComponent(), (await question()).selected]).toEqual(['Half a thou', null, undefined]);
+});
+
+test('a hidden dock comes back with the first words, without the focus, and stays away when it is closed again', async () => {
+  const { assistant, editor, question } = await openAssistant();
+  assistant.openAndSendMessage('Hello');
+  const { reqid } = await question();
+  assistant.hideChat();
+  expect([editor.dockAgent, assistant.isWorkingUnseen]).toEqual([null, true]);
+  document.getElementById('qzclipboard')?.focus();
+  assistant.receive({ cmd: 'halvoro', reqid, text: 'Hi' });
+  expect([editor.dockAgent === (assistant as never), document.activeElement?.id]).toEqual([true, 'qzclipboard']);
+  assistant.hideChat();
+  assistant.receive({ cmd: 'halvoro', reqid, data: { answer: 'Hi.' } });
+  expect(editor.dockAgent).toBeNull();
+});
+
+test('the team chat takes the dock and gives it back; a scope goes with that', async () => {
+  const { assistant, editor } = await openAssistant();
+  assistant.setComponentScope(editor.getComponentByCId('a'));
+  (await editor.use('textChatController'))?.openTextChatHandler();
+  const dock = () => document.querySelector('#qzVekaChatContainer');
+  await vi.waitFor(() => expect(dock()?.className).toContain('qzVekaTeamChatActive'));
+  expect(assistant.getScopedComponent()).toBeNull();
+  assistant.openChat();
+  await vi.waitFor(() => expect(dock()?.className).not.toContain('qzVekaTeamChatActive'));
+  expect(document.activeElement?.id).toBe('qzHalvoroInput');
+});
+
+test('what is placed for a request of the team chat is reported once, and a request that places nothing takes nothing of the next', async () => {
+  const { assistant, sendChatMsg } = await openAssistant();
+  vi.useFakeTimers();
+  const { handoff } = assistant;
+  const reports = () =>
+    sendChatMsg.mock.calls.map(([, { handoff, components }]) => [handoff, components.map(({ cid }: { cid: string }) => cid)]);
+  handoff.begin('one');
+  handoff.end('one');
+  vi.advanceTimersByTime(1);
+  assistant._noteSessionCid('a');
+  handoff.begin('two');
+  for (const cid of ['a', 'gone', 'b', 'a']) assistant._noteSessionCid(cid);
+  vi.advanceTimersByTime(9000);
+  handoff.end('two');
+  vi.advanceTimersByTime(3999);
+  expect(reports()).toEqual([['one', []]]);
+  vi.advanceTimersByTime(1);
+  expect(reports().at(-1)).toEqual(['two', ['a', 'b']]);
+  expect(handoff.sessionCids).toEqual(['a', 'b', 'gone']);
+});
