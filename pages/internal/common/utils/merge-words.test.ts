@@ -10,6 +10,8 @@ test.each([
   ['on in a word where the other writes too', 'hel', 'hello', 'helwo', 'hello wo'],
   ['nothing yet behind a word that the other goes on with', 'a hel', 'a hel\uE000\uE001', 'a hello wor', 'a hello\uE000\uE001 wor'],
   ['a sentence that the other has deleted a part of', 'one two three', 'one two three four', 'one three', 'one three four'],
+  ['on in a word with a space behind it, where the other writes', 'a hel ', 'a hello wo', 'a hel and', 'a hello wo and'],
+  ['no space behind a word, where the other goes on', 'one ', 'one', 'one two', 'one two'],
   ['the same', 'one', 'one two', 'one two', 'one two'],
   ['on in a word that the other has deleted', 'a cat sat', 'a car sat', 'a sat', 'a car sat'],
   ['another word for the same one', 'a cat sat', 'a dog sat', 'a cow sat', 'a dog cow sat'],

@@ -49,11 +49,20 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[])
   const ends = new Set([0, base.length, ...all.flatMap(({ start, end }) => [start, end])]);
   const places = [...ends].sort((one, other) => one - other);
   let result = '';
+  /** Who has written the end of the result, or taken the space away behind it. */
+  let last: readonly Splice[] | undefined;
   for (const [index, place] of places.entries()) {
     const wordsAt = (splices: readonly Splice[]) => splices.flatMap(({ start, words }) => (start === place ? words : [])).join('');
-    result += inOrder(result, wordsAt(own), wordsAt(others));
-    const isGone = all.some(({ start, end }) => start <= place && place < end);
-    if (!isGone) result += base.slice(place, places[index + 1] ?? place);
+    const [ownWords, otherWords] = [wordsAt(own), wordsAt(others)];
+    const added = inOrder(result, ownWords, otherWords);
+    // The space that stood between the words of both may be gone.
+    const isOfAnother = last !== undefined && (last === own ? !ownWords : !otherWords);
+    result += isOfAnother && endsInWord.test(result) && startsWithWord.test(added) ? ` ${added}` : added;
+    if (added) last = ownWords ? own : others;
+    const goneBy = [own, others].find((splices) => splices.some(({ start, end }) => start <= place && place < end));
+    const part = base.slice(place, places[index + 1] ?? place);
+    if (!goneBy) result += part;
+    if (goneBy ? !added && /\s/.test(part) : part) last = goneBy;
   }
   return result;
 }
