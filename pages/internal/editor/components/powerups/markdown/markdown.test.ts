@@ -83,6 +83,14 @@ test('rows turn into numbered items with one step, also those that lie in a list
   expect(view.read()).toBe('Zero\n\nOne\n\n- Two\n  - Three\n\nFour\n\n1. One\n2. Two\n3. Three\n');
 });
 
+test('what is typed as markdown becomes what it says, and Tab leads one level down', async () => {
+  const { markdown, enter } = await open('');
+  await enter();
+  await userEvent.keyboard('## Plan{Enter}- One{Enter}Two{Tab}{Enter}{Enter}{Enter}Three{Enter}');
+  await userEvent.keyboard('[[ ] Four{Enter}[[x] Five');
+  expect(markdown.surface?.read()).toBe('## Plan\n\n- One\n  - Two\n\nThree\n\n- [ ] Four\n- [x] Five');
+});
+
 test.each([
   ['# Plan\n\n**Bold** and *so* on, __both__ _ways_', 'Plan\n\nBold and so on, both ways'],
   ['use snake_case_names and 2 * 3 * 4', 'use snake_case_names and 2 * 3 * 4'],

@@ -1,4 +1,4 @@
-import { type Extensions, Node } from '@tiptap/core';
+import { type Extensions, InputRule, Node } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import StarterKit from '@tiptap/starter-kit';
 import { addressNow } from '../../../../common/media/picture-address.ts';
@@ -95,12 +95,25 @@ export const extensions: Extensions = [
     }),
     parseHTML: () => [{ tag: 'li' }],
     renderHTML: ({ HTMLAttributes }) => ['li', HTMLAttributes, 0],
+    addInputRules: () => [
+      // "[ ] " begins a task.
+      new InputRule({
+        find: /^\[([ x]?)\]\s$/i,
+        handler({ state, range, match, chain }) {
+          const { $from } = state.selection;
+          if ($from.parent.type.name !== 'paragraph') return;
+          const isItem = $from.node(-1)?.type.name === 'listItem';
+          const change = isItem ? chain().deleteRange(range) : chain().deleteRange(range).toggleBulletList();
+          change.updateAttributes('listItem', { checked: /x/i.test(match[1] ?? '') }).run();
+        },
+      }),
+    ],
     addKeyboardShortcuts() {
-      const { commands } = this.editor;
       return {
         Enter: () => this.editor.commands.splitListItem(this.name),
-        Tab: () => commands.sinkListItem(this.name),
-        'Shift-Tab': () => commands.liftListItem(this.name),
+        // Never out of the text, where the next keys would do something else.
+        Tab: () => this.editor.commands.sinkListItem(this.name) || true,
+        'Shift-Tab': () => this.editor.commands.liftListItem(this.name),
       };
     },
   }),

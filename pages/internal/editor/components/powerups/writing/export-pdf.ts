@@ -1,4 +1,5 @@
 import './pdf.css';
+import { problemText } from '../../../../common/problems.ts';
 import { isInApplication, shell } from '../../../../common/shell.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { sanitise } from '../../../../common/utils/sanitise.ts';
@@ -35,7 +36,8 @@ export async function exportPDF(markup: string, defaultPath: string): Promise<vo
 
 async function askPath(defaultPath: string): Promise<string | undefined> {
   const filters = [{ name: '.pdf', extensions: ['pdf'] }];
-  const path = await shell.showSaveDialog({ defaultPath, message: 'Enter PDF export name with .pdf extension', filters });
+  const question = { defaultPath, message: 'Enter PDF export name with .pdf extension', filters };
+  const path = await shell.showSaveDialog(question).catch((error) => void alert('ERROR', { detail: problemText(error) }));
   if (!path || !globalThis.QZ_ISMAS || /\.pdf$/i.test(path)) return path;
   await alert(wrongName);
   return undefined;
@@ -58,7 +60,11 @@ async function layOut(markup: string): Promise<HTMLElement> {
   for (const [index, picture] of pictures.entries()) if (!areShown[index]) picture.replaceWith(nameOf(picture));
   for (const player of sheet.querySelectorAll('video, audio')) {
     const href = player.getAttribute('src') ?? '';
-    player.replaceWith(Object.assign(document.createElement('a'), { href, textContent: href }));
+    // The address of a file in a folder says nothing on paper.
+    const isReachable = /^https?:/.test(href);
+    player.replaceWith(
+      isReachable ? Object.assign(document.createElement('a'), { href, textContent: href }) : nameOf({ alt: player.localName }),
+    );
   }
   await document.fonts.ready;
   // It would have to be broken, and its bar with it.
@@ -72,6 +78,6 @@ function isAlone(picture: HTMLImageElement): boolean {
   return paragraph?.localName === 'p' && !paragraph.closest('li, table') && !paragraph.textContent.trim();
 }
 
-function nameOf({ alt }: HTMLImageElement): HTMLElement {
+function nameOf({ alt }: { readonly alt: string }): HTMLElement {
   return Object.assign(document.createElement('em'), { className: 'is-missing', textContent: `[${alt || 'image'}]` });
 }
