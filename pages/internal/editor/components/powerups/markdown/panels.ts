@@ -29,8 +29,8 @@ export class QZ_Markdown2_IDQuickSettings extends IllustratedToolbar<QZ_Markdown
   protected override shows = isOffered;
 
   override controls() {
-    const [markdown, other] = this.components;
-    return [...colorTools(colorsOf(this)), !other && markdown && viewSwitch(markdown)];
+    const [markdown] = this.components;
+    return [...colorTools(colorsOf(this)), markdown && viewSwitch(markdown)];
   }
 
   protected override get takeover(): unknown {
