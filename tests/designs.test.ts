@@ -104,6 +104,30 @@ const designData = encodeDocument({
 const design = `<component type="QZ_Design_ID" eid="d" cid="d" x="20" y="20" w="700" h="558"><settings>
   <property name="designData" type="String">${designData}</property></settings></component>`;
 
+const nodes = [
+  { id: 'bar', type: 'navbar', x: 0, y: 0, w: 700, h: 64, props: { brand: 'Marlow' } },
+  { id: 'photo', type: 'image', x: 24, y: 88, w: 200, h: 140, props: { src: photo } },
+  {
+    id: 'words',
+    type: 'text',
+    x: 248,
+    y: 88,
+    w: 420,
+    h: 80,
+    props: { text: 'Make **every day** count, and write down *what* comes next.' },
+  },
+  { id: 'go', type: 'button', x: 248, y: 180, w: 160, h: 44, props: { text: 'Sign up', icon: 'plus' }, style: { accent: '#6d28d9' } },
+  { id: 'table', type: 'table', x: 24, y: 250, w: 400, h: 160 },
+  { id: 'chart', type: 'barchart', x: 444, y: 250, w: 232, h: 160 },
+  { id: 'form', type: 'box', x: 24, y: 430, w: 652, h: 76, props: { layout: 'horizontal', align: 'center' } },
+  { id: 'news', type: 'toggle', x: 0, y: 0, w: 180, h: 28, parent: 'form' },
+  { id: 'mail', type: 'input', x: 0, y: 0, w: 300, h: 44, parent: 'form', fillW: true, props: { label: '' } },
+];
+const wireframe = `<component type="QZ_Wireframe_ID" eid="d" cid="d" x="20" y="20" w="700" h="558"><settings>
+  <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'none' })}</property>
+  <property name="device" type="String">none</property><property name="wireTheme" type="String">hifi</property>
+  <property name="fontType" type="String">lato</property></settings></component>`;
+
 const folder = join(tmpdir(), 'quazel-designs');
 const green = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })
   .png()
@@ -117,11 +141,11 @@ async function look(window: Page, name: string, zoom = 1): Promise<Buffer> {
     editor?.showBox({ x: 0, y: 0, width: 740, height: 570 });
   }, zoom);
   await window.waitForFunction(() => Reflect.get(qz_main.editorController?.page?.getComponentByCID('d') ?? {}, 'embedLoaded'));
-  return window.locator('#d .design-page').screenshot({ path: join(folder, `${name}.png`) });
+  return window.locator('#d .powerup-drawing').screenshot({ path: join(folder, `${name}.png`) });
 }
 
 /** What the export makes of it, which has some room around. */
-async function exported(window: Page, { id, company }: ProjectRecord, type: 'png' | 'pdf'): Promise<Buffer> {
+async function exported(window: Page, component: string, { id, company }: ProjectRecord, type: 'png' | 'pdf'): Promise<Buffer> {
   const draw = async ({ project, page, type }: { project: object; page: string; type: string }) => {
     const { bytes } = await Reflect.get(globalThis, 'shell').drawSheet(
       project,
@@ -130,7 +154,10 @@ async function exported(window: Page, { id, company }: ProjectRecord, type: 'png
     );
     return bytes.toBase64();
   };
-  const file = Buffer.from(await window.evaluate(draw, { project: { id, company, fonts: '' }, page: pageXML([design]), type }), 'base64');
+  const file = Buffer.from(
+    await window.evaluate(draw, { project: { id, company, fonts: '' }, page: pageXML([component]), type }),
+    'base64',
+  );
   const picture = type === 'png' ? file : execFileSync('pdftoppm', ['-png', '-r', '96', '-'], { input: file, maxBuffer: 2 ** 28 });
   return sharp(picture).extract({ left: 12, top: 40, width: 700, height: 530 }).png().toBuffer();
 }
@@ -144,61 +171,68 @@ async function difference(one: Buffer, other: Buffer): Promise<number> {
   return (pixelmatch(ours as Buffer, theirs as Buffer, undefined, width, height, { threshold: 0.1 }) / (width * height)) * 100;
 }
 
-test('a design looks the same to a co-editor, a visitor, in pictures, and in a file without a network', async () => {
-  mkdirSync(folder, { recursive: true });
-  const app = await startApplication();
-  const service = await app.service();
-  const user = await service.signUp('ada@example.com');
-  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
-  const project = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-  await projects.create(user, { id: 'spring', title: 'Spring', projectType: 'uidrawing', drawingType: 'wireframe', data: project });
-  await projects.savePage(user, { projectid: 'spring', eid: 'first', name: 'First', data: pageXML([design]) });
-  await projects.updateProjectPublic(user, { id: 'spring', share: true }, null);
-  const picture = { project: 'spring', uid: 'photo', filename: 'photo.png', mime: 'image/png' };
-  await service.upload(user, 'upload', picture, new Uint8Array(green));
-  const info = await projects.getProjectInfoData(user.company, 'spring');
-  const editor = await openEditor(app, user, info);
-  const first = await look(editor, 'editor');
-  const others: Record<string, Buffer> = {};
+test.each([
+  ['design', design],
+  ['wireframe', wireframe],
+])(
+  'a %s looks the same to a co-editor, a visitor, in pictures, and in a file without a network',
+  async (kind, component) => {
+    mkdirSync(folder, { recursive: true });
+    const app = await startApplication();
+    const service = await app.service();
+    const user = await service.signUp('ada@example.com');
+    const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+    const project = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+    await projects.create(user, { id: 'spring', title: 'Spring', projectType: 'uidrawing', drawingType: 'wireframe', data: project });
+    await projects.savePage(user, { projectid: 'spring', eid: 'first', name: 'First', data: pageXML([component]) });
+    await projects.updateProjectPublic(user, { id: 'spring', share: true }, null);
+    const picture = { project: 'spring', uid: 'photo', filename: 'photo.png', mime: 'image/png' };
+    await service.upload(user, 'upload', picture, new Uint8Array(green));
+    const info = await projects.getProjectInfoData(user.company, 'spring');
+    const editor = await openEditor(app, user, info);
+    const first = await look(editor, 'editor');
+    const others: Record<string, Buffer> = {};
 
-  for (const zoom of [0.1, 4]) await look(editor, `editor-${zoom}`, zoom);
-  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-  await second.page('signin');
-  others.colleague = await look(await openEditor(second, user, info), 'colleague');
+    for (const zoom of [0.1, 4]) await look(editor, `editor-${zoom}`, zoom);
+    const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+    await second.page('signin');
+    others.colleague = await look(await openEditor(second, user, info), 'colleague');
 
-  const stranger = await openStranger();
-  await stranger.setViewportSize({ width: 1600, height: 1000 });
-  await stranger.goto(`${await app.serviceUrl()}view/spring`);
-  await stranger.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
-  others.visitor = await look(stranger, 'visitor');
+    const stranger = await openStranger();
+    await stranger.setViewportSize({ width: 1600, height: 1000 });
+    await stranger.goto(`${await app.serviceUrl()}view/spring`);
+    await stranger.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+    others.visitor = await look(stranger, 'visitor');
 
-  for (const type of ['png', 'pdf'] as const) others[type] = await exported(editor, info, type);
+    for (const type of ['png', 'pdf'] as const) others[type] = await exported(editor, component, info, type);
 
-  const path = join(app.profileFolder, 'Spring.wire');
-  const unpacked = await ProjectFolder.create(app.profileFolder);
-  await unpacked.create('spring', project);
-  await unpacked.write('pages/first.xml', pageXML([design]));
-  await unpacked.write('images/photo', green);
-  await unpacked.save(path);
-  await editor.close();
-  const [window] = app.pages as [Page];
-  await window.context().route(`${await app.serviceUrl()}**`, (route) => route.abort());
-  app.answer('showOpenDialog', [path]);
-  await app.ask(window, 'showOpenDialog');
-  await app.ask(window, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
-  const file = await app.page('editor');
-  await file.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
-  others.file = await look(file, 'file');
+    const path = join(app.profileFolder, 'Spring.wire');
+    const unpacked = await ProjectFolder.create(app.profileFolder);
+    await unpacked.create('spring', project);
+    await unpacked.write('pages/first.xml', pageXML([component]));
+    await unpacked.write('images/photo', green);
+    await unpacked.save(path);
+    await editor.close();
+    const [window] = app.pages as [Page];
+    await window.context().route(`${await app.serviceUrl()}**`, (route) => route.abort());
+    app.answer('showOpenDialog', [path]);
+    await app.ask(window, 'showOpenDialog');
+    await app.ask(window, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
+    const file = await app.page('editor');
+    await file.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+    others.file = await look(file, 'file');
 
-  const differences = await Promise.all(
-    Object.entries(others).map(async ([name, other]) => {
-      await sharp(other).toFile(join(folder, `${name}.png`));
-      return [name, await difference(first, other)] as const;
-    }),
-  );
-  expect(differences.filter(([, share]) => share > 0.2)).toEqual([]);
-  for (const name of ['editor', 'png']) {
-    const read = execFileSync('zbarimg', ['--raw', '-q', join(folder, `${name}.png`)]);
-    expect(String(read).trim()).toBe(link);
-  }
-}, 300_000);
+    const differences = await Promise.all(
+      Object.entries(others).map(async ([name, other]) => {
+        await sharp(other).toFile(join(folder, `${name}.png`));
+        return [name, await difference(first, other)] as const;
+      }),
+    );
+    expect(differences.filter(([, share]) => share > 0.2)).toEqual([]);
+    for (const name of kind === 'design' ? ['editor', 'png'] : []) {
+      const read = execFileSync('zbarimg', ['--raw', '-q', join(folder, `${name}.png`)]);
+      expect(String(read).trim()).toBe(link);
+    }
+  },
+  300_000,
+);

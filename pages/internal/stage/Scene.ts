@@ -38,6 +38,23 @@ export interface Thing extends TurnedBox {
 
 export const nameOf = ({ name, label }: Thing): string => name ?? label;
 
+/** A text that can be written where it stands. */
+export interface Words {
+  readonly text: string;
+  /** How it stands in the box of its thing, as CSS. */
+  readonly style: string;
+  /** Enter ends it. */
+  readonly isLine?: boolean;
+  /** What `write` gets besides: which of several texts it is. */
+  readonly fields?: object;
+  /** Of a text with words in several styles. */
+  readonly form?: {
+    fill(field: HTMLElement, text: string): void;
+    read(field: HTMLElement): string;
+    toggle(field: HTMLElement, style: 'bold' | 'italic' | 'underline'): void;
+  };
+}
+
 /** Where things come to lie that are let go: in a container, or with none at the top level. */
 export interface Host {
   readonly parent?: string;
@@ -74,8 +91,10 @@ export interface Scene<Document> {
   step?(ids: readonly string[], x: number, y: number, stage: Stage<Document>): boolean;
   /** A gesture that this place has of its own, such as drawing a room: asked before those of the stage. */
   press?(event: PointerEvent, at: Point, stage: Stage<Document>): (() => Gesture) | undefined;
-  /** What is written in a thing, and how it stands in its box as CSS; nothing for what has no words. */
-  wordsOf?(id: string): { readonly text: string; readonly style: string } | undefined;
+  /** What is written in a thing; nothing for what has no words. Of several texts it turns to the one nearest to `at`. */
+  wordsOf?(id: string, at?: Point): Words | undefined;
+  /** Turns to the next of several texts of a thing, or the one before; false when it has no other. */
+  turnWords?(id: string, step: 1 | -1): boolean;
   /** What a double click and Enter do to a thing without words. It may begin a `Mode`. */
   open?(id: string, stage: Stage<Document>): Mode | undefined;
   /** Takes what was copied elsewhere. Answers whether it has a use for it. */

@@ -98,10 +98,10 @@ export class Stage<Document = unknown> {
   }
 
   /** What a double click and Enter do to a thing. */
-  open(id: string): void {
+  open(id: string, at?: Point): void {
     const thing = this.scene.find(id);
     this.selection.select([id]);
-    if (!thing || thing.isLocked || thing.isGroup || this.writing.start(id)) return;
+    if (!thing || thing.isLocked || thing.isGroup || this.writing.start(id, at)) return;
     this.mode = this.scene.open?.(id, this);
     this.redraw();
   }

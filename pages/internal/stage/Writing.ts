@@ -1,7 +1,10 @@
+import type { Point } from '../common/utils/geometry.ts';
 import { mergeWords } from '../common/utils/merge-words.ts';
 import { restShortcuts, wakeShortcuts } from '../common/widgets/canvas-focus.ts';
 import { keepLostWords } from '../common/widgets/lost-words.ts';
 import type { Stage } from './Stage.ts';
+
+const styles: Readonly<Record<string, 'bold' | 'italic' | 'underline'>> = { b: 'bold', i: 'italic', u: 'underline' };
 
 /** Writes the words of one thing where they stand. What is typed outlasts every change from outside, unless the thing has gone. */
 export class Writing<Document> {
@@ -29,15 +32,18 @@ export class Writing<Document> {
     return this.id !== undefined && target instanceof Node && this.field.contains(target);
   }
 
-  /** False for a thing that has no words. */
-  start(id: string): boolean {
+  /** False for a thing that has no words. Of several texts, the one that is nearest to `at` is written. */
+  start(id: string, at?: Point): boolean {
     const { stage, field } = this;
     if (this.id === id) return true;
-    const words = stage.scene.wordsOf?.(id);
-    if (!words) return false;
     this.end();
+    const words = stage.scene.wordsOf?.(id, at);
+    if (!words) return false;
     this.id = stage.scene.written = id;
-    this.before = field.textContent = words.text;
+    this.before = words.text;
+    field.contentEditable = words.form ? 'true' : 'plaintext-only';
+    if (words.form) words.form.fill(field, words.text);
+    else field.textContent = words.text;
     field.style.cssText = words.style;
     stage.scene.show(stage.work.document);
     stage.drawNow();
@@ -51,17 +57,19 @@ export class Writing<Document> {
   end(): void {
     const { id, stage, field, before } = this;
     if (id === undefined) return;
-    const present = stage.scene.wordsOf?.(id)?.text;
+    const words = stage.scene.wordsOf?.(id);
+    const present = words?.text;
     this.id = stage.scene.written = undefined;
     wakeShortcuts();
     // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
-    const text = field.innerText.replace(/\n$/, '');
+    const typed = words?.form?.read(field) ?? field.innerText.replace(/\n$/, '');
+    const text = words?.isLine ? typed.replace(/\s*\n\s*/g, ' ') : typed;
     // The field goes, and with it the keys would go to the page.
     if (field.contains(document.activeElement)) stage.focus();
     const obstacle = present === undefined ? 'This text was deleted.' : stage.work.obstacle;
     if (obstacle) keepLostWords(obstacle, text === before ? '' : text);
     // Somebody else may have written in it meanwhile.
-    else if (text !== before) stage.change('write', { id, text: mergeWords(before, text, present ?? '') });
+    else if (text !== before) stage.change('write', { id, text: mergeWords(before, text, present ?? ''), ...words?.fields });
     stage.scene.show(stage.work.document);
     stage.redraw();
   }
@@ -83,11 +91,25 @@ export class Writing<Document> {
   }
 
   private press(event: KeyboardEvent): void {
-    // An input method has its own use for this key.
-    if (event.key !== 'Escape' || event.isComposing) return;
+    // An input method has its own use for these keys.
+    if (this.id === undefined || event.isComposing) return;
+    const { scene } = this.stage;
+    const words = scene.wordsOf?.(this.id);
+    const style = event.ctrlKey || event.metaKey ? styles[event.key.toLowerCase()] : undefined;
+    const isEnd = event.key === 'Escape' || (event.key === 'Enter' && words?.isLine);
+    const isTurn = event.key === 'Tab' && scene.turnWords !== undefined;
+    if (!isEnd && !isTurn && !(style && words?.form)) return;
     event.preventDefault();
     event.stopPropagation();
+    if (isEnd) this.end();
+    else if (isTurn) this.turn(event.shiftKey ? -1 : 1);
+    else if (style) words?.form?.toggle(this.field, style);
+  }
+
+  private turn(step: 1 | -1): void {
+    const { id, stage } = this;
     this.end();
+    if (id !== undefined && stage.scene.turnWords?.(id, step)) this.start(id);
   }
 
   /** The controls around the stage belong to the text. */

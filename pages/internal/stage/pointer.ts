@@ -75,7 +75,7 @@ function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action
     start: () => (isMarking ? startMarking(stage, event, isAdding) : startMoving(stage, event)),
     click() {
       if (target && isAdding) selection.toggle(target.id);
-      else if (target && wasAlone && selection.openGroup === undefined && !target.isLocked) writing.start(target.id);
+      else if (target && wasAlone && selection.openGroup === undefined && !target.isLocked) writing.start(target.id, at);
       else if (!isAdding) selection.select(target ? [target.id] : []);
     },
   };
@@ -86,9 +86,10 @@ function open<Document>(stage: Stage<Document>, event: MouseEvent): void {
   const { selection, scene, view, writing, mode } = stage;
   event.stopPropagation();
   if (mode || writing.has(event.target)) return;
-  const path = scene.pick(view.toDrawing(event), view.px(slack), selection.openGroup);
+  const at = view.toDrawing(event);
+  const path = scene.pick(at, view.px(slack), selection.openGroup);
   const target = selection.targetOf(path);
   if (!target) return;
   const member = target.isGroup ? path[path.indexOf(target) + 1] : target;
-  if (member) stage.open(member.id);
+  if (member) stage.open(member.id, at);
 }

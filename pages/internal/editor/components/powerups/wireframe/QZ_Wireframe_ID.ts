@@ -101,7 +101,10 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   private drawing(document: Wireframe): unknown {
     if (this.stage) this.stage.show(document as Screen);
     else this.drawScreen(this.arranged(document));
-    return html`${this.canvas.svg}${this.stage?.tools ?? nothing}`;
+    const { w, h } = this.canvas.size;
+    // In focus mode one screen of it fits the window, and the rest scrolls.
+    const sizes = `--w: ${w}; --h: ${h}; --screen: ${Math.min(h, Math.max(deviceOr(this.device).h, w / 2))}`;
+    return html`<div class="wireframe-room" style=${sizes}>${this.canvas.svg}${this.stage?.tools ?? nothing}</div>`;
   }
 
   drawScreen(screen: Screen, moving?: ReadonlySet<string>): void {
@@ -239,6 +242,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     const { openWireframe } = await import('./open-wireframe.ts');
     if (this.stage || !this.presence.isInUse) return;
     this.stage = openWireframe(this);
+    this.redraw();
     this.redrawNow();
   }
 

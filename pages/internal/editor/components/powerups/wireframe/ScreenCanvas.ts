@@ -1,5 +1,7 @@
+import type { Size } from '../../../../../../contract/powerups/wireframe.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { morph } from '../../../../stage/morph.ts';
+import type { Rect } from './document/blocks.ts';
 import { groundOf, type Screen } from './document/screen.ts';
 import { chrome } from './drawing/chrome.ts';
 import { isFontName } from './drawing/looks/style.ts';
@@ -12,6 +14,8 @@ import { onMetrics } from './drawing/words/measure.ts';
 
 const svgNode = <Name extends keyof SVGElementTagNameMap>(name: Name) => document.createElementNS('http://www.w3.org/2000/svg', name);
 let count = 0;
+/** Letters may reach a little beyond the box of their words. */
+const slack = 2;
 
 interface Drawn {
   readonly markup: string;
@@ -27,8 +31,11 @@ export class ScreenCanvas {
   private readonly markup = new Map<SVGElement, string>();
   private widgets = new Map<string, Drawn>();
 
+  /** Of the whole frame, as it was drawn last. */
+  size: Size = { w: 1, h: 1 };
   private families: readonly string[] = [];
   private addresses = '';
+  private unseen: readonly SVGTextElement[] = [];
 
   /** `wait` gets a promise for all that has to arrive before the picture is whole. */
   constructor(private readonly wait: (until: Promise<unknown>) => void) {
@@ -46,6 +53,7 @@ export class ScreenCanvas {
     const { device, size, nodes } = screen;
     const { x, y, w, h } = groundOf(screen);
     const plain = look(screen.look);
+    this.size = size;
     svg.setAttribute('viewBox', `${x} ${y} ${w} ${h}`);
     const defs = new Definitions(id);
     const frame = { theme: plain, seed: 'device', defs };
@@ -72,6 +80,23 @@ export class ScreenCanvas {
 
   elementOf(id: string): SVGElement | null {
     return this.widgets.get(id)?.element ?? null;
+  }
+
+  /** Only these words of a widget are not seen, by their box in it. */
+  hideWords(words: { readonly id: string; readonly box: Rect } | undefined): void {
+    for (const text of this.unseen) text.style.removeProperty('visibility');
+    this.unseen = [];
+    const element = words && this.elementOf(words.id);
+    if (!words || !element) return;
+    const holder = element.matches('.wf-node') ? element : element.querySelector<SVGGraphicsElement>('.wf-node');
+    const { x, y, w, h } = words.box;
+    const isIn = (text: SVGTextElement) => {
+      const box = text.getBBox();
+      const [across, down] = [box.x + box.width / 2, box.y + box.height / 2];
+      return across >= x - slack && across <= x + w + slack && down >= y - slack && down <= y + h + slack;
+    };
+    this.unseen = [...(holder?.querySelectorAll('text') ?? [])].filter(isIn);
+    for (const text of this.unseen) text.style.visibility = 'hidden';
   }
 
   private fetch(fonts: readonly unknown[]): void {

@@ -1,18 +1,21 @@
 import type { Wireframe, WireframeNode } from '../../../../../../contract/powerups/wireframe.ts';
 import type { IconName } from '../../../../common/icons.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import type { Host, Scene, Thing } from '../../../../stage/Scene.ts';
+import type { Host, Scene, Thing, Words } from '../../../../stage/Scene.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
-import { blockOf, isLocked } from './document/blocks.ts';
+import { blockOf, isLocked, type Rect } from './document/blocks.ts';
 import { changes } from './document/changes.ts';
 import { isContainer, isGroup, isStack } from './document/containers.ts';
 import { groundOf, type Screen, screenOf } from './document/screen.ts';
+import type { Look } from './drawing/looks/themes.ts';
+import type { Part } from './drawing/parts.ts';
 import { picProp, textProp, WIDGETS } from './drawing/registry.ts';
 import { containersOf, hiddenIds, type Nodes, nodeMap, visibleBox } from './drawing/tree.ts';
 import { listOf, textOf } from './drawing/values.ts';
 import { richPlain } from './drawing/words/rich-text.ts';
 import { hostAt } from './layout/slots.ts';
 import { stackOf } from './layout/stacks.ts';
+import { nearestTo, textsOf, wordsIn } from './texts.ts';
 
 /** What works out and draws a screen. */
 export interface ScreenDrawing {
@@ -20,6 +23,8 @@ export interface ScreenDrawing {
   arranged(document: Wireframe): Screen;
   draw(screen: Screen): void;
   elementOf(id: string): SVGElement | null;
+  /** The field in which they are written stands in their place. */
+  hideWords(words: { readonly id: string; readonly box: Rect } | undefined): void;
 }
 
 /** The screen of a wireframe as a stage sees it. */
@@ -28,6 +33,10 @@ export class WireframeScene implements Scene<Screen> {
   readonly clipTag = 'quazel-wireframe:';
   readonly isUpright = true;
   written: string | undefined;
+  /** Which text of a widget is written. */
+  private text = 0;
+  /** The widget whose next text comes now. */
+  private turned: string | undefined;
   private screen: Screen | undefined;
   private byId: Nodes = new Map();
   private hidden: ReadonlySet<string> = new Set();
@@ -52,6 +61,9 @@ export class WireframeScene implements Scene<Screen> {
     this.hidden = hiddenIds(screen.nodes, this.byId);
     this.things.clear();
     this.drawing.draw(screen);
+    const node = this.byId.get(this.written ?? '');
+    const part = node && textsOf(node, this.look)[this.text];
+    this.drawing.hideWords(part && node ? { id: node.id, box: part } : undefined);
   }
 
   find(id: string): Thing | undefined {
@@ -93,6 +105,24 @@ export class WireframeScene implements Scene<Screen> {
     return true;
   }
 
+  wordsOf(id: string, at?: Point): Words | undefined {
+    const node = this.byId.get(id);
+    const texts = node && !isLocked(this.nodes, node) ? textsOf(node, this.look) : [];
+    if (!node || texts.length === 0) return undefined;
+    if (at) this.text = texts.indexOf(nearestTo(texts, { x: at.x - node.x, y: at.y - node.y }));
+    else if (this.written !== id && this.turned !== id) this.text = 0;
+    this.turned = undefined;
+    return wordsIn(node, texts[this.text] ?? (texts[0] as Part));
+  }
+
+  turnWords(id: string, step: 1 | -1): boolean {
+    const node = this.byId.get(id);
+    const count = node ? textsOf(node, this.look).length : 0;
+    this.text = (this.text + step + count) % (count || 1);
+    this.turned = id;
+    return count > 1;
+  }
+
   elementOf(id: string): readonly SVGElement[] {
     return blockOf(this.nodes, [id]).flatMap((node) => this.drawing.elementOf(node.id) ?? []);
   }
@@ -106,6 +136,10 @@ export class WireframeScene implements Scene<Screen> {
     return { nodes: blockOf(this.nodes, ids) };
   }
 
+  private get look(): Look {
+    return this.screen?.look ?? {};
+  }
+
   private get nodes(): readonly WireframeNode[] {
     return this.screen?.nodes ?? [];
   }
@@ -113,7 +147,7 @@ export class WireframeScene implements Scene<Screen> {
   private thingOf(node: WireframeNode): Thing {
     const { id, type, x, y, w, h, name, parent } = node;
     const widget = WIDGETS.get(type);
-    const words = wordsIn(node);
+    const words = mainWords(node);
     return {
       ...{ id, label: widget?.label ?? type, kind: type, icon: iconOf(node), x, y, width: w, height: h, angle: 0 },
       ...{ isHidden: this.hidden.has(id), isLocked: isLocked(this.nodes, node), holds: isContainer(node), isGroup: isGroup(node) },
@@ -127,7 +161,7 @@ export class WireframeScene implements Scene<Screen> {
 const longestWords = 60;
 
 /** Its main words, without their marks. */
-function wordsIn({ type, props }: WireframeNode): string {
+function mainWords({ type, props }: WireframeNode): string {
   const value = props?.[textProp(type) ?? ''];
   return richPlain(Array.isArray(value) ? listOf(value).join(' ') : textOf(value))
     .replace(/\s+/g, ' ')

@@ -1,6 +1,7 @@
 import { clamp } from '../../../../../../../contract/clamp.ts';
 import type { Size, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
+import { deviceOr } from '../drawing/devices.ts';
 import { type Registered, WIDGETS } from '../drawing/registry.ts';
 import { hostAt } from '../layout/slots.ts';
 import { letGo } from './layers.ts';
@@ -36,12 +37,19 @@ export function addwidget(screen: Screen, { key, x, y, near, props: given = {}, 
   const at = { x: x ?? near?.x ?? room.w / 2, y: y ?? near?.y ?? room.h / 2 };
   node.x = Math.round(within(at.x - node.w / 2, node.w, room.w));
   node.y = Math.round(Math.max(0, at.y - node.h / 2));
-  const edge = widget.shell === 'bottom' ? Math.max(0, room.h - node.h) : 0;
+  const edge = widget.shell === 'bottom' ? footFor(node, screen) : 0;
   if (widget.shell && (y === undefined || Math.abs(node.y - edge) < node.h)) node.y = edge;
   else if (x === undefined) stepAside(node, screen.nodes);
   screen.nodes.push(node);
   letGo(screen.nodes, [node.id], hostAt(screen.nodes, { x: node.x + node.w / 2, y: node.y + node.h / 2 }, [node.id]));
   return node.id;
+}
+
+/** The foot of the screen; of one that scrolls, right below all that stands on it. */
+function footFor({ h }: Size, screen: Screen): number {
+  const foot = Math.max(0, screenOf(screen).h - h);
+  const scrolls = screen.size.h > deviceOr(screen.device).h;
+  return scrolls ? Math.max(foot, ...screen.nodes.map((node) => node.y + node.h)) : foot;
 }
 
 /** Bars are as wide as the screen, and nothing is wider. */

@@ -1,4 +1,7 @@
+import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { followed } from '../drawing/looks/style-uses.ts';
 import { setPart } from '../drawing/parts.ts';
+import type { PartPath } from '../drawing/pen/notes.ts';
 import { textProp } from '../drawing/registry.ts';
 import { addwidget } from './adding.ts';
 import { isLocked } from './blocks.ts';
@@ -12,18 +15,38 @@ export const changes = {
   ...layerChanges,
   addwidget,
 
-  /** The main words of a widget. */
-  write({ nodes, look }: Screen, { id, text }: { id: string; text: string }): void {
-    const node = nodes.find((each) => each.id === id);
-    const key = node && textProp(node.type);
-    if (!node || key === undefined || isLocked(nodes, node)) return;
-    const before = { props: { ...node.props }, ...(node.style && { style: node.style }) };
-    setPart(node, { k: key }, text);
-    refit(
-      node,
-      before,
-      look,
-      nodes.some((holder) => holder.id === node.parent && isStack(holder)),
-    );
+  /** One of the texts of a widget: its main words, unless `path` names others. */
+  write(screen: Screen, { id, text, path }: { id: string; text: string; path?: PartPath }): void {
+    change(screen, [id], (node) => {
+      const k = path?.k ?? textProp(node.type);
+      if (k !== undefined) setPart(node, { ...path, k }, text);
+    });
+  },
+
+  /** Other props for these widgets; one that is `undefined` has its default again. */
+  setprops(screen: Screen, { ids, props }: { ids: readonly string[]; props: Readonly<Record<string, unknown>> }): void {
+    change(screen, ids, (node) => {
+      node.props = { ...node.props, ...props };
+    });
+  },
+
+  /** Their own look over the theme; a field that is `undefined` follows that again. */
+  setstyle(screen: Screen, { ids, style }: { ids: readonly string[]; style: Readonly<Record<string, unknown>> }): void {
+    change(screen, ids, (node) => {
+      node.style = { ...node.style, ...style };
+      node.props = { ...node.props, ...followed(node.type, style) };
+    });
   },
 };
+
+/** A widget whose words need another height gets that. */
+function change({ nodes, look }: Screen, ids: readonly string[], work: (node: WireframeNode) => void): void {
+  for (const node of nodes) {
+    if (!ids.includes(node.id) || isLocked(nodes, node)) continue;
+    const before = { props: { ...node.props }, style: { ...node.style } };
+    node.props = { ...node.props };
+    work(node);
+    const isInStack = nodes.some((holder) => holder.id === node.parent && isStack(holder));
+    refit(node, before, look, isInStack);
+  }
+}

@@ -1,6 +1,7 @@
 import type { Size, Wireframe, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
 import { blockOf, boundsOf, type Nodes } from '../document/blocks.ts';
 import { isStack } from '../document/containers.ts';
+import { neededHeight } from '../document/refit.ts';
 import { screenOf } from '../document/screen.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import type { Look } from '../drawing/looks/themes.ts';
@@ -30,8 +31,13 @@ export function relayout(wireframe: Wireframe, device: string, look: Look, from?
 export function reflowStacks(nodes: Nodes, fromW: number, toW: number, look: Look, options: ReflowOptions = {}): void {
   const byId = nodeMap(nodes);
   const isFree = (node: WireframeNode) => !containersOf(node, byId).some(isStack);
+  // Words that wrap need another height at another width; the room that their box had to spare stays.
+  const spare = new Map(nodes.map((node) => [node.id, node.h - neededHeight(node, look)]));
   const measure = (node: WireframeNode) => {
-    if (!isStack(node)) return 0;
+    if (!isStack(node)) {
+      const need = WIDGETS.get(node.type)?.wrap && !node.fixH ? neededHeight(node, look) : 0;
+      return need > 0 ? need + Math.max(0, spare.get(node.id) ?? 0) : 0;
+    }
     const block = blockOf(nodes, [node.id]).map((each) => ({ ...each }));
     stackLayout(block, look);
     return block[0]?.h ?? 0;

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest';
+import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { changes } from './changes.ts';
+import { pinAxis } from './pins.ts';
+import type { Screen } from './screen.ts';
+
+const look = { theme: 'outline', mode: 'light', accent: '', font: '' } as const;
+const node = (id: string, rest: Partial<WireframeNode> = {}): WireframeNode => ({ id, type: 'button', x: 0, y: 0, w: 40, h: 40, ...rest });
+const screen = (...nodes: WireframeNode[]): Screen => ({ nodes, look, device: 'phone', size: { w: 390, h: 844 } });
+const free = { type: 'box', props: { layout: 'none' } };
+const order = ({ nodes }: Screen) => nodes.map(({ id }) => id).join('');
+const parents = ({ nodes }: Screen) => Object.fromEntries(nodes.map(({ id, parent }) => [id, parent]));
+const at = ({ nodes }: Screen, id: string) => nodes.find((each) => each.id === id);
+
+test.each([
+  ['forward', 'BC', 'ADBC'],
+  ['back', 'BC', 'BCAD'],
+  ['front', 'AB', 'CDAB'],
+  ['backward', 'CD', 'ACDB'],
+  ['forward', 'D', 'ABCD'],
+] as const)('%s takes %s along in their order', (how, ids, expected) => {
+  const page = screen(...[...'ABCD'].map((id) => node(id)));
+  changes.order(page, { ids: [...ids], how });
+  expect(order(page)).toBe(expected);
+});
+
+test("a card's child comes over the whole screen and stays in its card; a row of a list keeps its place", () => {
+  const page = screen(node('c', free), node('a', { parent: 'c' }), node('b', { parent: 'c' }), node('z'));
+  changes.order(page, { ids: ['a'], how: 'front' });
+  expect([order(page), at(page, 'a')?.parent]).toEqual(['cbza', 'c']);
+  changes.order(page, { ids: ['a'], how: 'back' });
+  expect(order(page)).toBe('cabz');
+  const list = screen(node('s', { type: 'box', props: { layout: 'vertical' } }), node('a', { parent: 's' }), node('z'));
+  changes.order(list, { ids: ['a'], how: 'front' });
+  expect(order(list)).toBe('saz');
+});
+
+test('groups take the place of their lowest member, in the container that all share, and go with their last one', () => {
+  const page = screen(
+    node('c', free),
+    node('a', { parent: 'c' }),
+    node('x'),
+    node('b', { parent: 'c', x: 100 }),
+    node('l', { locked: true }),
+  );
+  changes.group(page, { ids: ['a', 'l'] });
+  expect(order(page)).toBe('caxbl');
+  changes.group(page, { ids: ['a', 'b'] });
+  const group = page.nodes[1] as WireframeNode;
+  expect(group).toMatchObject({ type: 'box', name: 'Group', parent: 'c', x: 0, w: 140, props: { layout: 'none', pad: 0 } });
+  expect(parents(page)).toMatchObject({ a: group.id, b: group.id });
+  changes.delete(page, { ids: ['a'] });
+  changes.move(page, { ids: ['b'] });
+  expect(order(page)).toBe('cxlb');
+  expect(at(page, 'b')?.parent).toBeUndefined();
+});
+
+test('a container takes what lies in it along, and is not put into itself', () => {
+  const page = screen(node('c', { ...free, w: 200, h: 200 }), node('a', { parent: 'c', x: 150, y: 10 }), node('b'));
+  changes.reshape(page, { things: [{ id: 'c', x: 10, y: 20, width: 400, height: 200, angle: 0, scale: 1 }] });
+  expect(at(page, 'a')).toMatchObject({ x: 360, y: 30, w: 40 });
+  changes.move(page, { ids: ['c'], parent: 'a' });
+  changes.move(page, { ids: ['c'], parent: 'b' });
+  expect(order(page)).toBe('cab');
+});
+
+test('copies have ids of their own, also within; they stand behind their source in its list', () => {
+  const list = node('s', { type: 'box', props: { layout: 'vertical' } });
+  const page = screen(
+    list,
+    node('a', { parent: 's' }),
+    node('g', { ...free, parent: 's' }),
+    node('i', { parent: 'g' }),
+    node('b', { parent: 's' }),
+  );
+  const [id] = changes.paste(page, { copies: { nodes: page.nodes.slice(2, 4) } });
+  expect(page.nodes.map(({ parent }) => parent)).toEqual([undefined, 's', 's', 'g', 's', id, 's']);
+  expect(new Set(page.nodes.map((each) => each.id)).size).toBe(7);
+  expect(changes.paste(page, { copies: { nodes: 'none' } })).toEqual([]);
+  changes.paste(page, { copies: { nodes: [node('a')] }, at: { x: 100, y: 100 } });
+  expect(page.nodes.at(-1)).toMatchObject({ x: 80, y: 80 });
+});
+
+test('a locked widget stays as it is, and so does what lies in it', () => {
+  const page = screen(node('c', { ...free, locked: true }), node('a', { parent: 'c' }));
+  const before = JSON.stringify(page);
+  changes.delete(page, { ids: ['c', 'a'] });
+  changes.reshape(page, { things: [{ id: 'a', x: 9, y: 9, width: 9, height: 9, angle: 0, scale: 1 }] });
+  changes.write(page, { id: 'a', text: 'No' });
+  expect(JSON.stringify(page)).toBe(before);
+});
+
+test('a name is cut, and an empty one gives the label back', () => {
+  const page = screen(node('a'));
+  changes.rename(page, { id: 'a', name: ` ${'n'.repeat(200)} ` });
+  expect(page.nodes[0]?.name).toHaveLength(120);
+  changes.rename(page, { id: 'a', name: '  ' });
+  expect(page.nodes[0]).not.toHaveProperty('name');
+});
+
+test('new widgets come under the pointer, bars to their edge, and large pictures fit the screen', () => {
+  const page = screen();
+  const add = (added: Parameters<typeof changes.addwidget>[1]) => at(page, changes.addwidget(page, added) ?? '');
+  expect(add({ key: 'button', x: 100, y: 100 })).toMatchObject({ x: 30, y: 80, w: 140 });
+  expect(add({ key: 'tabbar', near: { x: 50, y: 50 } })).toMatchObject({ x: 0, y: 716, w: 390 });
+  expect(add({ key: 'image', natural: { w: 4000, h: 1000 } })).toMatchObject({ w: 358, h: 90 });
+  const [one, other] = [add({ key: 'toggle' }), add({ key: 'toggle' })];
+  expect([one?.x, one?.y]).not.toEqual([other?.x, other?.y]);
+  expect(changes.addwidget(page, { key: 'nothing' })).toBeUndefined();
+});
+
+test.each([
+  ['start', [10, 40]],
+  ['end', [210, 40]],
+  ['center', [110, 40]],
+  ['stretch', [10, 240]],
+  ['scale', [20, 80]],
+] as const)('pinned to "%s"', (pin, expected) => expect(pinAxis(pin, 10, 40, [0, 200], [0, 400])).toEqual(expected));

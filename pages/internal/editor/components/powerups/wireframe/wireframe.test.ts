@@ -1,0 +1,145 @@
+import '../../../../../styles/index.css';
+import { expect, test } from 'vitest';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
+import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
+
+const node = (id: string, x: number, y: number, rest: object = {}) => ({ id, type: 'button', x, y, w: 100, h: 40, ...rest });
+const phone = (...nodes: object[]) => encodeDocument({ version: 1, nodes, device: 'phone' });
+const stored = (data: string, rest?: { eid: string }) =>
+  storedPowerUp('QZ_Wireframe_ID', 'wireframeData', data, { ...rest, w: 390, h: 844 + TITLEBAR });
+const open = (data: string, role?: 'Reviewer') => openPowerUp<QZ_Wireframe_ID>(stored(data), role);
+const sizeOf = ({ width, height }: QZ_Wireframe_ID) => [width, height - TITLEBAR];
+
+test('an empty frame offers devices; the first pick is one step, and one undo gives the choice back', async () => {
+  const { editor, powerUp, inside } = await open('');
+  expect(sizeOf(powerUp)).toEqual([520, 300]);
+  await inside.getByRole('button', { name: 'Tablet' }).click();
+  expect([sizeOf(powerUp), powerUp.device, editor.page?.undo.length]).toEqual([[834, 1112], 'tablet', 1]);
+  QZ_ChangeManager.execUndo();
+  await expect.element(inside.getByRole('button', { name: 'Tablet' })).toBeVisible();
+  expect(sizeOf(powerUp)).toEqual([520, 300]);
+});
+
+test('what cannot be read stays as it is, and says so', async () => {
+  const { powerUp, inside } = await open('%7Bbroken');
+  await expect.element(inside.getByText('This content cannot be read.')).toBeVisible();
+  powerUp.addWidgetFromPalette('button');
+  powerUp.switchDevice('tablet');
+  moveTo(0, 0);
+  powerUp.setSizeMode('free');
+  expect([powerUp.wireframeData, powerUp.getTemplatePage()]).toEqual(['%7Bbroken', undefined]);
+});
+
+test('two frames take another device together, and one undo gives both back', async () => {
+  const data = phone(node('a', 16, 20, { w: 358 }), node('t', 0, 716, { type: 'tabbar', w: 390, h: 64 }));
+  const { editor, powerUp } = await openPowerUp<QZ_Wireframe_ID>(stored(data) + stored(data, { eid: 'l' }));
+  const other = editor.page?.getComponentByCID('l') as QZ_Wireframe_ID;
+  QZ_ChangeManager.edit([powerUp, other], (each) => each.switchDevice('desktop'));
+  for (const each of [powerUp, other]) {
+    expect([each.device, sizeOf(each)]).toEqual(['desktop', [1280, 800]]);
+    expect(each.document?.nodes[1]).toMatchObject({ x: 0, y: 692, w: 1280 });
+  }
+  QZ_ChangeManager.execUndo();
+  for (const each of [powerUp, other]) expect([each.device, each.wireframeData, sizeOf(each)]).toEqual(['phone', data, [390, 844]]);
+});
+
+test('a screen that scrolls follows its content, one that fits keeps its height, and a free one only grows', async () => {
+  const { powerUp } = await open(phone(node('a', 0, 0)));
+  const moveTo = (x: number, y: number) =>
+    powerUp.change('reshape', { things: [{ id: 'a', x, y, width: 100, height: 40, angle: 0, scale: 1 }] });
+  moveTo(0, 1000);
+  // 44 and 20 pixels of bars, and 24 below.
+  expect(sizeOf(powerUp)).toEqual([390, 1128]);
+  moveTo(0, 0);
+  expect(sizeOf(powerUp)).toEqual([390, 844]);
+  powerUp.setSizeMode('fit');
+  moveTo(0, 1000);
+  expect(sizeOf(powerUp)).toEqual([390, 844]);
+  moveTo(0, 0);
+  powerUp.setSizeMode('free');
+  expect([powerUp.HRESIZE, powerUp.VRESIZE]).toEqual([false, false]);
+  moveTo(400, 1000);
+  expect(sizeOf(powerUp)).toEqual([524, 1128]);
+  moveTo(0, 0);
+  expect(sizeOf(powerUp)).toEqual([524, 1128]);
+});
+
+test('a screen that another version has left for another device is laid out anew without an edit', async () => {
+  const { editor, powerUp, all } = await open(phone(node('a', 0, 0, { w: 390 })));
+  powerUp.e2xml.setProperty('device', 'tablet');
+  powerUp.redraw();
+  await expect.poll(() => sizeOf(powerUp)).toEqual([834, 1112]);
+  expect(all('[data-id="a"]')[0]?.getBoundingClientRect().width).toBeGreaterThan(700);
+  expect([powerUp.document?.nodes[0]?.w, editor.page?.undo.length]).toEqual([390, 0]);
+});
+
+test('a title is written in its bar, and neither an empty nor the same one is kept', async () => {
+  const { editor, powerUp, inside } = await open(phone(node('a', 0, 0)));
+  for (const [words, expected] of [
+    ['Wireframe', ''],
+    ['', ''],
+    ['Basket', 'Basket'],
+  ] as const) {
+    powerUp.editTitle();
+    const field = inside.getByRole('textbox', { name: 'Title' });
+    await field.fill(words);
+    (field.element() as HTMLElement).dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    await expect.poll(() => inside.getByRole('textbox').query()).toBeNull();
+    expect(powerUp.text).toBe(expected);
+  }
+  expect(editor.page?.undo.length).toBe(1);
+});
+
+test('a template takes the place of the screen with its device, size and look, and leaves again as a page', async () => {
+  const { editor, powerUp } = await open(phone(node('a', 0, 0)));
+  const nodes = [node('b', 10, 10, { props: { text: 'Go' } })];
+  powerUp.useTemplate({
+    page: { device: 'desktop', title: 'Shop', theme: 'hifi', mode: 'dark', accent: '#ff0000', font: 'Lato', w: 1280, h: 900, nodes },
+  });
+  expect(powerUp).toMatchObject({
+    device: 'desktop',
+    text: 'Shop',
+    wireTheme: 'hifi',
+    wireMode: 'dark',
+    fontType: 'Lato',
+    isGoogleFontUsed: true,
+  });
+  expect(sizeOf(powerUp)).toEqual([1280, 900]);
+  expect(powerUp.getTemplatePage()).toEqual({ device: 'desktop', w: 1280, h: 900, title: 'Shop', nodes });
+  expect(editor.page?.undo.length).toBe(1);
+  expect(powerUp.lookChangesFrom({ wireTheme: 'none such', wireFont: '' })).toEqual([
+    { prop: 'fontType', value: 'sourcesanspro' },
+    { prop: 'isGoogleFontUsed', value: false },
+  ]);
+});
+
+test('a Reviewer sees the screen and changes nothing', async () => {
+  const { powerUp, all } = await open(phone(node('a', 0, 0)), 'Reviewer');
+  powerUp.addWidgetFromPalette('button');
+  powerUp.useTemplate({ page: { nodes: [] } });
+  powerUp.switchDevice('desktop');
+  expect([powerUp.document?.nodes.length, all('[data-id="a"]').length, powerUp.device]).toEqual([1, 1, 'phone']);
+});
+
+test('the words of a widget are written where they stand, one after another', async () => {
+  const table = { type: 'table', w: 358, h: 160 };
+  const { powerUp, all } = await open(phone(node('a', 16, 16, { props: { text: 'Pay' } }), node('t', 16, 80, table)));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  const field = () => all('.stage-words')[0] as HTMLElement;
+  const press = (key: string) => field().dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  powerUp.stage?.open('a');
+  field().textContent = 'Buy\nnow';
+  press('Enter');
+  expect(powerUp.document?.nodes[0]?.props).toEqual({ text: 'Buy now' });
+  powerUp.stage?.open('t', { x: 60, y: 125 });
+  expect(field().textContent).toBe('Mira Lind');
+  field().textContent = 'Ada';
+  press('Tab');
+  expect(field().textContent).toBe('Designer');
+  press('Escape');
+  expect(powerUp.document?.nodes[1]?.props?.rows).toMatchObject([['Ada', 'Designer', 'Active'], {}, {}]);
+});
