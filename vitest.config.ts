@@ -34,6 +34,7 @@ export default defineConfig({
             'mediabunny',
             'lit/directives/class-map.js',
             'linebreak',
+            ...['@borgar/fx', '@formulajs/formulajs'],
             'fuzzysort',
             'elkjs/lib/elk-api.js',
             ...[

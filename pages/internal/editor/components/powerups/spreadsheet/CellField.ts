@@ -33,6 +33,7 @@ export class CellField {
     // A text that wraps may have begun another line.
     const fit = () => element.closest('.is-wrapped') && spreadsheet.takeSize(spreadsheet.neededSize ?? {});
     element.addEventListener('input', fit, { signal });
+    element.addEventListener('input', () => spreadsheet.results.dependOn(this) && spreadsheet.redraw(), { signal });
     element.addEventListener('keydown', (event) => pressKeyWhileWriting(spreadsheet, event), { signal });
     // A drawing that moves the field gives it the focus back.
     const leave = () => queueMicrotask(() => document.activeElement !== element && spreadsheet.endWriting());

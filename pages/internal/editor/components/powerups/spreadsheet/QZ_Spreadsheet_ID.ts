@@ -32,6 +32,7 @@ import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { pressKey } from './keys.ts';
 import { metAt } from './pointer.ts';
+import { loadFormulas, Results } from './Results.ts';
 import { Selection } from './Selection.ts';
 import { SheetView } from './SheetView.ts';
 import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
@@ -57,6 +58,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   protected override readonly form = sheetForm;
   readonly selection = new Selection(this);
   readonly view = new SheetView(this);
+  readonly results = new Results();
   /** Where somebody writes. */
   field: CellField | undefined;
 
@@ -79,6 +81,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   }
 
   protected content(sheet: Sheet): unknown {
+    if (this.results.takeIn(sheet, this.field)) this.wait(loadFormulas());
     return drawGrid(this, sheet);
   }
 

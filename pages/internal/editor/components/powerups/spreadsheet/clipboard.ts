@@ -42,7 +42,7 @@ function take(spreadsheet: QZ_Spreadsheet_ID, isCut: boolean): string {
   const lines = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
   // Of cells that were picked one by one, those between them stay empty.
   const block = lines(...rows).map((row) => lines(...cols).map((col) => (selection.includes({ row, col }) ? getCellId(row, col) : '')));
-  const text = block.map((row) => row.map((id) => quoted(id && shownValue(sheet, id))).join('\t')).join('\n');
+  const text = block.map((row) => row.map((id) => quoted(id && shownValue(spreadsheet, sheet, id))).join('\t')).join('\n');
   copied = {
     text,
     from: { row: rows[0], col: cols[0] },

@@ -12,8 +12,8 @@ import type { Shown } from './SheetView.ts';
 import { headWidth, rowHeight } from './sizes.ts';
 
 /** What a cell shows. */
-export const shownValue = ({ data, cellFormats, cellFormatOptions }: Sheet, id: string): string =>
-  displayValue(data[id] ?? '', cellFormats[id] ?? 'text', cellFormatOptions[id] ?? {});
+export const shownValue = (spreadsheet: QZ_Spreadsheet_ID, { cellFormats, cellFormatOptions }: Sheet, id: string): string =>
+  displayValue(spreadsheet.results.resultOf(id), cellFormats[id] ?? 'text', cellFormatOptions[id] ?? {});
 
 export function drawGrid(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet): TemplateResult {
   const names = lineNames(sheet).rows;
@@ -60,12 +60,12 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: number, col
   const at = selection.selectedCell;
   const isChosen = at?.row === row && at.col === col;
   const isSelected = isChosen || selection.has(id);
-  const { formatting, cellFormats, data } = sheet;
-  const [value = '', format = 'text'] = [data[id], cellFormats[id]];
+  const { formatting, cellFormats } = sheet;
+  const [value, format = 'text'] = [spreadsheet.results.resultOf(id), cellFormats[id]];
   const style = formatting[id];
   const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value, format) ? 'is-number' : ''}`;
-  const text = isChosen && field ? field.element : shownValue(sheet, id);
-  return html`<td data-row=${row} data-col=${col} class=${marks} aria-selected=${isSelected} style=${style ? lookOf(style) : nothing}>${text}</td>`;
+  const text = isChosen && field ? field.element : shownValue(spreadsheet, sheet, id);
+  return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${style ? lookOf(style) : nothing}>${text}</td>`;
 }
 
 function lookOf(style: CellStyle): string {

@@ -84,7 +84,7 @@ test('cells are copied, cut and pasted with their formats, also from another pro
   await userEvent.click(cell('A4'));
   clipboard('paste', copied);
   const { data, cellFormats } = spreadsheet.document ?? {};
-  expect([copied, data?.B4, cellFormats?.A4]).toEqual(['1.00%\t=A1*$A$2', '=A4*$A$2', 'percentage']);
+  expect([copied, data?.B4, cellFormats?.A4]).toEqual(['1.00%\t2', '=A4*$A$2', 'percentage']);
   await userEvent.click(cell('B2'));
   clipboard('cut');
   await expect.element(inside.getByRole('status')).toHaveTextContent('Cut');
@@ -132,10 +132,27 @@ test('the AI’s sheet takes the place of this one, in one step; what is no shee
   expect(Object.keys(sheetForm.read(spreadsheet.spreadsheetData) as object)).toEqual([
     ...['data', 'formulas', 'formatting', 'cellFormats', 'cellFormatOptions', 'rows', 'cols'],
   ]);
-  await expect.poll(() => [cell('A1'), cell('B1'), cell('A2')].map(({ textContent }) => textContent)).toEqual(['New', '3', '=B1']);
+  await expect.poll(() => [cell('A1'), cell('B1'), cell('A2')].map(({ textContent }) => textContent)).toEqual(['New', '3', '3']);
   expect([cell('A1').style.color, cell('A1').style.backgroundColor, cell('A1').style.position]).toEqual(['white', 'navy', '']);
   expect(editor.page?.undo).toHaveLength(1);
   QZ_ChangeManager.execUndo();
   expect(spreadsheet.document?.data).toEqual({ A1: 'Old' });
   expect(spreadsheet.document?.columnWidths).toEqual({ 0: 200 });
+});
+
+test('formulas show their results, which follow each letter that is written', async () => {
+  const { spreadsheet, editor, cell } = await open({
+    data: { A1: '2', A2: '3', A3: '=A1+A2', A4: '=0.1+0.2', A5: '=A5' },
+    cellFormats: { A3: 'currency' },
+  });
+  await expect.poll(() => [cell('A3'), cell('A4'), cell('A5')].map(({ textContent }) => textContent)).toEqual(['$5.00', '0.3', '#CIRCLE!']);
+  expect(cell('A5').title).toContain('A5');
+  spreadsheet.openEditor();
+  await userEvent.keyboard('10');
+  await expect.poll(() => cell('A3').textContent).toBe('$13.00');
+  await userEvent.keyboard('0');
+  await expect.poll(() => cell('A3').textContent).toBe('$103.00');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => cell('A3').textContent).toBe('$5.00');
+  expect(editor.page?.undo.length).toBeLessThan(2);
 });

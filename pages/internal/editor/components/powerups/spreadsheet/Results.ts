@@ -1,0 +1,48 @@
+import { getCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { type CellValue, isFormula } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
+import type { Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
+import type { CellField } from './CellField.ts';
+import type { Calculation } from './formulas/Calculation.ts';
+
+/** Loaded with the first formula. */
+let formulas:
+  | Pick<typeof import('./formulas/Calculation.ts') & typeof import('./formulas/values.ts'), 'Calculation' | 'textOf'>
+  | undefined;
+
+export async function loadFormulas(): Promise<void> {
+  const [{ Calculation }, { textOf }] = await Promise.all([import('./formulas/Calculation.ts'), import('./formulas/values.ts')]);
+  formulas = { Calculation, textOf };
+}
+
+/** What the cells of a sheet come to. It is never stored: each window works it out for itself. */
+export class Results {
+  private data: Sheet['data'] = {};
+  private calculation: Calculation | undefined;
+
+  /** With what is being written. True when formulas wait for their code, and show their texts until then. */
+  takeIn(sheet: Sheet, field: CellField | undefined): boolean {
+    const { place, element } = field ?? {};
+    this.data = place && element ? { ...sheet.data, [getCellId(place.row, place.col)]: element.value } : sheet.data;
+    const hasFormulas = Object.values(this.data).some(isFormula);
+    this.calculation = hasFormulas && formulas ? new formulas.Calculation(this.data) : undefined;
+    return hasFormulas && !formulas;
+  }
+
+  /** Whether each letter that is written in this field may change other cells. */
+  dependOn({ element }: CellField): boolean {
+    return this.calculation !== undefined || isFormula(element.value);
+  }
+
+  resultOf(id: string): CellValue {
+    const value = this.calculation?.resultOf(id) ?? this.data[id] ?? '';
+    // Behind the last digits that a number can hold there is only noise.
+    if (typeof value === 'number') return Number(value.toPrecision(15));
+    return typeof value === 'string' ? value : (formulas?.textOf(value) ?? '');
+  }
+
+  /** Why a formula has no result. */
+  problemOf(id: string): string {
+    const value = this.calculation?.resultOf(id);
+    return typeof value === 'object' ? value.reason : '';
+  }
+}

@@ -1,0 +1,166 @@
+import { getCellId, type Place, parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { isFormula } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
+import type { Sheet } from '../../../../../../../contract/powerups/spreadsheet.ts';
+import { type Argument, errorIn, functions, isCondition } from './functions.ts';
+import { readFormula, type Tree } from './read-formula.ts';
+import { CellError, compare, isError, numberIn, textOf, type Value } from './values.ts';
+
+/** The same formulas are read again with every key. */
+const trees = new Map<string, Tree | CellError>();
+
+/** The values of a sheet as it is now. Each cell is worked out once, when it is first asked for. */
+export class Calculation {
+  private readonly known = new Map<string, Value>();
+  /** The formulas that wait for the one that is being worked out. */
+  private readonly underWay: string[] = [];
+  /** All that is filled, row by row: a range costs what it holds, not its rectangle. */
+  private sorted: readonly Filled[] | undefined;
+
+  constructor(private readonly data: Sheet['data']) {}
+
+  /** An empty cell is the empty text. */
+  resultOf(id: string): Value {
+    const content = this.data[id] ?? '';
+    if (!isFormula(content)) return content;
+    if (this.underWay.length === 0 && !this.known.has(id)) this.prepare(id);
+    return this.known.get(id) ?? this.workOut(id, content);
+  }
+
+  /** Works out first what the formula refers to, from the far end on: a long column would exhaust the stack otherwise. */
+  private prepare(id: string): void {
+    const seen = new Set([id]);
+    const waiting = [{ id, isReady: false }];
+    for (let next = waiting.pop(); next; next = waiting.pop()) {
+      const formula = this.data[next.id] as string;
+      if (next.isReady) {
+        if (!this.known.has(next.id)) this.workOut(next.id, formula);
+        continue;
+      }
+      waiting.push({ id: next.id, isReady: true });
+      const tree = treeOf(formula);
+      for (const other of isError(tree) ? [] : rangesIn(tree).flatMap((range) => this.cellsIn(range))) {
+        if (!isFormula(this.data[other.id]) || this.known.has(other.id) || seen.has(other.id)) continue;
+        seen.add(other.id);
+        waiting.push({ id: other.id, isReady: false });
+      }
+    }
+  }
+
+  private workOut(id: string, formula: string): Value {
+    const { known, underWay } = this;
+    if (underWay.includes(id)) {
+      const circle = [...underWay.slice(underWay.indexOf(id)), id];
+      return new CellError('#CIRCLE!', `These cells refer to each other: ${circle.join(', ')}`);
+    }
+    underWay.push(id);
+    const tree = treeOf(formula);
+    const value = isError(tree) ? tree : this.single(tree);
+    underWay.pop();
+    known.set(id, value);
+    return value;
+  }
+
+  private single(tree: Tree): Value {
+    if (tree.type === 'value') return tree.value;
+    if (tree.type === 'error') return new CellError(tree.code, 'A cell that this refers to is gone.');
+    if (tree.type === 'range') return this.resultOf(getCellId(tree.from.row, tree.from.col));
+    return tree.type === 'call' ? this.call(tree.name, tree.values) : this.operate(tree.operator, tree.values);
+  }
+
+  private operate(operator: string, values: readonly Tree[]): Value {
+    const given = values.map((value) => this.single(value));
+    const error = given.find(isError);
+    if (error) return error;
+    const [left = 0, right] = given;
+    if (operator === '&') return textOf(left) + textOf(right ?? '');
+    if (/^[=<>]/.test(operator)) return compare(left, operator, right ?? '');
+    const [one, other] = [numberIn(left) ?? 0, right === undefined ? undefined : (numberIn(right) ?? 0)];
+    const result = other === undefined ? (operator === '-' ? -one : one) : arithmetic[operator]?.(one, other);
+    return result === undefined || Number.isNaN(result) ? new CellError('#DIV/0!', 'This has no result.') : result;
+  }
+
+  private call(name: string, values: readonly Tree[]): Value {
+    if (name === 'IF') {
+      const [condition, whenTrue, whenFalse] = values;
+      const chosen = condition ? this.single(condition) : false;
+      if (isError(chosen)) return chosen;
+      const branch = isCondition(chosen) ? whenTrue : whenFalse;
+      return branch ? this.single(branch) : isCondition(chosen);
+    }
+    if (!Object.hasOwn(functions, name)) return new CellError('#NAME?', `There is no function ${name}.`);
+    const given = values.map((value) => this.argument(value));
+    return errorIn(given) ?? functions[name as keyof typeof functions](...given);
+  }
+
+  private argument(tree: Tree): Argument {
+    if (tree.type !== 'range') return { values: [this.single(tree)], isRange: false };
+    const { from, to } = tree;
+    const [top, left, right] = [Math.min(from.row, to.row), Math.min(from.col, to.col), Math.max(from.col, to.col)];
+    const isRange = from.row !== to.row || left !== right;
+    const values: Value[] = [];
+    // Two ranges of one call are compared cell by cell, so the empty cells between the others keep their places.
+    for (const { row, col, id } of this.cellsIn(tree)) {
+      const place = (row - top) * (right - left + 1) + col - left;
+      while (values.length < place) values.push('');
+      values.push(this.resultOf(id));
+    }
+    return { values: isRange ? values : [values[0] ?? ''], isRange };
+  }
+
+  /** The filled cells of a range, row by row. */
+  private cellsIn({ from, to }: Range): readonly Filled[] {
+    const [top, bottom, left, right] = [
+      ...[Math.min(from.row, to.row), Math.max(from.row, to.row)],
+      ...[Math.min(from.col, to.col), Math.max(from.col, to.col)],
+    ] as [number, number, number, number];
+    const { filled, data } = this;
+    if ((bottom - top + 1) * (right - left + 1) > filled.length)
+      return filled.filter(({ row, col }) => row >= top && row <= bottom && col >= left && col <= right);
+    const cells: Filled[] = [];
+    for (let row = top; row <= bottom; row++)
+      for (let col = left; col <= right; col++) {
+        const id = getCellId(row, col);
+        if ((data[id] ?? '') !== '') cells.push({ row, col, id });
+      }
+    return cells;
+  }
+
+  private get filled(): readonly Filled[] {
+    this.sorted ??= Object.entries(this.data)
+      .flatMap(([id, value]) => {
+        const place = value === '' ? undefined : parseCellId(id);
+        return place ? { ...place, id } : [];
+      })
+      .sort((one, other) => one.row - other.row || one.col - other.col);
+    return this.sorted;
+  }
+}
+
+type Filled = Place & { readonly id: string };
+type Range = Extract<Tree, { type: 'range' }>;
+
+const rangesIn = (tree: Tree): Range[] => ('values' in tree ? tree.values.flatMap(rangesIn) : tree.type === 'range' ? [tree] : []);
+
+const arithmetic: Readonly<Record<string, (one: number, other: number) => number>> = {
+  '+': (one, other) => one + other,
+  '-': (one, other) => one - other,
+  '*': (one, other) => one * other,
+  '/': (one, other) => one / other,
+  '%': (one, other) => one % other,
+  '^': (one, other) => one ** other,
+  '**': (one, other) => one ** other,
+};
+
+function treeOf(formula: string): Tree | CellError {
+  const known = trees.get(formula);
+  if (known) return known;
+  let tree: Tree | CellError;
+  try {
+    tree = readFormula(formula);
+  } catch (error) {
+    tree = new CellError('#ERROR!', (error as Error).message);
+  }
+  if (trees.size > 20_000) trees.clear();
+  trees.set(formula, tree);
+  return tree;
+}

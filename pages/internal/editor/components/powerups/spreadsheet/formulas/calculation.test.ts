@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { Calculation } from './Calculation.ts';
+import { textOf } from './values.ts';
+
+const data = {
+  ...{ A1: '5', A2: '-2', A3: '12 apples', A4: '1,234', A5: '$1,200', A6: 'abc', A7: '', A8: '50%' },
+  ...{ B1: '=A1*2', B2: '=B1&"x"', B3: 'Pear', B4: 'apple', C1: '=0/0', C2: '=C3+1', C3: '=C2', C4: '=C1' },
+};
+
+test.each([
+  ['=A1-A2', '7'],
+  ['=5--2', '7'],
+  ['=2**3**2', '512'],
+  ['=2^3', '8'],
+  ['=-7%3', '-1'],
+  ['=010+1', '11'],
+  ['=1+2*3', '7'],
+  ['=(1+2)*3', '9'],
+  ['=10-2-3', '5'],
+  ['=A3+A4', '1246'],
+  ['=A5*2', '2400'],
+  ['=A6+A7+1', '1'],
+  ['=a1+A$1+$A$1', '15'],
+  ['=A1>4', 'TRUE'],
+  ['="a"="A"', 'TRUE'],
+  ['=“total”', 'total'],
+  ['=SUM(A1:A3)+B1', '25'],
+  ['=SUM(A1:A3', '15'],
+  ['=SUM(A1,,A2)', '3'],
+  ['=AVERAGE(A1:A2)', '1.5'],
+  ['=MAX(A1:A4)-MIN(A1:A4)', '1236'],
+  ['=COUNT(A1:A8)', '6'],
+  ['=COUNTA(A1:B8)', '11'],
+  ['=IF(A1>A2,"more",C1)', 'more'],
+  ['=SUMIF(A1:A3,">4")', '17'],
+  ['=SUMIF(B3:B4,"APPLE",A1:A2)', '-2'],
+  ['=COUNTIF(B3:B4,"<>apple")', '1'],
+  ['=AND(A1>1,OR(A2>0,NOT(A2>0)))', 'TRUE'],
+  ['=ROUND(2.345,2)+CEILING(1.2,1)+FLOOR(1.8,1)', '5.35'],
+  ['=SQRT(-1)', '#NUM!'],
+  ['=YEAR("2024-01-05")*100+MONTH("2024-01-05")', '202401'],
+  ['=LEFT(B2,2)&LEN(B2)&MID("abcd",2,2)&RIGHT("abcd",1)', '103bcd'],
+  ['=1/0', 'Infinity'],
+  ['=C1+1', '#DIV/0!'],
+  ['=C4', '#DIV/0!'],
+  ['=C2', '#CIRCLE!'],
+  ['=1+', '#ERROR!'],
+  ['=SUM(#REF!)', '#REF!'],
+  ['=FOO(1)', '#NAME?'],
+])('%s is %s', (formula, result) => expect(textOf(new Calculation({ ...data, Z9: formula }).resultOf('Z9'))).toBe(result));
+
+test('a circle names its cells, whichever is asked first', () => {
+  const calculation = new Calculation(data);
+  for (const id of ['C2', 'C3'])
+    expect(calculation.resultOf(id)).toMatchObject({ code: '#CIRCLE!', reason: expect.stringMatching(/C2.*C3|C3.*C2/) });
+});
+
+test.each([
+  ['down', 1, 5000],
+  ['up', 5000, 1],
+])('a column of 5,000 cells in which each takes its neighbour twice is worked out %s', (_, first, last) => {
+  const by = Math.sign(last - first);
+  const rows = Array.from({ length: 4999 }, (_, index): [string, string] => {
+    const row = first + by * (index + 1);
+    return [`A${row}`, `=A${row - by}-A${row - by}+1`];
+  });
+  expect(new Calculation({ [`A${first}`]: '1', ...Object.fromEntries(rows) }).resultOf(`A${last}`)).toBe(1);
+  // A circle at its far end reaches all of them.
+  expect(new Calculation({ [`A${first}`]: `=A${first}`, ...Object.fromEntries(rows) }).resultOf(`A${last}`)).toMatchObject({
+    code: '#CIRCLE!',
+  });
+});

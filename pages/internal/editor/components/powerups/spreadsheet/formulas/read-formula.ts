@@ -1,0 +1,113 @@
+import { type Token, tokenize } from '@borgar/fx';
+import type { Place } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+
+export type Tree =
+  | { readonly type: 'value'; readonly value: string | number | boolean }
+  | { readonly type: 'range'; readonly from: Place; readonly to: Place }
+  | { readonly type: 'error'; readonly code: string }
+  | { readonly type: 'call'; readonly name: string; readonly values: readonly Tree[] }
+  /** An operator before a single value is a unary one. */
+  | { readonly type: 'operation'; readonly operator: string; readonly values: readonly Tree[] };
+
+/** How tightly each operator binds. Only the power groups from the right. */
+const strength: Readonly<Record<string, number>> = {
+  ...{ '=': 1, '<>': 1, '<': 1, '>': 1, '<=': 1, '>=': 1 },
+  ...{ '&': 2, '+': 3, '-': 3, '*': 4, '/': 4, '%': 4, '^': 6, '**': 6 },
+};
+const ofSign = 5;
+const nothing: Tree = { type: 'value', value: '' };
+
+/** Throws for what is no formula. Closing parentheses that are missing stand at the end. */
+export function readFormula(formula: string): Tree {
+  const plain = formula.replaceAll(/[\u201c\u201d]/g, '"').replaceAll(/[\u2018\u2019]/g, "'");
+  const reader = new Reader(joinPowers(tokenize(plain, { mergeRefs: true, negativeNumbers: false })));
+  return reader.whole();
+}
+
+/** Two stars are one operator. */
+function joinPowers(tokens: readonly Token[]): Token[] {
+  const joined: Token[] = [];
+  for (const token of tokens) {
+    const last = joined.at(-1);
+    if (token.value === '*' && last?.value === '*') last.value = '**';
+    else if (token.type !== 'whitespace' && token.type !== 'newline' && token.type !== 'fx_prefix') joined.push({ ...token });
+  }
+  return joined;
+}
+
+class Reader {
+  private next = 0;
+
+  constructor(private readonly tokens: readonly Token[]) {}
+
+  whole(): Tree {
+    const tree = this.expression(0);
+    if (this.next < this.tokens.length) throw new SyntaxError('Two values stand in a row');
+    return tree;
+  }
+
+  private expression(least: number): Tree {
+    let left = this.operand();
+    for (let operator = this.peek(); (strength[operator] ?? 0) > least; operator = this.peek()) {
+      this.next++;
+      const force = strength[operator] as number;
+      const isPercent = operator === '%' && !this.beginsOperand();
+      if (isPercent) left = { type: 'operation', operator: '/', values: [left, { type: 'value', value: 100 }] };
+      else left = { type: 'operation', operator, values: [left, this.expression(force === 6 ? force - 0.5 : force)] };
+    }
+    return left;
+  }
+
+  private operand(): Tree {
+    const token = this.tokens[this.next++];
+    if (!token) throw new SyntaxError('A value is missing');
+    const { type, value } = token;
+    if (value === '-' || value === '+') return { type: 'operation', operator: value, values: [this.expression(ofSign - 0.5)] };
+    if (value === '(') {
+      const inner = this.expression(0);
+      this.close();
+      return inner;
+    }
+    if (type === 'number') return { type: 'value', value: Number(value) };
+    if (type === 'string') return { type: 'value', value: value.replace(/^"|"$/g, '').replaceAll('""', '"') };
+    if (type === 'bool') return { type: 'value', value: value.toUpperCase() === 'TRUE' };
+    if (type === 'error') return { type: 'error', code: value };
+    if (type === 'func') return this.call(value.toUpperCase());
+    if (type === 'range') return rangeOf(value);
+    throw new SyntaxError(`“${value}” means nothing here`);
+  }
+
+  private call(name: string): Tree {
+    this.next++;
+    const values: Tree[] = [];
+    while (this.next < this.tokens.length && this.peek() !== ')') {
+      values.push(this.peek() === ',' ? nothing : this.expression(0));
+      if (this.peek() === ',') this.next++;
+      else break;
+    }
+    this.close();
+    return { type: 'call', name, values };
+  }
+
+  private close(): void {
+    if (this.next >= this.tokens.length) return;
+    if (this.tokens[this.next++]?.value !== ')') throw new SyntaxError('A parenthesis does not close');
+  }
+
+  private peek(): string {
+    return this.tokens[this.next]?.value ?? '';
+  }
+
+  private beginsOperand(): boolean {
+    const { type = '', value = '' } = this.tokens[this.next] ?? {};
+    return value === '(' || (type !== 'operator' && value !== '');
+  }
+}
+
+function rangeOf(text: string): Tree {
+  const [first = '', last = first] = text.replaceAll('$', '').toUpperCase().split(':');
+  const [from, to] = [parseCellId(first), parseCellId(last)];
+  if (!from || !to) throw new SyntaxError(`“${text}” names no cells`);
+  return { type: 'range', from, to };
+}

@@ -1,0 +1,56 @@
+/** What a formula comes to, and what a cell counts as. */
+export type Value = number | string | boolean | CellError;
+
+/** Shown in the place of a result. What refers to it shows it too. */
+export class CellError {
+  constructor(
+    readonly code: string,
+    /** Why, in words. */
+    readonly reason = '',
+  ) {}
+}
+
+export const isError = (value: unknown): value is CellError => value instanceof CellError;
+
+const signs = /[$£€¥₹,\s%]/g;
+const leading = /^\s*[+-]?(?:(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?|Infinity)/i;
+const grouped = /^\s*[+-]?\d{1,3}(?:,\d{3})+(?:\.\d+)?(?![\d,])/;
+
+/** The number that a text begins with, thousands and the sign of a currency included; nothing when it begins with none. */
+export function numberIn(value: Value): number | undefined {
+  if (typeof value === 'number') return value;
+  if (typeof value !== 'string') return typeof value === 'boolean' ? Number(value) : undefined;
+  const [whole] = grouped.exec(value) ?? [];
+  if (whole) return Number(whole.replaceAll(',', ''));
+  const [text] = leading.exec(value) ?? leading.exec(value.replace(signs, '')) ?? [];
+  return text === undefined ? undefined : Number(text);
+}
+
+export const textOf = (value: Value): string =>
+  isError(value) ? value.code : typeof value === 'boolean' ? String(value).toUpperCase() : String(value);
+
+const compared: Readonly<Record<string, (order: number) => boolean>> = {
+  '=': (order) => order === 0,
+  '<>': (order) => order !== 0,
+  '!=': (order) => order !== 0,
+  '<': (order) => order < 0,
+  '>': (order) => order > 0,
+  '<=': (order) => order <= 0,
+  '>=': (order) => order >= 0,
+};
+
+/** Numbers by their size, also those that texts begin with; other texts by the alphabet, whatever their case. */
+export function compare(one: Value, operator: string, other: Value): boolean {
+  const [first, second] = [numberIn(one), numberIn(other)];
+  const areNumbers = first !== undefined && second !== undefined;
+  const [before, after] = areNumbers ? [first, second] : [textOf(one).toLowerCase(), textOf(other).toLowerCase()];
+  return compared[operator]?.(before < after ? -1 : before > after ? 1 : 0) ?? false;
+}
+
+/** A criterion such as ">5", "<>apple" or "apple". Texts are only equal or not. */
+export function matchesCriteria(value: Value, criterion: Value): boolean {
+  const [, operator = '=', rest = ''] = /^(>=|<=|<>|!=|>|<|=)(.+)$/s.exec(textOf(criterion).trim()) ?? [];
+  const target = rest || textOf(criterion).trim();
+  const areNumbers = numberIn(value) !== undefined && numberIn(target) !== undefined;
+  return (areNumbers || /^(=|<>|!=)$/.test(operator)) && compare(value, operator, target);
+}
