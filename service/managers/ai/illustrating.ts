@@ -10,8 +10,37 @@ export function requirePictures({ caller, projectId }: Asking): void {
   new Pictures().require();
 }
 
+/** What a component of these kinds gets pictures into, once its fields are written. */
+export const illustrators: Readonly<Record<string, (asking: Asking, written: Fields) => Promise<Fields>>> = {
+  async QZ_Markdown2_ID(asking, written) {
+    return { ...written, generatedDoc: await illustrateText(asking, String(written.generatedDoc)) };
+  },
+
+  /** Each event without a cover gets one. */
+  async QZ_Timeline_ID(asking, written) {
+    const timeline = JSON.parse(String(written.generatedtext)) as { events: Fields[]; settings?: { boardTitle?: string } };
+    let left = mostCovers;
+    for (const event of timeline.events) {
+      if (event.coverFileID || left-- <= 0) continue;
+      const shows = [event.title, timeline.settings?.boardTitle].filter(Boolean).join(', ');
+      Object.assign(event, { coverType: 'image', coverFileID: await draw(asking, shows) });
+    }
+    return { ...written, generatedtext: JSON.stringify(timeline) };
+  },
+};
+
+type Fields = Record<string, unknown>;
+
+/** Drawing one takes a while, and a long timeline is read without them too. */
+const mostCovers = 12;
+
+async function draw({ data, ...asking }: Asking, shows: string): Promise<unknown> {
+  const { reqid, imagemodeltype } = data;
+  return (await drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows } })).imageID;
+}
+
 /** Has a few pictures drawn for a markdown text, and puts each where the model wants it. They are named by their ids in the library. */
-export async function illustrate(asking: Asking, text: string): Promise<string> {
+async function illustrateText(asking: Asking, text: string): Promise<string> {
   const { model, data, signal } = asking;
   const blocks = marked.lexer(text).filter(({ type }) => type !== 'space');
   const content = blocks.map(({ raw }, index) => `${index + 1} ${raw.trim().slice(0, 300)}`).join('\n');
@@ -19,7 +48,7 @@ export async function illustrate(asking: Asking, text: string): Promise<string> 
   const { pictures } = (await writeKind(model, findKind('illustrations') ?? '', request)) as { pictures: Picture[] };
   const drawn = new Map<number, string[]>();
   for (const { behind, shows } of pictures) {
-    const { imageID } = await drawPicture({ ...asking, data: { reqid: data.reqid, prompt: shows, imagemodeltype: data.imagemodeltype } });
+    const imageID = await draw(asking, shows);
     const place = Math.min(behind, blocks.length);
     drawn.set(place, [...(drawn.get(place) ?? []), `![${shows.replaceAll(/[[\]\\]/g, '')}](${imageID})`]);
   }

@@ -32,7 +32,11 @@ const model = await startTestModel(({ messages }) =>
   JSON.stringify(
     /pictures for a text/.test(JSON.stringify(messages[0]))
       ? { pictures: [{ behind: 2, shows: 'A [red] kite' }] }
-      : { markdown: '# Kites\n\n- Paper\n- String\n\nFly.' },
+      : {
+          title: 'Kites',
+          events: ['First kite', 'Last kite'].map((title) => ({ title, date: '1901', description: 'It flew.' })),
+          markdown: '# Kites\n\n- Paper\n- String\n\nFly.',
+        },
   ),
 );
 afterAll(() => model.close());
@@ -85,4 +89,11 @@ test('a document has drawn pictures in it when that is asked for', async () => {
   const [picture] = (await images.list(ada.company, 'board')).filter(({ name }) => name.includes('kite'));
   expect(data?.generatedDoc).toBe(`# Kites\n\n- Paper\n- String\n\n![A red kite](${picture?.id})\n\nFly.`);
   expect((await draw(ada, { prompt: 'kites' }, 'QZ_Markdown2_ID')).data?.generatedDoc).toBe('# Kites\n\n- Paper\n- String\n\nFly.');
+});
+
+test('the events of a timeline get pictures as covers when that is asked for', async () => {
+  const { data } = await draw(ada, { prompt: 'kites', enableImages: true }, 'QZ_Timeline_ID');
+  const [event] = JSON.parse(String(data?.generatedtext)).events;
+  const [picture] = (await images.list(ada.company, 'board')).filter(({ name }) => name.startsWith('First kite, Kites'));
+  expect([event.coverType, event.coverFileID]).toEqual(['image', picture?.id]);
 });

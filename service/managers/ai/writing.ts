@@ -5,7 +5,7 @@ import { describe, thingsIn } from '../../ai/kinds/selection.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
 import type { Asking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
-import { illustrate, requirePictures } from './illustrating.ts';
+import { illustrators, requirePictures } from './illustrating.ts';
 import { drawPicture, readPicture } from './pictures.ts';
 
 type Tool = (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
@@ -16,14 +16,14 @@ export async function writeComponent(comptype: string, asking: Asking): Promise<
   const name = findKind(comptype);
   if (!name) throw new Refusal(unknownKind);
   const { model, data, signal } = asking;
-  const isIllustrated = comptype === 'QZ_Markdown2_ID' && data.enableImages === true;
-  if (isIllustrated) requirePictures(asking);
+  const illustrate = data.enableImages === true && Object.hasOwn(illustrators, comptype) && illustrators[comptype];
+  if (illustrate) requirePictures(asking);
   const { userPrompt: words = data.prompt, present, content, instructions, modeltype } = data;
   const picture = data.imageurl && (await readPicture(asking, data.imageurl));
   const pictures = picture ? [picture] : [];
   const request = { asked: comptype, words, present, content, instructions, pictures, model: modeltype, data, signal };
   const written = await writeKind(model, name, request);
-  return isIllustrated ? { ...written, generatedDoc: await illustrate(asking, String(written.generatedDoc)) } : written;
+  return illustrate ? illustrate(asking, written) : written;
 }
 
 /** What answers a request of this `aitype`. */
