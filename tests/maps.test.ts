@@ -1,3 +1,6 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -20,4 +23,28 @@ test('places are added by name, and the map flies to them', { timeout: 120_000 }
   await editor.keyboard.type('faro');
   await editor.keyboard.press('Enter');
   await expect.poll(() => list.locator('b').allTextContents()).toEqual(['Lisbon', 'Porto', 'Faro']);
+});
+
+test('an exported page shows the regions of its map', { timeout: 120_000 }, async () => {
+  const app = await startApplication();
+  const regions = [{ name: 'Brazil', color: '#16a34a' }];
+  const data = `<settings><property name="regionsData" type="String">${JSON.stringify({ regions })}</property></settings>`;
+  const { editor } = await openProject(app, [
+    `<component type="QZ_MapRegions_ID" eid="m" cid="m" x="20" y="60" w="620" h="420">${data}</component>`,
+  ]);
+  await editor.getByRole('banner').getByRole('button', { name: 'Export', exact: true }).click();
+  await editor.getByRole('menuitem', { name: 'Images…' }).click();
+  for (const name of ['Add all', 'Export', 'Download'])
+    await editor.getByRole('dialog').getByRole('button', { name, exact: true }).first().click();
+  const downloads = join(app.profileFolder, 'downloads');
+  const findPicture = async () => (await readdir(downloads)).find((name) => name.endsWith('.png'));
+  await expect.poll(findPicture).toBeDefined();
+  const picture = sharp(join(downloads, (await findPicture()) ?? '')).removeAlpha();
+  const pixels = await picture.raw().toBuffer();
+  // The colour lies on the white land at 72 %.
+  const green = [88, 186, 126];
+  let count = 0;
+  for (let at = 0; at < pixels.length; at += 3)
+    if (green.every((value, channel) => Math.abs((pixels[at + channel] ?? 0) - value) < 8)) count++;
+  expect(count).toBeGreaterThan(5000);
 });

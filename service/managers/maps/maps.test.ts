@@ -1,6 +1,11 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { booleanPointInPolygon, pointToPolygonDistance } from '@turf/turf';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import type { FoundPlace, FoundRegions } from '../../../contract/maps.ts';
+import { proofOf } from '../../../contract/remote-call.ts';
 import { startTestService } from '../../startTestService.ts';
 import { MapTokens } from './MapTokens.ts';
 import { openPlaces } from './Places.ts';
@@ -66,4 +71,37 @@ test('the world has tiles where there is land', async () => {
   const [tile, none] = await Promise.all([get('tiles/3/4/2'), get('tiles/3/4/9')]);
   expect((await tile.arrayBuffer()).byteLength).toBeGreaterThan(10_000);
   expect(none.status).toBe(404);
+});
+
+test('outside servers are asked for the holders of a token only', async () => {
+  const asked: string[] = [];
+  const features = [
+    {
+      geometry: { coordinates: [13.4, 52.5] },
+      properties: { street: 'Long Lane', housenumber: '4', type: 'house', city: 'Berlin', country: 'Germany', countrycode: 'DE' },
+    },
+  ];
+  const server = createServer((request, response) => {
+    asked.push(request.url ?? '');
+    response.end(request.url?.startsWith('/api') ? JSON.stringify({ features }) : 'a tile');
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  vi.stubEnv('QZ_MAP_TILES', `${address}/{z}/{x}/{y}.mvt`);
+  vi.stubEnv('QZ_MAP_PLACES', address);
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    server.close();
+  });
+  expect([(await get('tiles/12/2200/1343')).status, (await get('places?q=Long')).status, asked]).toEqual([401, 401, []]);
+
+  const ada = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'wireframe', data: '' });
+  const response = await fetch(`${service.url}call/api/maptoken?board=board`, { headers: proofOf(ada) });
+  const { token } = (await response.json()) as { token: string };
+  expect(await (await get(`tiles/12/2200/1343?token=${token}`)).text()).toBe('a tile');
+  const found = await (await get(`places?q=Long%20Lane&token=${token}`)).json();
+  expect(found).toMatchObject({ name: 'Long Lane 4', type: 'house', around: 'Berlin, Germany', coordinates: [13.4, 52.5] });
+  expect(asked).toEqual(['/12/2200/1343.mvt', '/api?q=Long+Lane&limit=6']);
 });

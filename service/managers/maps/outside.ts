@@ -19,9 +19,14 @@ export const outsideSource = { maxzoom: 15, attribution: '© OpenStreetMap' };
 const limits = { largest: 2 ** 23, mayBePrivate: true, refusesRedirects: true, patience: 10_000 };
 
 /** Nothing where the server has no tile. */
-export async function relayTile(place: Readonly<Record<'z' | 'x' | 'y', number>>): Promise<Buffer> {
+export async function relayTile(place: Readonly<Record<'z' | 'x' | 'y', number>>): Promise<Buffer | undefined> {
   const address = outside.tiles.replace(/\{([zxy])\}/g, (_all, name: 'z' | 'x' | 'y') => String(place[name]));
-  return (await fetchOutside(address, limits)).body;
+  try {
+    return (await fetchOutside(address, limits)).body;
+  } catch (error) {
+    if (/status (204|404)/.test((error as Error).message)) return undefined;
+    throw error;
+  }
 }
 
 const types = ['country', 'state', 'region', 'county', 'city', 'district', 'locality', 'street', 'house'] as const satisfies PlaceType[];

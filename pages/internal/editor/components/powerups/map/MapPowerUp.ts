@@ -110,10 +110,15 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   protected content(document: Document): unknown {
     const { live, room, display, camera, isUnavailable } = this;
     const look = this.look(document);
-    this.drawnRoom = `${room.width} ${room.height}`;
+    const size = `${room.width} ${room.height}`;
+    const hasOtherRoom = this.drawnRoom !== size;
+    this.drawnRoom = size;
     this.paintedAt = this.editor?.SCALE ?? 1;
-    if (live) live.show(look, room, this.sharpness);
-    else this.paint(document, look);
+    if (live) {
+      live.show(look, room, this.sharpness);
+      // Another width would crop something.
+      if (hasOtherRoom) live.aim(this.frameOf(document), 0);
+    } else this.paint(document, look);
     const theme = look.mapStyle === 'dark' || look.mapStyle === 'black' ? 'dark' : 'light';
     return html`<div class="map" data-theme=${theme} ?data-live=${Boolean(live)}>
       <div class="map-view" style="width: ${room.width}px" @pointerdown=${this.press} @wheel=${(event: WheelEvent) => this.live?.passOn(event)}>
@@ -194,9 +199,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     const finish = (fields: { picture?: MapPicture; isUnavailable: boolean }) => {
       if (signal.aborted) return;
       Object.assign(this, fields);
-      // Whoever waits for it may take a picture at once.
-      this.redraw();
-      this.redrawNow();
+      this.showLoaded();
     };
     const drawn = import('./Artist.ts').then(({ drawMap }) => drawMap(view, signal));
     this.wait(
@@ -205,6 +208,12 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
         () => finish({ isUnavailable: true }),
       ),
     );
+  }
+
+  /** Draws what has come at once: whoever waits for the map may take a picture in the next moment. */
+  protected showLoaded(): void {
+    this.redraw();
+    this.redrawNow();
   }
 
   /** Who only looks begins with a press on the map, which then goes on in the live one. */

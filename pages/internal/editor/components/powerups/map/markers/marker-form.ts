@@ -1,11 +1,14 @@
 import './marker-form.css';
 import { html, nothing, render } from 'lit';
 import { faceOf, type Marker, nameOf, plainFace } from '../../../../../../../contract/powerups/marker-map.ts';
+import { icon } from '../../../../../common/icons.ts';
 import { restShortcuts, wakeShortcuts } from '../../../../../common/widgets/canvas-focus.ts';
 import { checkBox, toolButton } from '../../../../../common/widgets/controls.ts';
 import { pickEmoji } from '../../../../../common/widgets/emoji/pick-emoji.ts';
+import { openColorPicker } from '../../../../../common/widgets/fields/color-picker.ts';
 import { closePopover, openPopover, popoverElement } from '../../../../../common/widgets/popover.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import { opaqueColor } from '../../base/PowerUpToolbar.ts';
 import { findPlaces } from '../service.ts';
 import type { QZ_Maps_ID } from './QZ_Maps_ID.ts';
 
@@ -20,6 +23,7 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
   const element = popoverElement(marker ? 'Edit marker' : 'Add marker', 'marker-form');
   const draft = {
     emoji: marker ? faceOf(marker) : map.lastMarkerEmoji || lastFace,
+    color: marker?.color ?? '',
     applyToAll: false,
     problem: '',
     isBusy: false,
@@ -44,7 +48,11 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
     const problem = problemOf(location);
     if (problem || draft.isBusy) return change({ problem });
     change({ problem: '', isBusy: true });
-    const failure = await map.addMarkerByLocation(location, { description: textOf('description'), emoji: draft.emoji }, draft.applyToAll);
+    const failure = await map.addMarkerByLocation(
+      location,
+      { description: textOf('description').trim(), emoji: draft.emoji, ...(draft.color && { color: draft.color }) },
+      draft.applyToAll,
+    );
     if (failure) change({ problem: failure, isBusy: false });
     else closePopover(anchor);
   };
@@ -54,6 +62,7 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
     const fields = {
       ...(title !== nameOf(old) && { title }),
       ...(description !== (old.description ?? '') && { description }),
+      ...(draft.color !== (old.color ?? '') && { color: draft.color }),
       ...(draft.emoji !== faceOf(old) && !draft.applyToAll && { emoji: draft.emoji }),
     };
     closePopover(anchor);
@@ -77,6 +86,10 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
     if (turn === asked) change({ found: places.map(({ name, around }) => [name, around].filter(Boolean).join(', ')) });
   };
 
+  const pickColor = ({ currentTarget }: Event) => {
+    const property = { value: draft.color || '#3b82f6', write: (color: string) => change({ color }) };
+    openColorPicker(currentTarget as HTMLElement, 'Colour', opaqueColor(property));
+  };
   const draw = () =>
     render(
       html`<form @submit=${send} @focusin=${restShortcuts} @focusout=${wakeShortcuts}>
@@ -106,6 +119,16 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
         <div class="qz-line">
           <output class="marker-face">${draft.emoji}</output>
           <span class="qz-field qz-grow"><input aria-label="Any other emoji" placeholder="Any other emoji" .value=${faces.includes(draft.emoji) ? '' : draft.emoji} @input=${typeFace} /></span>
+          <button
+            type="button"
+            class="qz-tool powerup-color"
+            aria-label="Colour"
+            aria-haspopup="dialog"
+            style="--color: ${draft.color || 'transparent'}"
+            @click=${pickColor}
+          >
+            ${icon('circle')}<i></i>
+          </button>
           ${toolButton('All emoji', 'mood-smile', ({ currentTarget }) => void pickEmoji(currentTarget as HTMLElement, takeFace))}
         </div>
         ${checkBox('Use this emoji for all markers', { value: draft.applyToAll, write: (applyToAll) => change({ applyToAll }) })}

@@ -2,6 +2,7 @@ import { html } from 'lit';
 import { icon } from '../../../../../common/icons.ts';
 import { toolButton } from '../../../../../common/widgets/controls.ts';
 import { confirm } from '../../../../../common/widgets/questions.ts';
+import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import type { Settings } from '../../../base/Settings.ts';
 import { menuTool, PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
 import { displayRows, displayTools } from '../panels.ts';
@@ -11,7 +12,7 @@ import type { QZ_Maps_ID } from './QZ_Maps_ID.ts';
 async function clearAll(panel: Settings<QZ_Maps_ID>): Promise<void> {
   const { components } = panel;
   if (!(await confirm('Clear all markers ?', { action: 'OK', danger: true }))) return;
-  panel.edit((map) => void (components.includes(map) && map.change('clearmarkers')));
+  QZ_ChangeManager.edit(components, (map) => void map.change('clearmarkers'));
 }
 
 export class QZ_Maps_IDSettings extends PowerUpPanel<QZ_Maps_ID> {

@@ -55,8 +55,8 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   /** The region whose card is open, and where it was pressed. */
   private opened: { readonly name: string; readonly at: LngLat; readonly isEdited?: boolean } | undefined;
   private shown: { readonly key: string; readonly features: readonly RegionFeature[] } = { key: '', features: [] };
-  /** Those whose outlines were asked for last. */
-  private asked = '';
+  /** Those whose outlines were asked for last, and when: a service that fails is asked again after a while. */
+  private asked = { names: '', at: 0 };
 
   override withIds(value: unknown): unknown {
     return withRegionIds(value);
@@ -91,9 +91,11 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
       this.shown = { key, features };
     }
     const missing = regions.filter((region) => outlineOf(region, level) === undefined);
-    const asked = missing.map(keyOf).join();
-    if (asked && asked !== this.asked) this.wait(loadOutlines(missing, level));
-    this.asked = asked;
+    const names = missing.map(keyOf).join();
+    if (names && (names !== this.asked.names || Date.now() - this.asked.at > 10_000)) {
+      this.asked = { names, at: Date.now() };
+      this.wait(loadOutlines(missing, level).then(() => this.showLoaded()));
+    }
     return this.shown.features;
   }
 
@@ -189,6 +191,7 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     if (!region || !entry.name) return;
     const isRenamed = keyOf(entry) !== keyOf(region);
     const level = region.level ?? document.level;
+    if (isRenamed && findRegion(document, entry.name)) return this.showNotice(`"${entry.name}" is on the map already`);
     if (isRenamed) {
       const found = await this.onlyFound([{ ...entry, level }], level);
       if (!found) return this.showNotice('The region could not be looked up. Please retry.', true);

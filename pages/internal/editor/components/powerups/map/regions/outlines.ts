@@ -1,4 +1,4 @@
-import type { RegionFeature } from '../../../../../../../contract/maps.ts';
+import { mostRegions, type RegionFeature } from '../../../../../../../contract/maps.ts';
 import { keyOf, type NewRegion } from '../../../../../../../contract/powerups/region-map.ts';
 import { lookUpRegions } from '../service.ts';
 
@@ -16,10 +16,10 @@ export async function loadOutlines(regions: readonly Asked[], level: string): Pr
   const missing = regions.filter((region) => !known.has(keyAt(region, level)));
   for (const each of new Set(missing.map((region) => region.level ?? level))) {
     const asked = missing.filter((region) => (region.level ?? level) === each);
-    const { features } = await lookUpRegions(
-      each,
-      asked.map(({ name, iso }) => (name ? { name } : { iso })),
-    );
+    const names = asked.map(({ name, iso }) => (name ? { name } : { iso }));
+    const features: RegionFeature[] = [];
+    for (let at = 0; at < names.length; at += mostRegions)
+      features.push(...(await lookUpRegions(each, names.slice(at, at + mostRegions))).features);
     const found = new Map(features.map((feature) => [feature.properties._name, feature]));
     for (const region of asked) known.set(keyAt(region, level), found.get(region.name || region.iso || '') ?? null);
   }

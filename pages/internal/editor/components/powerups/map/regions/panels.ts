@@ -5,6 +5,7 @@ import { restShortcuts, wakeShortcuts } from '../../../../../common/widgets/canv
 import { toolButton } from '../../../../../common/widgets/controls.ts';
 import { closePopover, openPopover, popoverElement } from '../../../../../common/widgets/popover.ts';
 import { confirm } from '../../../../../common/widgets/questions.ts';
+import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import { colorRow } from '../../../base/kind.ts';
 import type { Settings } from '../../../base/Settings.ts';
 import { documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
@@ -77,7 +78,9 @@ function openPalettes(panel: Settings<QZ_MapRegions_ID>, anchor: HTMLElement): v
 }
 
 async function clearAll(panel: Settings<QZ_MapRegions_ID>): Promise<void> {
-  if (await confirm('Clear all regions ?', { action: 'OK', danger: true })) panel.edit((map) => void map.change('clearregions'));
+  const { components } = panel;
+  if (!(await confirm('Clear all regions ?', { action: 'OK', danger: true }))) return;
+  QZ_ChangeManager.edit(components, (map) => void map.change('clearregions'));
 }
 
 export class QZ_MapRegions_IDSettings extends PowerUpPanel<QZ_MapRegions_ID> {
