@@ -1,7 +1,7 @@
 /** The document of a design, and of a video: what it holds, how it is read, and what can be done to it. Nothing here needs a window. */
 export { clipLayout, imageRect, type Rect } from './design/boxes.ts';
 export { changes } from './design/changes.ts';
-export { cleanFill, type Fill, fillColor, fillColors, hex6, isColor, luminanceOf, mixHex, PATTERNS } from './design/colors.ts';
+export { cleanFill, type Fill, fillColor, fillColors, hex6, inkOn, isColor, luminanceOf, mixHex, PATTERNS } from './design/colors.ts';
 export { connectEnds } from './design/connecting.ts';
 export { takenIds, withNewIds } from './design/copies.ts';
 export {

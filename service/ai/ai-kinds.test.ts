@@ -92,6 +92,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Which parties govern the states of Germany'],
     ['Our customers in Asia'],
   ],
+  design: [
+    ['Concert of our choir on 12 June at 7 pm in the town hall', 'a dark blue background'],
+    ['Sale: 20 % off all bicycles', 'until Saturday'],
+    ['First slide about our new office'],
+  ],
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };
 
@@ -147,6 +152,51 @@ test('a row that the AI adds to a spreadsheet calculates like the one above it, 
   const lines = [first, { text: 'Gym | 5 | =B7*2' }, total].filter((line) => line !== undefined);
   const { data } = JSON.parse(String(changes.write({ title: '', lines }, present).generatedtext));
   expect(data).toEqual({ A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Gym', B2: '5', C2: '=B2*2', A3: 'Total', C3: '=SUM(C1:C2)' });
+});
+
+test('a changed design keeps what no line speaks of, and its words can be read on a new ground', () => {
+  const { changes } = kinds.get('design') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const els = [
+    { id: 'photo', type: 'image', x: 0, y: 0, w: 1000, h: 300 },
+    { id: 'date', type: 'text', text: '12 June\n7 pm', x: 100, y: 600, w: 800, h: 50, size: 40, color: '#111111' },
+    { id: 'name', type: 'text', text: 'Concert', x: 100, y: 400, w: 800, h: 100, size: 80, color: '#111111' },
+  ];
+  const present = { title: 'Concert', page: { id: 'page', w: 1000, h: 1000, bg: '#ffffff', els } };
+  const { title, lines } = changes.read(present);
+  expect(lines.map(({ text }) => text)).toEqual(['Concert', '12 June / 7 pm', 'Background colour: #ffffff']);
+  const [name, date, ground] = lines as [(typeof lines)[0], (typeof lines)[0], (typeof lines)[0]];
+  const changed = [name, { text: 'Free entry' }, date, { ...ground, text: 'Background colour: #0b1f3a' }];
+  const { page } = JSON.parse(String(changes.write({ title, lines: changed }, present).generateddesign));
+  expect(page).toMatchObject({
+    ...{ id: 'page', bg: '#0b1f3a' },
+    els: [
+      { id: 'photo' },
+      { id: 'date', text: '12 June\n7 pm', color: '#ffffff' },
+      { id: 'name', color: '#ffffff' },
+      { text: 'Free entry', size: 80, color: '#ffffff', y: 532 },
+    ],
+  });
+});
+
+test('all that the AI writes for a page lies on it, whatever its size', () => {
+  const words = {
+    heading: 'A long heading about our summer party',
+    lines: Array(4).fill('A line of some length'.repeat(3)),
+    button: 'Come',
+  };
+  for (const [w, h] of [
+    [1080, 1080],
+    [1500, 500],
+    [1080, 2700],
+    [500, 500],
+  ] as const)
+    for (const photo of ['', 'A garden']) {
+      const answer = { title: 'Party', ...words, photo, background: '#ffffff', accent: '#f97316' };
+      const { generateddesign } = kinds.get('design')?.reply(answer, { asked: '', data: { page: { id: 'a', w, h } } }) ?? {};
+      const { page } = JSON.parse(String(generateddesign)) as { page: { els: { x: number; y: number; w: number; h: number }[] } };
+      expect(page.els.filter((each) => each.x < 0 || each.y < 0 || each.x + each.w > w || each.y + each.h > h)).toEqual([]);
+    }
 });
 
 const isAsked = process.env.QZ_AI?.startsWith('http');

@@ -7,6 +7,7 @@ import { QZ_PagePool } from '../../pages/internal/editor/model/QZ_PagePool.ts';
 import { ServiceStore } from '../../pages/internal/editor/store/ServiceStore.ts';
 import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
 import { BoardMain } from '../../pages/internal/mindcove/main/BoardMain.ts';
+import { useDesign } from './use-design.ts';
 import { usePowerUps } from './use-powerups.ts';
 import { useWidgets } from './use-widgets.ts';
 
@@ -42,8 +43,8 @@ const hands = {
   },
 
   /** So many steps, at the pace of a very quick user. */
-  async actOften(times: number, on: 'anything' | 'widgets' | 'power-ups' = 'anything'): Promise<void> {
-    const use = on === 'widgets' ? useWidgets : usePowerUps;
+  async actOften(times: number, on: 'anything' | 'widgets' | 'power-ups' | 'designs' = 'anything'): Promise<void> {
+    const use = { anything: usePowerUps, widgets: useWidgets, 'power-ups': usePowerUps, designs: useDesign }[on];
     for (let time = 0; time < times; time++) {
       if (on === 'anything') hands.act();
       else if (editor.page && editor.pageloaded) use(editor.page, random);

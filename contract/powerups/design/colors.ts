@@ -116,3 +116,9 @@ export function luminanceOf(color: string): number {
   });
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
+
+/** Black or white, whichever is read better on grounds of these colours. */
+export function inkOn(...grounds: string[]): string {
+  const bright = grounds.reduce((sum, each) => sum + luminanceOf(each), 0) / (grounds.length || 1);
+  return grounds.length === 0 || bright > 0.179 ? '#111111' : '#ffffff';
+}

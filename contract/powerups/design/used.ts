@@ -1,4 +1,4 @@
-import { type Fill, fillColors, hex6, luminanceOf } from './colors.ts';
+import { type Fill, fillColors, hex6, inkOn } from './colors.ts';
 import type { DesignPage } from './document.ts';
 import type { ElementOf } from './elements.ts';
 
@@ -20,11 +20,7 @@ export function usedFill({ els }: Pick<DesignPage, 'els'>): Fill {
 }
 
 /** Black or white, whichever is read better on what covers the whole page. */
-export function textColorFor(page: DesignPage): string {
-  const grounds = fillColors(groundOf(page)).map(luminanceOf);
-  const bright = grounds.length === 0 ? 1 : grounds.reduce((sum, each) => sum + each, 0) / grounds.length;
-  return bright > 0.179 ? '#111111' : '#ffffff';
-}
+export const textColorFor = (page: DesignPage): string => inkOn(...fillColors(groundOf(page)));
 
 function groundOf({ w, h, bg, els }: DesignPage): Fill {
   const covers = ({ x, y, w: across, h: down, rot }: DesignPage['els'][number]) =>

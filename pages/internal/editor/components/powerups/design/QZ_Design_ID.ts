@@ -18,9 +18,12 @@ import type { Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { keepingCorner } from '../../../model/fit.ts';
+import { closeToolbarOf, convertPrompt, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { picturesInStore } from '../base/store-pictures.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { takeAnswer } from './answers.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
 import { fitTextHeights } from './drawing/text/layout.ts';
 import { Pictures } from './Pictures.ts';
@@ -48,11 +51,15 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   /** The page that the user of this window has turned to, and the one that was stored then. */
   private turned: { readonly to: string; readonly from: string | undefined } | undefined;
 
+  /** The page that the stored text shows. */
+  private storedPage: string | undefined;
+
   /** Every window shows a page of its own; the stored one is where somebody has changed something last. */
   protected read(value: unknown): DesignDocument {
     const document = cleanDoc(value);
     const { turned, presence } = this;
     const stored = pageOf(document)?.id;
+    this.storedPage = stored;
     const isKept = presence.isInUse || stored === turned?.from || stored === turned?.to;
     const at = isKept ? document.pages.findIndex(({ id }) => id === turned?.to) : -1;
     if (at >= 0) document.page = at;
@@ -102,7 +109,7 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   }
 
   private turnTo(id: string | undefined): void {
-    this.turned = id === undefined ? undefined : { to: id, from: pageOf(cleanDoc(this.form.read(this.data)))?.id };
+    this.turned = id === undefined ? undefined : { to: id, from: this.storedPage };
     this.readAnew();
     this.render('esize');
   }
@@ -120,7 +127,9 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
 
   protected override followChange(_name: keyof typeof changes, document: DesignDocument): void {
     const page = pageOf(document);
-    if (page && page.id !== this.turned?.to) this.turned = { to: page.id, from: page.id };
+    if (!page || page.id === this.turned?.to) return;
+    this.turned = { to: page.id, from: page.id };
+    this.readAnew();
   }
 
   /** It has the proportions of the page that shows. Another window may show another one. */
@@ -135,8 +144,8 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   }
 
   private get ownSize(): Required<Size> {
-    const { turned, page } = this;
-    return turned && page ? sizeOnBoard(page, this.esize) : this.esize;
+    const page = this.turned && this.page;
+    return page && page.id !== this.storedPage ? sizeOnBoard(page, this.esize) : this.esize;
   }
 
   override get width(): number {
@@ -228,18 +237,40 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     return this.page ? { w: this.page.w, h: this.page.h } : null;
   }
 
+  /** The document for a template of the store; null when it stays as it is. */
+  getStoreExportData(encodedData: string, storeTemplateID: string): string | null {
+    return picturesInStore(this.editor, encodedData, storeTemplateID);
+  }
+
   // What the AI makes of it
 
   get generating() {
-    return undefined;
+    const { id, w, h } = this.page ?? { id: '', w: 1080, h: 1080 };
+    return { noun: 'design', hint: 'What is it for, and what shall it say?', fields: { page: { id, w, h } } };
+  }
+
+  get generatedContent(): unknown {
+    return this.page && { title: this.getFrameTitle(), page: this.page };
   }
 
   getModifyPrompt(prompt: string): string {
     return prompt;
   }
 
-  getConvertPrompt(prompt: string): string {
-    return prompt;
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    const texts = this.page?.els.flatMap((element) => (element.type === 'text' ? element.text : []));
+    return convertPrompt(prompt, toCompName, 'design', JSON.stringify({ title: this.getFrameTitle(), texts }));
+  }
+
+  sendGenText({ data }: { readonly data?: { readonly generateddesign?: unknown } }): void {
+    closeToolbarOf(this);
+    takeAnswer(this, data?.generateddesign);
+  }
+
+  /** Asks for what the AI shall make. */
+  askAI(): void {
+    const toolbar = this.editor.lastQuickSetting;
+    if (toolbar instanceof GeneratingToolbar) toolbar.ask({ type: 'createai' });
   }
 
   override withIds(value: unknown): unknown {

@@ -1,4 +1,4 @@
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import { PRESETS, type SizePreset } from '../../../../../../contract/powerups/design.ts';
 import { icon } from '../../../../common/icons.ts';
 import { type Format, formatGlyph, openSizeMenu, sizeText } from './formats.ts';
@@ -19,5 +19,6 @@ export function picker(design: QZ_Design_ID): TemplateResult {
       ${PRESETS.filter(({ pick }) => pick).map(card)}
       <button aria-haspopup="dialog" @click=${more}>${icon('dots', 'large')}<b>More</b><span>All sizes</span></button>
     </div>
+    ${qz_main.FILEMODE ? nothing : html`<button class="qz-btn" @click=${() => design.askAI()}>${icon('sparkles')}Start with AI</button>`}
   </div>`;
 }

@@ -4,6 +4,7 @@ import { canViewPictures, viewPictures } from '../../../../common/utils/loading.
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { openAddress } from '../../base/open-address.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { picturesInStore } from '../base/store-pictures.ts';
 import { type PeerCaret, PeerCarets } from './PeerCarets.ts';
 import { SharedText, type Surface, type Written, withoutSigns } from './SharedText.ts';
 
@@ -169,16 +170,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
 
   /** The document for a template of the store, which has the pictures of the project too; null when it names none. */
   getStoreExportData(data: string, storeTemplateID: string): string | null {
-    const { company, id } = this.editor.projectObj ?? {};
-    const folder = `/lattico/company/${company}/projects/${id}/images/`;
-    try {
-      const text = this.form === plainText ? data : decodeURIComponent(data ?? '');
-      const moved = text.replaceAll(folder, `/lattico/store/${storeTemplateID}/images/`);
-      if (moved === text) return null;
-      return this.form === plainText ? moved : encodeURIComponent(moved);
-    } catch {
-      return null;
-    }
+    return picturesInStore(this.editor, data, storeTemplateID, this.form !== plainText);
   }
 
   private viewPicture(picture: HTMLImageElement): void {

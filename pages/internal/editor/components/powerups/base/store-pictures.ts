@@ -1,0 +1,15 @@
+import type { EditorController } from '../../../canvas/EditorController.ts';
+
+/** A stored text for a template of the store, which has the pictures of the project too; null when it names none, or cannot be read. */
+export function picturesInStore({ projectObj }: EditorController, data: string, storeTemplateID: string, isEncoded = true): string | null {
+  const { company, id } = projectObj ?? {};
+  const folder = `/lattico/company/${company}/projects/${id}/images/`;
+  try {
+    const text = isEncoded ? decodeURIComponent(data ?? '') : data;
+    const moved = text.replaceAll(folder, `/lattico/store/${storeTemplateID}/images/`);
+    if (moved === text) return null;
+    return isEncoded ? encodeURIComponent(moved) : moved;
+  } catch {
+    return null;
+  }
+}

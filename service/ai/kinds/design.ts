@@ -1,0 +1,76 @@
+import { design } from '../../../contract/ai/design.ts';
+import { isRecord } from '../../../contract/plain-data.ts';
+import { cleanPage, type DesignPage, type ElementOf, isColor, textColorFor } from '../../../contract/powerups/design.ts';
+import { kind, type Lines } from '../kind.ts';
+import { layOutPoster } from '../poster.ts';
+
+const ground = 'Background colour: ';
+
+/** The texts of a page are lines, and so is its ground; all else of it stays untouched. */
+export default kind({
+  asked: ['QZ_Design_ID'],
+  answers: design,
+  reply(answer, { data }) {
+    const [w, h] = [sideOf(Object(data.page).w), sideOf(Object(data.page).h)];
+    // It goes to the page that it was asked for.
+    const { id } = Object(data.page);
+    return { generateddesign: JSON.stringify({ title: answer.title, page: { id, ...layOutPoster(answer, { w, h }) } }) };
+  },
+  changes: { as: 'lines', read, write },
+});
+
+const sideOf = (value: unknown) => (typeof value === 'number' && value >= 16 && value <= 10_000 ? value : 1080);
+
+const pageIn = (present: unknown): DesignPage => cleanPage(isRecord(present) ? present.page : undefined);
+
+const isText = (element: DesignPage['els'][number]): element is ElementOf<'text'> =>
+  element.type === 'text' && !element.hidden && !element.lock;
+
+const inOneLine = (text: string) => text.replaceAll('\n', ' / ');
+
+function read(present: unknown): Lines {
+  const { bg, els } = pageIn(present);
+  const texts = els.filter(isText).sort((one, other) => one.y - other.y);
+  const title = isRecord(present) ? String(present.title ?? '') : '';
+  const lines = texts.map((element) => ({ text: inOneLine(element.text), of: els.indexOf(element) }));
+  return { title, lines: [...lines, ...(typeof bg === 'string' ? [{ text: ground + bg, of: 'ground' }] : [])] };
+}
+
+function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
+  const page = pageIn(present);
+  const color = lines.find(({ of }) => of === 'ground')?.text.match(/#[0-9a-f]{6}\b/i)?.[0];
+  if (isColor(color) && color !== page.bg) recolour(page, color);
+  const old = [...page.els];
+  const stays = new Set(lines.map(({ of }) => of));
+  page.els = old.filter((element, index) => !isText(element) || stays.has(index));
+  let before: ElementOf<'text'> | undefined = page.els.find(isText);
+  for (const { of, text } of lines) {
+    const known = typeof of === 'number' ? old[of] : undefined;
+    const words = text.replaceAll(' / ', '\n');
+    if (of === undefined) before = addText(page, words, before);
+    else if (known?.type === 'text') {
+      if (text !== inOneLine(known.text)) known.text = words;
+      before = known;
+    }
+  }
+  return { generateddesign: JSON.stringify({ title, page, isChanged: true }) };
+}
+
+/** Words that could not be read on the new ground change along. */
+function recolour(page: DesignPage, color: string): void {
+  const before = textColorFor(page);
+  page.bg = color;
+  const ink = textColorFor(page);
+  for (const element of page.els) if (isText(element) && !element.bg && ink !== before && element.color === before) element.color = ink;
+}
+
+/** In the look of the text before it, and below that. */
+function addText(page: DesignPage, text: string, before: ElementOf<'text'> | undefined): ElementOf<'text'> {
+  const size = Math.round(page.w * 0.036);
+  const place = before
+    ? { ...before, y: before.y + before.h + before.size * 0.4 }
+    : { x: page.w * 0.1, y: page.h * 0.4, w: page.w * 0.8, size, color: textColorFor(page) };
+  const [added] = cleanPage({ els: [{ ...place, type: 'text', id: undefined, h: undefined, text }] }).els as ElementOf<'text'>[];
+  page.els.splice(before ? page.els.indexOf(before) + 1 : page.els.length, 0, added as ElementOf<'text'>);
+  return added as ElementOf<'text'>;
+}

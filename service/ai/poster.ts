@@ -1,0 +1,89 @@
+import type { DesignAnswer } from '../../contract/ai/design.ts';
+import { inkOn, luminanceOf } from '../../contract/powerups/design.ts';
+
+interface Size {
+  readonly w: number;
+  readonly h: number;
+}
+interface Area extends Size {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Of the base of the page, with the room beneath each. */
+const looks = {
+  heading: { share: 0.085, weight: 800, lh: 1.1, gap: 0.45 },
+  text: { share: 0.036, weight: 400, lh: 1.4, gap: 0.7 },
+  button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4 },
+} as const;
+
+/** A letter is about so wide. Windows measure the words and make too long ones smaller. */
+const letter = 0.56;
+
+/** Puts what a model has written onto a page: a photo at its side or its top, and the texts one below the other. */
+export function layOutPoster({ photo, background, accent, ...words }: DesignAnswer, { w, h }: Size): Record<string, unknown> {
+  const texts = textsOf(words);
+  const isWide = w > h * 1.2;
+  const margin = Math.round(Math.min(w, h) * 0.08);
+  const slot = isWide ? { x: Math.round(w * 0.52), y: 0, w: Math.round(w * 0.48), h } : { x: 0, y: 0, w, h: Math.round(h * 0.46) };
+  const area: Area = {
+    x: margin,
+    y: photo && !isWide ? slot.h + margin : margin,
+    w: (photo && isWide ? slot.x : w) - 2 * margin,
+    h: h - 2 * margin - (photo && !isWide ? slot.h : 0),
+  };
+  const isCentred = !photo && !isWide;
+  const base = Math.min(w, h * 1.4);
+  let scale = 1;
+  let rows = rowsOf(texts, base, area.w);
+  for (let tries = 0; heightOf(rows) > area.h && tries < 20; tries++) {
+    scale *= 0.93;
+    rows = rowsOf(texts, base * scale, area.w);
+  }
+  let y = Math.round(area.y + Math.max(0, area.h - heightOf(rows)) / 2);
+  const ink = inkOn(background);
+  // A button in the colour of its ground would be none.
+  const isSeen = Math.abs(luminanceOf(accent) - luminanceOf(background)) > 0.15;
+  const button = isSeen ? accent : ink;
+  const els = rows.map(({ kind, text, size, width, height, gap }) => {
+    const { weight, lh } = looks[kind];
+    const isButton = kind === 'button';
+    const x = isCentred && isButton ? area.x + (area.w - width) / 2 : area.x + (isButton ? size * 0.7 : 0);
+    const look = isButton
+      ? { color: inkOn(button), align: 'center', bg: { color: button, pad: Math.round(size * 0.6), radius: Math.round(size * 0.4) } }
+      : { color: ink, ...(isCentred && { align: 'center' }) };
+    const element = {
+      type: 'text',
+      text,
+      size,
+      weight,
+      lh,
+      x: Math.round(x),
+      y: Math.round(y),
+      w: Math.round(width),
+      h: Math.round(height),
+    };
+    y += height + gap;
+    return { ...element, ...look };
+  });
+  return { w, h, bg: background, els: [...(photo ? [{ type: 'image', ...slot, prompt: photo }] : []), ...els] };
+}
+
+type Words = Pick<DesignAnswer, 'heading' | 'lines' | 'button'>;
+
+function textsOf({ heading, lines, button }: Words): { kind: keyof typeof looks; text: string }[] {
+  const texts = lines.map((text) => ({ kind: 'text' as const, text }));
+  return [{ kind: 'heading', text: heading }, ...texts, ...(button.trim() ? [{ kind: 'button' as const, text: button }] : [])];
+}
+
+function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number) {
+  return texts.map(({ kind, text }) => {
+    const { share, lh, gap } = looks[kind];
+    const size = Math.max(10, Math.round(base * share));
+    const length = text.length * size * letter;
+    const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
+    return { kind, text, size, width, height: Math.ceil(length / width) * size * lh, gap: size * gap };
+  });
+}
+
+const heightOf = (rows: ReturnType<typeof rowsOf>) => rows.reduce((sum, { height, gap }) => sum + height + gap, 0);

@@ -1,0 +1,53 @@
+import pixelmatch from 'pixelmatch';
+import type { Page } from 'playwright';
+import sharp from 'sharp';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { PowerUp } from '../../pages/internal/editor/components/powerups/base/PowerUp.ts';
+import { Stage } from './Stage.ts';
+import { Windows } from './Windows.ts';
+
+const stage = await Stage.build();
+afterAll(() => stage.close());
+
+/** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */
+const rounds = Number(process.env.QZ_ROUNDS ?? 4);
+const firstSeed = Number(process.env.QZ_SEED ?? 1);
+
+test('whatever two people do to a design at once, through outages, both have the same text and see the same picture', {
+  timeout: 900_000,
+}, async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const owner = await windows.open(firstSeed);
+  await owner.evaluate(async () => {
+    const editor = hands.main.editorController;
+    await editor.invokeComponent('QZ_Design_ID', 'new_noundo', 0, 0, { values: { cid: 'QZ_Design_ID' }, noselectcomp: true });
+    await editor.saveProject();
+  });
+  await windows.open(firstSeed + 1, await windows.addMember('grace@example.com', 'Editor'));
+  for (let round = 0; round < rounds; round++) {
+    const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(40, 'designs')));
+    await windows.pages[round % 2]?.evaluate(() => hands.loseConnection(200));
+    await Promise.all(using);
+    await expect.poll(() => windows.differences(() => []), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+    const [first, second] = await Promise.all(windows.pages.map(painted));
+    expect([second?.info.width, second?.info.height]).toEqual([first?.info.width, first?.info.height]);
+    const { width = 0, height = 0 } = first?.info ?? {};
+    expect(pixelmatch(first?.data as Buffer, second?.data as Buffer, undefined, width, height, { threshold: 0.1 })).toBe(0);
+  }
+});
+
+/** The design alone, whatever lies over it. */
+async function painted(window: Page) {
+  await window.waitForFunction(() => {
+    const editor = hands.main.editorController;
+    const design = editor.page?.getComponentByCID('QZ_Design_ID') as PowerUp | undefined;
+    // One window may have more room than the other.
+    if (editor.SCALE !== 0.5) editor.zoomTo(0.5);
+    if (design) editor.showBox(design);
+    return design?.isDrawn && design.embedLoaded;
+  });
+  const style = '* { visibility: hidden !important; } svg.design-page, svg.design-page * { visibility: visible !important; }';
+  const picture = await window.locator('svg.design-page').screenshot({ animations: 'disabled', style });
+  return sharp(picture).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
+}
