@@ -9,9 +9,17 @@ let formulas:
   | Pick<typeof import('./formulas/Calculation.ts') & typeof import('./formulas/values.ts'), 'Calculation' | 'textOf'>
   | undefined;
 
+let hasFailed = false;
+
+/** Where it cannot be loaded, formulas go on showing their texts. */
 export async function loadFormulas(): Promise<void> {
-  const [{ Calculation }, { textOf }] = await Promise.all([import('./formulas/Calculation.ts'), import('./formulas/values.ts')]);
-  formulas = { Calculation, textOf };
+  try {
+    const [{ Calculation }, { textOf }] = await Promise.all([import('./formulas/Calculation.ts'), import('./formulas/values.ts')]);
+    formulas = { Calculation, textOf };
+  } catch (error) {
+    hasFailed = true;
+    reportError(error);
+  }
 }
 
 /** What the cells of a sheet come to. It is never stored: each window works it out for itself. */
@@ -25,7 +33,7 @@ export class Results {
     this.data = place && element ? { ...sheet.data, [getCellId(place.row, place.col)]: element.value } : sheet.data;
     const hasFormulas = Object.values(this.data).some(isFormula);
     this.calculation = hasFormulas && formulas ? new formulas.Calculation(this.data) : undefined;
-    return hasFormulas && !formulas;
+    return hasFormulas && !formulas && !hasFailed;
   }
 
   /** Whether each letter that is written in this field may change other cells. */

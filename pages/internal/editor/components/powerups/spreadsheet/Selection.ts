@@ -17,6 +17,7 @@ export class Selection {
   private home: Place | undefined;
   /** With several cells, all of them; else nothing. */
   private picked: ReadonlySet<string> = new Set();
+  private bounds: { readonly of: ReadonlySet<string>; readonly corners: readonly [Place, Place] } | undefined;
   private names: Names | undefined;
   private known: Sheet | undefined;
 
@@ -43,18 +44,36 @@ export class Selection {
   }
 
   includes({ row, col }: Place): boolean {
-    return this.cells.includes(getCellId(row, col));
+    const id = getCellId(row, col);
+    return this.picked.size > 0 ? this.picked.has(id) : this.cells[0] === id;
   }
 
   /** The cells are all that lies between two corners. */
   get range(): readonly [Place, Place] | undefined {
-    const places = this.cells.flatMap((id) => parseCellId(id) ?? []);
-    const [rows, cols] = [places.map(({ row }) => row), places.map(({ col }) => col)];
-    const corners = [
-      { row: Math.min(...rows), col: Math.min(...cols) },
-      { row: Math.max(...rows), col: Math.max(...cols) },
-    ] as const;
-    return places.length > 0 && getCellRange(...corners).length === places.length ? corners : undefined;
+    const { corners, cells } = this;
+    if (!corners) return undefined;
+    const [start, end] = corners;
+    return (end.row - start.row + 1) * (end.col - start.col + 1) === cells.length ? corners : undefined;
+  }
+
+  /** Of the least block of cells that holds all that are selected. */
+  private get corners(): readonly [Place, Place] | undefined {
+    const { selectedCell: cell, picked } = this;
+    if (picked.size === 0) return cell && [cell, cell];
+    if (this.bounds?.of === picked) return this.bounds.corners;
+    let [top, left, bottom, right] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, 0, 0];
+    for (const id of picked) {
+      const { row, col } = parseCellId(id) as Place;
+      [top, left, bottom, right] = [Math.min(top, row), Math.min(left, col), Math.max(bottom, row), Math.max(right, col)];
+    }
+    this.bounds = {
+      of: picked,
+      corners: [
+        { row: top, col: left },
+        { row: bottom, col: right },
+      ],
+    };
+    return this.bounds.corners;
   }
 
   get rowStart(): Place | undefined {
@@ -107,8 +126,9 @@ export class Selection {
 
   /** The first and last of the rows or columns in which something is selected. */
   linesOf(axis: Axis): readonly [from: number, to: number] | undefined {
-    const lines = this.cells.flatMap((id) => parseCellId(id)?.[axis === 'rows' ? 'row' : 'col'] ?? []);
-    return lines.length > 0 ? [Math.min(...lines), Math.max(...lines)] : undefined;
+    const [start, end] = this.corners ?? [];
+    if (!start || !end) return undefined;
+    return axis === 'rows' ? [start.row, end.row] : [start.col, end.col];
   }
 
   /** The whole rows or columns that are selected, and nothing besides. */
