@@ -127,6 +127,8 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => wireframe.change('move', { ids: [id] }),
       () => wireframe.change('reshape', { things: [place], host: { parent: other } }),
       () => wireframe.change('group', { ids: [id, other] }),
+      () => wireframe.change('stack', { ids: [id, other] }),
+      () => wireframe.change('free', { ids: [id] }),
       () => wireframe.change('order', { ids: [id], how: pick(['front', 'back', 'forward', 'backward']) }),
       () => wireframe.change('write', { id, text: title }),
       () => wireframe.change('paste', { copies: { nodes: nodes.filter((node) => node.id === id || node.parent === id) } }),

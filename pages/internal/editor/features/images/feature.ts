@@ -28,7 +28,8 @@ export const imagesWithoutPanel = (controller: Lazy<'imageController'>): Feature
   reconnected(editor) {
     qz_main.imageController?.cancelImageUpload();
     refresh();
-    for (const image of editor.getAllImages()) if ('retryMissing' in image) (image as QZ_ImageComp).retryMissing();
+    for (const component of editor.loadedPages.flatMap(({ childComponents }) => childComponents.data))
+      if ('retryMissing' in component) (component as QZ_ImageComp).retryMissing();
   },
   start(editor) {
     qz_main.loadPictureViewer = () => import('../../../subjects/picture-viewer/QZ_PictureViewer.ts');

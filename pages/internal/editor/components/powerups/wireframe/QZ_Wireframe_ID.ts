@@ -273,6 +273,11 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     return true;
   }
 
+  /** After an outage. */
+  retryMissing(): void {
+    this.canvas.retryMissing();
+  }
+
   /** Puts a widget at a place of the frame and selects it, as one who works inside. */
   private add(added: Added, at?: Readonly<Point>): void {
     if (this.isReadonly) return;

@@ -35,12 +35,24 @@ export class ScreenCanvas {
   size: Size = { w: 1, h: 1 };
   private families: readonly string[] = [];
   private addresses = '';
+  private readonly missing = new Set<SVGImageElement>();
   private unseen: readonly SVGTextElement[] = [];
 
   /** `wait` gets a promise for all that has to arrive before the picture is whole. */
   constructor(private readonly wait: (until: Promise<unknown>) => void) {
     this.svg.classList.add('wireframe-screen');
     this.svg.append(...Object.values(this.parts));
+    this.svg.addEventListener('error', ({ target }) => this.missing.add(target as SVGImageElement), { capture: true });
+  }
+
+  /** Pictures that did not come are asked for again. */
+  retryMissing(): void {
+    for (const picture of this.missing) {
+      const address = picture.getAttribute('xlink:href') ?? '';
+      picture.setAttribute('xlink:href', '');
+      picture.setAttribute('xlink:href', address);
+    }
+    this.missing.clear();
   }
 
   /** Words in a font that was late take other room. */

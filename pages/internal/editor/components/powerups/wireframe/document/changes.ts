@@ -9,10 +9,12 @@ import { isStack } from './containers.ts';
 import { layerChanges } from './layers.ts';
 import { refit } from './refit.ts';
 import type { Screen } from './screen.ts';
+import { stackChanges } from './stacking.ts';
 
 /** All that can be done to a wireframe, by name. */
 export const changes = {
   ...layerChanges,
+  ...stackChanges,
   addwidget,
 
   /** One of the texts of a widget: its main words, unless `path` names others. */

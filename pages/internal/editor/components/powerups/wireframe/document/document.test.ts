@@ -116,3 +116,12 @@ test.each([
   ['stretch', [10, 240]],
   ['scale', [20, 80]],
 ] as const)('pinned to "%s"', (pin, expected) => expect(pinAxis(pin, 10, 40, [0, 200], [0, 400])).toEqual(expected));
+
+test('four rows become a stack in their order on the screen, and free ones again', () => {
+  const page = screen(...[90, 0, 135, 45].map((y, index) => node(`r${index}`, { y, h: 25 })));
+  const id = changes.stack(page, { ids: page.nodes.map((each) => each.id) }) as string;
+  expect(page.nodes.map((each) => each.id)).toEqual([id, 'r1', 'r3', 'r0', 'r2']);
+  expect(page.nodes[0]).toMatchObject({ h: 160, props: { layout: 'vertical', gap: 20, sizing: 'hug' } });
+  changes.free(page, { ids: [id] });
+  expect(page.nodes.map(({ parent }) => parent)).toEqual([undefined, undefined, undefined, undefined]);
+});

@@ -36,8 +36,12 @@ function layOut(nodes: Nodes, holder: WireframeNode, look: Look): void {
   const stack = stackOf(holder);
   const { layout, hugs, gap, pad, head, minH } = stack;
   const shown = childrenOf(nodes, holder.id).filter(({ hidden }) => !hidden);
+  // An empty one can still be found.
+  if (shown.length === 0) return;
   const before = new Map(shown.map((child) => [child, { ...child }]));
   const room = { w: Math.max(GRID, holder.w - 2 * pad), h: Math.max(GRID, holder.h - 2 * pad - head) };
+  // What is as wide as its content leaves the others their room, so it comes first.
+  if (layout !== 'vertical') for (const child of shown) if (isStack(child) && hugsWidth(stackOf(child))) layOut(nodes, child, look);
   const lines = layout === 'wrap' ? linesOf(shown, room.w, gap) : [shown];
   if (layout === 'horizontal') shareRoom(shown, 'w', ({ fillW }) => fillW === true && !hugs, room.w, gap);
   for (const child of shown) {
@@ -55,12 +59,14 @@ function layOut(nodes: Nodes, holder: WireframeNode, look: Look): void {
   const bottom = layout === 'vertical' ? placeDown(shown, holder, stack, room.w) : placeRows(lines, holder, stack, room.h);
   if (hugs) holder.h = Math.max(GRID, bottom + pad - holder.y);
   else holder.h = Math.max(holder.h, minH);
-  if (hugs && layout === 'horizontal' && shown.length > 0) holder.w = Math.max(...shown.map(({ x, w }) => x + w)) + pad - holder.x;
+  if (hugs && layout === 'horizontal') holder.w = Math.max(...shown.map(({ x, w }) => x + w)) + pad - holder.x;
   for (const [child, old] of before) {
     if (isStack(child)) moveInside(nodes, child, child.x - old.x, child.y - old.y);
     else applyPins(nodes, child, old);
   }
 }
+
+const hugsWidth = ({ layout, hugs }: Stack) => hugs && layout === 'horizontal';
 
 /** Those that fill the stack along its way share evenly what the others leave. */
 function shareRoom(children: Nodes, size: 'w' | 'h', fills: (child: WireframeNode) => boolean, room: number, gap: number): void {
