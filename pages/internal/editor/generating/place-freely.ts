@@ -40,9 +40,9 @@ export async function roomFor(
   };
 }
 
-/** The room that a layout takes. Connectors find their way within it. */
+/** The room that a layout takes. A connector may say how much it needs. */
 export function extentOf(layout: Layout): Box {
-  const boxes = compactOf(layout).filter(({ from, to }) => !(from && to));
+  const boxes = compactOf(layout).filter(({ from, to, w, h }) => !(from && to) || Number(w) + Number(h) > 0);
   return boxAround(
     boxes.map(({ x, y, w, h }) => ({ x: Number(x) || 0, y: Number(y) || 0, width: Number(w) || 0, height: Number(h) || 0 })),
   );

@@ -1,5 +1,6 @@
 import { artworkPacks } from '../../../../../contract/artwork.ts';
 import { type DiagramKind, kindOfDiagram } from '../../../../../contract/diagram.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../base/kind.ts';
 import { FilledFrame } from './FilledFrame.ts';
 import { isDiagramKind, readDiagramIn } from './read-diagram.ts';
@@ -35,7 +36,8 @@ export class QZ_DiagramFrame extends withProperties(FilledFrame, own) {
   }
 
   rememberPalettePack(pack: string): void {
-    if (this.isDiagramShapePack(pack)) this.lastShapePack = pack;
+    if (pack !== this.lastShapePack && this.isDiagramShapePack(pack))
+      QZ_ChangeManager.edit([this], () => Object.assign(this, { lastShapePack: pack }));
   }
 
   getPaletteConfig(): { readonly provider: 'diagram'; readonly pack: string } {

@@ -35,7 +35,10 @@ export function readDiagramIn(frame: Frame & { readonly text: string }, kind: Di
       const own = { key: node.cid, text: wordsOf(node), ...(group && { group }), ...(isFrame(node) && { isGroup: true }) };
       return isTable(node) ? { ...own, ...readTable(node) } : own;
     }),
-    linkDataArray: links,
+    linkDataArray: links.map((link, index) => {
+      const table = nodes.find(({ cid }) => cid === link.from);
+      return table && isTable(table) ? { ...link, text: columnAt(table, connectors[index]?.startComp.side) || link.text } : link;
+    }),
   };
 }
 
@@ -53,6 +56,12 @@ const isTable = (component: QZ_Component): component is Table => component.NAME 
 
 function readTable({ generatedContent: [heading = [], ...rows] }: Table): Pick<DiagramNode, 'text' | 'columns'> {
   return { text: heading[0] ?? '', columns: rows.map(([name = '', type = '']) => ({ name, type })) };
+}
+
+/** The column beside which a connector starts. */
+function columnAt({ generatedContent: rows }: Table, side = ''): string {
+  const percent = Number.parseFloat(side.split('_')[1] ?? '');
+  return (percent && rows[Math.floor((percent / 100) * rows.length)]?.[0]) || '';
 }
 
 /** A message runs between two lifelines, each beneath the name that it belongs to. */

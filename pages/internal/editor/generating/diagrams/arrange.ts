@@ -1,5 +1,7 @@
 import type { ELK, ElkExtendedEdge, ElkNode, ElkPort } from 'elkjs/lib/elk-api.js';
 import type { Box, Point } from '../../../common/utils/geometry.ts';
+import { boxThrough } from '../../../common/utils/points.ts';
+import { boxAround } from '../../../stage/boxes.ts';
 import { type End, elbowRoute } from '../../components/paths/route.ts';
 
 /** Something that is to be placed. */
@@ -37,6 +39,8 @@ export interface Way {
   readonly to: string;
   /** Where along it the label has room. */
   readonly percent: number;
+  /** The room that it takes with its label. */
+  readonly box: Box;
   /** A route past all that lies between its ends; nothing where the connector finds such a one itself. */
   readonly points?: readonly Point[];
 }
@@ -104,7 +108,7 @@ export async function arrange(blocks: readonly Block[], links: readonly Link[], 
   const solid = blocks.filter(({ isGroup }) => !isGroup).map(({ key }) => ({ key, box: boxes.get(key) as Box }));
   const ways = links.map(({ from, to, fromSide, toSide }, index): Way => {
     const { sections: [section] = [], labels: [label] = [] } = edges.get(`link ${index}`) ?? {};
-    if (!section) return { from: 'right', to: 'left', percent: 50 };
+    if (!section) return { from: 'right', to: 'left', percent: 50, box: { x: 0, y: 0, width: 0, height: 0 } };
     const points = [section.startPoint, ...(section.bendPoints ?? []), section.endPoint];
     const [start, end] = [section.startPoint, section.endPoint];
     const middle = label && { x: (label.x ?? 0) + (label.width ?? 0) / 2, y: (label.y ?? 0) + (label.height ?? 0) / 2 };
@@ -112,7 +116,9 @@ export async function arrange(blocks: readonly Block[], links: readonly Link[], 
     const ends = [endAt(start, sides.from, boxes.get(from)), endAt(end, sides.to, boxes.get(to))] as const;
     const between = solid.filter(({ key }) => key !== from && key !== to);
     const isBlocked = between.some(({ box }) => runsThrough(elbowRoute(...ends), box));
-    return { ...sides, percent: middle ? 100 * fractionAlong(points, middle) : 50, ...(isBlocked && { points }) };
+    const { x = 0, y = 0, width = 0, height = 0 } = label ?? {};
+    const box = boxAround([boxThrough(points), ...(label ? [{ x, y, width, height }] : [])]);
+    return { ...sides, box, percent: middle ? 100 * fractionAlong(points, middle) : 50, ...(isBlocked && { points }) };
   });
   return { boxes, ways };
 }

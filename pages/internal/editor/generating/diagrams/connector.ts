@@ -1,10 +1,11 @@
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { Box, Point } from '../../../common/utils/geometry.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 
 interface Ways {
   /** Of its label. */
   readonly text: string;
   readonly percent: number;
+  readonly box?: Box | undefined;
   readonly arrowStyle?: string;
   /** Where it is to run, if it shall not find its way itself. */
   readonly points?: readonly Point[] | undefined;
@@ -14,12 +15,24 @@ interface Ways {
 export function connector(
   from: NonNullable<CompactComponent['from']>,
   to: NonNullable<CompactComponent['to']>,
-  { text, percent, points, ...look }: Ways,
+  { text, percent, points, box = { x: 0, y: 0, width: 0, height: 0 }, ...look }: Ways,
 ): CompactComponent {
   const label = { id: crypto.randomUUID(), text, percent };
   return {
-    ...{ t: 'QZ_ConnectorPath', x: 0, y: 0, w: 0, h: 0, from, to, arrowColor: '#5B6B64', arrowThickness: 1.5, fontSize: 13, ...look },
-    ...(points && { pts: points.map(({ x, y }): [number, number] => [x, y]), checkIsArrowDirectionProper: false }),
+    ...{
+      t: 'QZ_ConnectorPath',
+      x: box.x,
+      y: box.y,
+      w: box.width,
+      h: box.height,
+      from,
+      to,
+      arrowColor: '#5B6B64',
+      arrowThickness: 1.5,
+      fontSize: 13,
+      ...look,
+    },
+    ...(points && { pts: points.map(({ x, y }): [number, number] => [x - box.x, y - box.y]), checkIsArrowDirectionProper: false }),
     ...(text && { labelCollection: JSON.stringify([{ ...label, cid: label.id }]) }),
   };
 }

@@ -59,6 +59,7 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   const linkDataArray = [...(present?.linkDataArray ?? []), { from: keyOf('Pay at once'), to: 'new', text: '' }];
   const nodeDataArray = [...(present?.nodeDataArray ?? []), { key: 'new', text: 'Thank' }].filter(({ text }) => text !== 'Refuse');
   await draw({ ...present, nodeDataArray, linkDataArray }, frame.cid);
+  expect(page.childComponents.data.filter(({ CONNECTOR }) => CONNECTOR)).toHaveLength(3);
   expect([named('<b>Pay at once</b>') === pay, Reflect.get(pay ?? {}, 'fontColor'), named('Refuse'), frame.children.length]).toEqual([
     ...[true, '#ff0000', undefined, 4],
   ]);
@@ -68,6 +69,53 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   QZ_ChangeManager.execUndo();
   expect(page.childComponents.size()).toBe(0);
 });
+
+const column = (name: string) => ({ name, type: 'text' });
+
+test.each([
+  {
+    ...{ title: 'Library', diagramType: 'database' },
+    nodeDataArray: [
+      { key: '1', text: 'loans', columns: ['id', 'book', 'member'].map(column) },
+      { key: '2', text: 'books', columns: ['id', 'title'].map(column) },
+      { key: '3', text: 'members', columns: ['id'].map(column) },
+    ],
+    linkDataArray: links('1>2:book 1>3:member'),
+  },
+  {
+    ...{ title: 'Paying', diagramType: 'sequence' },
+    nodeDataArray: ['Guest', 'Waiter', 'Bank'].map((text, index) => ({ key: String(index + 1), text })),
+    linkDataArray: [...links('1>2:Asks 2>3:Sends 2>2:Waits'), { from: '3', to: '2', text: 'Agrees', isAnswer: true }],
+  },
+  {
+    ...{ title: 'Shop', diagramType: 'aws' },
+    nodeDataArray: [
+      { key: '1', text: 'Region', isGroup: true },
+      { key: '2', text: 'Network', isGroup: true, group: '1' },
+      { key: '3', text: 'Users' },
+      { key: '4', text: 'Server', group: '2' },
+    ],
+    linkDataArray: links('3>4:HTTPS'),
+  },
+] satisfies Diagram[])(
+  'a $diagramType reads back from its shapes as it was drawn, and drawing that again adds nothing',
+  async (diagram) => {
+    const { page, draw } = await open();
+    const frame = await draw(diagram);
+    const nameOf = (given: Diagram, key?: string) => given.nodeDataArray.find((node) => node.key === key)?.text;
+    const told = (given: Diagram) => ({
+      nodes: given.nodeDataArray
+        .map(({ key: _, group, ...node }) => ({ ...node, group: nameOf(given, group) }))
+        .sort((one, other) => one.text.localeCompare(other.text)),
+      links: given.linkDataArray.map(({ from, to, ...link }) => ({ ...link, from: nameOf(given, from), to: nameOf(given, to) })),
+    });
+    const present = frame.getModifyDesignData() as Diagram;
+    expect(told(present)).toEqual(told(diagram));
+    const count = page.childComponents.size();
+    await draw(present, frame.cid);
+    expect([page.childComponents.size(), told(frame.getModifyDesignData() as Diagram)]).toEqual([count, told(diagram)]);
+  },
+);
 
 test('on random graphs no shape covers another or leaves its group, and links cross little more than graphviz has them', {
   timeout: 300_000,

@@ -8,6 +8,7 @@ import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.
 import { contentsOf } from '../../components/sections/read-diagram.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { isSame } from '../../model/values.ts';
 import type { Builder } from '../AIToolsController.ts';
 import { fillFrame } from '../fill-frame.ts';
 import { arrange, type Block } from './arrange.ts';
@@ -25,7 +26,8 @@ export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
   const kind = kindOfDiagram(diagram.diagramType);
   await editor.loadPage(page);
   const frame = page.getComponentByCID(String(data.frame ?? '')) as Frame | null;
-  const before = frame ? contentsOf(frame) : [];
+  const shapes = frame ? contentsOf(frame) : [];
+  const before = [...shapes, ...page.connections.between(shapes)];
   const known: Known = new Map(before.map((component) => [component.cid, component]));
   const lastPack = String(Reflect.get(frame ?? {}, 'lastShapePack') || data.pack || 'general');
   const pack = cloudPacks[diagram.diagramType] ?? lastPack;
@@ -45,6 +47,7 @@ export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
 
 /** A picture that somebody has put beside the diagram is none of it. */
 const isOfDiagram = (component: QZ_Component, frame: Frame | null) =>
+  component.CONNECTOR ||
   Boolean(Reflect.get(component, 'text')) ||
   component.NAME === 'QZ_Rectangle2' ||
   frame?.onPage?.connections.joinedTo(component.cid).length !== 0;
@@ -90,18 +93,29 @@ export async function drawGraph(
     const { x = 0, y = 0, width = look.w, height = look.h } = boxes.get(key) ?? {};
     return { ...look, id: key, x, y, w: width, h: height } as CompactComponent;
   });
-  const connectors = links.map(({ from, to, text }, index) => {
-    const { from: start = '', to: end = '', percent = 50, points } = ways[index] ?? {};
+  const joined = [...known.values()].filter(({ CONNECTOR }) => CONNECTOR);
+  const connectors = links.map(({ from, to, text }, index): CompactComponent => {
+    const { from: start = '', to: end = '', percent = 50, points, box } = ways[index] ?? {};
     const [source, target] = [from, to].map((key) => nodes.find((node) => node.key === key));
     // A reference between tables starts at its column.
     const atRow = source?.columns && target?.columns;
     const [startSide, endSide] = atRow ? [withRow(start, rowSpot(source, text)), withRow(end, rowSpot(target, 'id'))] : [start, end];
-    return connector({ id: from, side: startSide }, { id: to, side: endSide }, atRow ? { text: '', percent } : { text, percent, points });
+    const label = atRow ? { text: '', percent } : { text, percent, points, box };
+    const link = connector({ id: from, side: startSide }, { id: to, side: endSide }, label);
+    const old = joined.findIndex(({ joinedIds }) => joinedIds?.[0] === from && joinedIds[1] === to);
+    const [same] = old < 0 ? [] : joined.splice(old, 1);
+    return same ? changedLink(link, same.cid) : link;
   });
   const depthOf = (key: string | undefined): number => (key ? 1 + depthOf(nodes.find((node) => node.key === key)?.group) : 0);
   const groups = nodes.filter(({ isGroup }) => isGroup).sort((one, other) => depthOf(one.group) - depthOf(other.group));
   const order = new Map(groups.map(({ key }, index) => [key, index - groups.length]));
   return [...shapes.sort((one, other) => (order.get(one.id ?? '') ?? 0) - (order.get(other.id ?? '') ?? 0)), ...connectors];
+}
+
+/** A connector that is there keeps its look. */
+function changedLink({ t, x, y, w, h, from, to, pts, labelCollection = '[]' }: CompactComponent, id: string): CompactComponent {
+  const joints = { ...(from && { from }), ...(to && { to }) };
+  return { ...{ id, t, x, y, w, h, labelCollection, checkIsArrowDirectionProper: !pts }, ...joints, ...(pts && { pts }) };
 }
 
 /** Of a question, in the order of its answers. */
@@ -116,13 +130,17 @@ const sizeOfLabel = (text: string) => {
 
 /** What is there keeps its look and its size, and its words where they say the same. */
 function knownLook(node: DiagramNode, component: QZ_Component | undefined): Look | undefined {
-  if (!component || node.columns) return undefined;
+  if (!component) return undefined;
   const { NAME: t, width: w, height: h } = component;
+  if (node.columns) {
+    const rows = [[node.text, ''], ...node.columns.map(({ name, type }) => [name, type])];
+    return isSame(Reflect.get(component, 'generatedContent'), rows) ? { t, w, h } : undefined;
+  }
   const text = String(Reflect.get(component, 'text') ?? '');
   const isCaptioned = Reflect.get(component, 'caption') === true;
   const size = node.isGroup ? { w: groupLook(node).w, h: 120 } : { w, h };
   return {
-    ...{ t, ...size, ...(plainWords(text) !== node.text && { text: htmlEncode(node.text) }) },
+    ...{ t, ...size, iid: Reflect.get(component, 'imageID'), ...(plainWords(text) !== node.text && { text: htmlEncode(node.text) }) },
     ...(isCaptioned && { below: measureText(node.text, 13, 2.5 * w) }),
   };
 }

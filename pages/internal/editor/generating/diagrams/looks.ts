@@ -32,9 +32,9 @@ function flowLook({ text }: DiagramNode, figure: keyof typeof figures): Look {
   const [w, h] = figure === 'question' ? [210, Math.max(90, 2 * words.height + 26)] : [180, Math.max(56, words.height + 26)];
   return {
     ...{ t: 'QZ_ImageComp', w, h, iid: assetPath('shapes', 'general', `${figures[figure]}.svg`), oes: { width: w, height: h } },
-    // A rhombus is not as wide as its box where its text stands.
+    // The texts of shapes keep no distance from the edge.
     ...{
-      text: figure === 'question' ? words.lines.map(htmlEncode).join('<br>') : htmlEncode(text),
+      text: words.lines.map(htmlEncode).join('<br>'),
       showAltText: true,
       fontSize,
       ccd: JSON.stringify({ '#ffffff': tints[figure], '#1f2925': '#5B6B64' }),
