@@ -5,7 +5,7 @@ import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
 import { instructionsOf } from '../kinds.ts';
 import { withContent } from '../Model.ts';
-import { unusable } from '../problems.ts';
+import { tooLong, unusable } from '../problems.ts';
 import { type Asking, Requests } from '../Requests.ts';
 import { searchWeb, webSearchToken } from '../search.ts';
 import { contentOf } from './content.ts';
@@ -87,6 +87,7 @@ export class Assistant {
     const userPrompt = asked.replaceAll(webSearchToken, '').trim();
     const web = asked.includes(webSearchToken) ? await this.search(userPrompt, signal, tell) : undefined;
     const room = (await model.context({ model: modeltype, signal })) - answerRoom - tokensIn(userPrompt);
+    if (room < 0) throw new Refusal(tooLong);
     const document = question.startsWith(asked) ? question.slice(asked.length).trim() : question;
     // A document needs the room more than what was said before.
     const share = room * (document ? 0.9 : 0.6);

@@ -49,6 +49,8 @@ export class ConversationView {
       changed: () => this.redraw(),
     });
     this.box.hint = composerHint;
+    // Whole documents are pasted too.
+    this.box.field.maxLength = 100_000;
   }
 
   /** Words of an answer come often: each frame shows them once, and every twentieth time the list goes to its end. */

@@ -3,10 +3,12 @@ import fc from 'fast-check';
 import { Parser } from 'htmlparser2';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AssistantNews } from '../../../../contract/ai/assistant.ts';
+import { setCookie } from '../../common/utils/cookies.ts';
 import { AnswerText } from './AnswerText.ts';
 import { Conversation, isStep } from './Conversation.ts';
 import { ConversationView } from './ConversationView.ts';
 import { QZ_AIExamples } from './examples.ts';
+import { Ping } from './sound.ts';
 import { afterDiagrams, TypeExplorer } from './TypeExplorer.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -215,6 +217,27 @@ test('the list follows a growing answer every twentieth time, until one scrolls 
   words(41, 81);
   await frames();
   expect(list.scrollTop).toBe(100);
+});
+
+test.each([
+  ['who looks elsewhere hears one tone for several calls', false, 'on', 1],
+  ['nobody hears one beside the window that has the focus', true, 'on', 0],
+  ['nor with the sound off', false, 'off', 0],
+])('%s', (_what, hasFocus, sound, times) => {
+  vi.useFakeTimers();
+  vi.spyOn(document, 'hasFocus').mockReturnValue(hasFocus);
+  setCookie('veka_notify_sound', sound);
+  const sounded = vi.fn();
+  const ping = new Ping(() => false, sounded);
+  for (const _ of [1, 2, 3]) {
+    ping.play();
+    vi.advanceTimersByTime(1500);
+  }
+  expect(sounded).toHaveBeenCalledTimes(0);
+  vi.advanceTimersByTime(500);
+  expect(sounded).toHaveBeenCalledTimes(times);
+  vi.restoreAllMocks();
+  setCookie('veka_notify_sound', 'on');
 });
 
 test('a type brings its words and examples; of two quick picks only the last shows, and the same card closes them', async () => {

@@ -198,9 +198,18 @@ export class AssistantController<Editor extends EditorController = EditorControl
       question,
       ...(instructions && { instructions }),
       ...(selected.length > 0 && { selected: summaryOf(selected), component: this.targetOf(selected) }),
-      ...(isAbout ? { reference: referenceOf(selected) } : { page: wordsOf(this.editor.page?.childComponents.data ?? [], longestPage) }),
+      ...(isAbout ? { reference: referenceOf(selected) } : this.pageContext(words)),
       ...(await attachment?.fields(question, conversation)),
     };
+  }
+
+  /** A search brings what it has found: a model may pass over it in a long page. */
+  private pageContext(words: string): Context {
+    const components = this.editor.page?.childComponents.data ?? [];
+    const [, sought = ''] = /^Search this (?:page|board): (.+)/s.exec(words) ?? [];
+    const found = sought ? components.filter((component) => wordsOf([component]).toLowerCase().includes(sought.toLowerCase())) : [];
+    if (found.length > 0) return { reference: { componentData: `Found with “${sought}”:\n${wordsOf(found, longestPage)}` } };
+    return { page: wordsOf(components, longestPage) };
   }
 
   protected get selectedComponents() {
@@ -247,7 +256,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   protected headTools(): unknown {
     const models = ({ currentTarget }: Event) => this.toggleModelDropup(currentTarget as HTMLElement);
     return [
-      toolButton('Model Settings', 'adjustments-horizontal', models),
+      qz_main.rtc ? toolButton('Model Settings', 'adjustments-horizontal', models) : nothing,
       soundToggle(),
       toolButton('Reset memory', 'refresh', () => this.resetMemorySession()),
     ];

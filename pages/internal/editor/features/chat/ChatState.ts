@@ -1,3 +1,4 @@
+import type { ForVeka } from '../../../../../contract/rooms/chat.ts';
 import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
 import { type Candidate, mentionMembers, veka } from '../../../subjects/mentions/mentions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -25,6 +26,8 @@ export class ChatState {
 
   constructor(readonly editor: EditorController) {}
 
+  /** What goes to Veka with a message, by its id: one that could not be sent asks her with the next try. */
+  readonly askedVeka = new Map<string | null, ForVeka>();
   /** How a request to Veka fares, in words; empty while there is nothing to say. */
   agentStatus = '';
   agentTimer: ReturnType<typeof setTimeout> | undefined;

@@ -1,4 +1,4 @@
-import type { ChatHistory, ChatMessage, ForVeka } from '../../../../../contract/rooms/chat.ts';
+import type { ChatHistory, ChatMessage } from '../../../../../contract/rooms/chat.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { avatarURL } from '../../../common/records/people.ts';
 import { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
@@ -24,16 +24,22 @@ export const messageOperations = {
     this.pointer.hideAnnotationPointer();
     this.scroll.isAtEnd = true;
     this.updateMessage(item);
-    const delivery = this.deliver(item, this.forVeka(item, text));
+    const veka = this.forVeka(item, text);
+    if (veka) this.askedVeka.set(item.id, veka);
+    const delivery = this.deliver(item);
     this.typists.sendTypingState(false);
     await delivery;
   },
 
   /** A message that the service has not taken says so, and can be sent again. */
-  async deliver(item: QZ_VideoTextChatItem, veka?: ForVeka): Promise<void> {
+  async deliver(item: QZ_VideoTextChatItem): Promise<void> {
     this.failures.delete(item.id);
     this.redraw();
-    const failure = await qz_main.rtc?.deliver('textmsg', { ...item, createDate: item.createDate?.toISOString(), veka });
+    const failure = await qz_main.rtc?.deliver('textmsg', {
+      ...item,
+      createDate: item.createDate?.toISOString(),
+      veka: this.askedVeka.get(item.id),
+    });
     if (failure) this.failures.set(item.id, failure);
     this.redraw();
   },

@@ -100,18 +100,18 @@ export class BoardAssistant extends AssistantController<BoardController> {
     };
     return [
       {
-        label: 'Convert document',
+        label: 'Add document',
         hint: 'Meeting notes, PRDs, transcripts and markdown files',
         icon: 'file-text',
         run: () => void attachDocument(),
       },
       {
-        label: 'Convert image',
+        label: 'Add image',
         hint: 'Screenshots, handwritten notes and diagrams',
         icon: 'photo',
         run: () => void attachPicture('photo'),
       },
-      { label: 'Convert whiteboard photo', hint: 'Photos of real whiteboards', icon: 'camera', run: () => void attachPicture('camera') },
+      { label: 'Add whiteboard photo', hint: 'Photos of real whiteboards', icon: 'camera', run: () => void attachPicture('camera') },
     ];
   }
 
