@@ -24,7 +24,7 @@ export class Places {
       if (within.every((area) => this.liesIn(place, area))) found.push(place);
       at = end < 0 ? end : this.lines.indexOf(wanted, end);
     }
-    return found;
+    return townFirst(found);
   }
 
   private liesIn({ around, countrycode }: FoundPlace, area: string): boolean {
@@ -33,6 +33,17 @@ export class Places {
     const country = this.regions.find({ name: area }, 'country')?.properties;
     return country?.i === countrycode || (state?.c === countrycode && names.includes(state.n)) || names.map(plainName).includes(area);
   }
+}
+
+/** Where a state is called after its town, most people mean the town: Venice, but not California in Maryland. */
+function townFirst(found: readonly FoundPlace[]): FoundPlace[] {
+  const [first] = found;
+  if (!first || first.type === 'city' || first.type === 'country') return [...found];
+  const [x, y] = first.coordinates;
+  const isItsTown = ({ type, countrycode, coordinates }: FoundPlace) =>
+    type === 'city' && countrycode === first.countrycode && Math.hypot(coordinates[0] - x, coordinates[1] - y) < 1;
+  const town = found.find(isItsTown);
+  return town ? [town, ...found.filter((place) => place !== town)] : [...found];
 }
 
 function readPlace(line: string): FoundPlace {

@@ -22,6 +22,8 @@ test.each([
   ['東京', 'Tokyo', 'JP', 'city'],
   ['USA', 'United States of America', 'US', 'country'],
   ['Bayern', 'Bavaria', 'DE', 'state'],
+  ['Venice, Italy', 'Venice', 'IT', 'city'],
+  ['California', 'California', 'US', 'state'],
   ['Paris, TX', 'Paris', 'US', 'city'],
   ['London, Canada', 'London', 'CA', 'city'],
 ])('the best known place called %s', async (query, name, countrycode, type) => {

@@ -158,7 +158,9 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
         const name = String(marker.title ?? '');
         const [place] = await findPlaces(name).catch(() => []);
         // "Porto, Portugal" was for the search.
-        return place ? { ...marker, title: name.split(',')[0], coordinates: place.coordinates, geoType: place.type } : undefined;
+        return place
+          ? { id: crypto.randomUUID(), ...marker, title: name.split(',')[0], coordinates: place.coordinates, geoType: place.type }
+          : undefined;
       }),
     );
     const known = found.filter((marker) => marker !== undefined);
