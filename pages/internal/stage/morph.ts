@@ -15,6 +15,10 @@ export function morph(old: Element, fresh: Element): boolean {
 
 /** The same for all that a drawing contains. */
 export function morphInto(container: Element, markup: string): void {
+  if (!container.firstChild) {
+    container.innerHTML = markup;
+    return;
+  }
   const fresh = container.cloneNode(false) as Element;
   fresh.innerHTML = markup;
   morphdom(container, fresh, { childrenOnly: true, getNodeKey });

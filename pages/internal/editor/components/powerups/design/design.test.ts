@@ -68,3 +68,43 @@ test('what two people do at once to a design without ids is merged, and undone a
   QZ_ChangeManager.execUndo();
   expect(fills()).toEqual([undefined, '#94a3b8', '#222222']);
 });
+
+const twoPages = storedPowerUp(
+  'QZ_Design_ID',
+  'designData',
+  designForm.write({
+    page: 0,
+    pages: [
+      { id: 'post', w: 1000, h: 1000, els: [rect('a', 0)] },
+      { id: 'story', w: 1000, h: 2000, els: [rect('b', 0)] },
+    ],
+  }),
+  { w: 400, h: 428 },
+);
+
+test('a page that is only looked at has its own size in this window, and is stored with the next change', async () => {
+  const { editor, powerUp } = await openPowerUp<QZ_Design_ID>(twoPages);
+  const before = powerUp.designData;
+  powerUp.goPage('story');
+  expect([powerUp.designData, powerUp.esize, powerUp.width, powerUp.height]).toEqual([before, { width: 400, height: 428 }, 283, 594]);
+  // What somebody else does to the other page leaves this one in sight, while the user works here.
+  powerUp.presence.enter();
+  const theirs = cleanDoc(designForm.read(before));
+  changes.applyProp(theirs, { ids: ['a'], key: 'fill', value: '#222222' });
+  powerUp.designData = designForm.write(theirs);
+  expect(powerUp.page?.id).toBe('story');
+  powerUp.change('applyProp', { ids: ['b'], key: 'fill', value: '#111111' });
+  expect([designForm.read(powerUp.designData), powerUp.esize]).toMatchObject([{ page: 1 }, { width: 283, height: 594 }]);
+  QZ_ChangeManager.execUndo();
+  expect([designForm.read(powerUp.designData), editor.page?.undo.length]).toMatchObject([{ page: 0 }, 0]);
+});
+
+test('a reviewer sees a design and cannot change it', async () => {
+  const { powerUp, all } = await openPowerUp<QZ_Design_ID>(twoPages, 'Reviewer');
+  const before = powerUp.designData;
+  powerUp.presence.enter();
+  powerUp.change('addPage');
+  powerUp.useTemplate({ page: { els: [rect('new', 0)] } });
+  powerUp.redrawNow();
+  expect([powerUp.designData, powerUp.stage, all('[data-id="a"]').length]).toEqual([before, undefined, 1]);
+});
