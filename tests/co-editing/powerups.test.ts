@@ -33,24 +33,29 @@ test('whatever three people do to power-ups at once, through outages, all window
   }, kinds);
   for (const name of ['grace', 'lin'])
     await windows.open(firstSeed + windows.pages.length, await windows.addMember(`${name}@example.com`, 'Editor'));
+  let words = 0;
   for (let round = 0; round < rounds; round++) {
     const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(40, 'power-ups')));
     if (round % 2) await windows.pages[round % 3]?.evaluate(() => hands.loseConnection(200));
     else await windows.pages[1]?.evaluate(() => hands.main.editorController.saveProject());
     await Promise.all(using);
     await expect.poll(() => windows.differences(unfitPowerUps), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
-    expect(await owner.evaluate(rowsOfWords)).toEqual({ strays: [], isEmpty: false });
+    const { strays, count } = await owner.evaluate(rowsOfWords);
+    expect(strays).toEqual([]);
+    words += count;
   }
+  // In a single round all may have been deleted.
+  expect(words).toBeGreaterThan(0);
   await owner.evaluate(() => hands.main.editorController.saveProject());
   await expect.poll(() => windows.unsaved(), { timeout: 60_000 }).toEqual([]);
 });
 
-/** Whether all that was written in the sheet stands in the row that it was written into, whose name is its beginning. */
+/** How much is written in the sheet, and what does not stand in the row that it was written into, whose name is its beginning. */
 const rowsOfWords = () => {
   const { data = {} } = (hands.main.editorController.getComponentByCId('QZ_Spreadsheet_ID') as QZ_Spreadsheet_ID).document ?? {};
   const words = Object.entries(data).filter(([id, text]) => text !== '' && !/^A\d+$/.test(id));
   const strays = words.filter(([id, text]) => !String(text).startsWith(`${data[id.replace(/^\D+/, 'A')]}: `));
-  return { strays, isEmpty: words.length === 0 };
+  return { strays, count: words.length };
 };
 
 /** Those that cannot be read, and those that are too high or too low for what they hold. */

@@ -156,3 +156,22 @@ test('formulas show their results, which follow each letter that is written', as
   await expect.poll(() => cell('A3').textContent).toBe('$5.00');
   expect(editor.page?.undo.length).toBeLessThan(2);
 });
+
+test('a column is pulled wider and the sheet with it, rows change places by keys, and Ctrl with the wheel zooms the page', async () => {
+  const { spreadsheet, editor, all } = await open({ data: { A1: 'x', B1: 'y' } });
+  spreadsheet.openEditor();
+  const [edge] = all('th[data-col="0"] .sheet-edge');
+  const { x = 0, y = 0 } = edge?.getBoundingClientRect() ?? {};
+  const point = (type: string, by: number, target: EventTarget = window) =>
+    target.dispatchEvent(new PointerEvent(type, { clientX: x + 3 + by, clientY: y + 5, bubbles: true }));
+  point('pointerdown', 0, edge);
+  for (const by of [20, 50]) point('pointermove', by);
+  point('pointerup', 50);
+  await expect.poll(() => [spreadsheet.document?.columnWidths, spreadsheet.width]).toEqual([{ 0: 150 }, 936]);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.poll(() => [spreadsheet.document?.columnWidths, spreadsheet.width]).toEqual([{}, 886]);
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}{Control>}{Enter}{/Control}');
+  await expect.poll(() => [spreadsheet.document?.data, spreadsheet.document?.rows]).toEqual([{ A2: 'x', B2: 'y' }, 11]);
+  all('td')[3]?.dispatchEvent(new WheelEvent('wheel', { deltaY: -100, ctrlKey: true, bubbles: true, cancelable: true }));
+  await expect.poll(() => editor.SCALE).toBeGreaterThan(1);
+});

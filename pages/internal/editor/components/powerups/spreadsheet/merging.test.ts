@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { getCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
+import { type Axis, changes, readSheet, type Sheet, sheetForm } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { mergeProperty } from '../../../model/sharing/merge.ts';
+import { randomNumbers } from '../../../testing/random-edits.ts';
+import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
+
+test('what one writes while another inserts, deletes and moves lines is there afterwards, unless its line is gone', () => {
+  const { next, pick } = randomNumbers(3);
+  const spreadsheet = new QZ_Spreadsheet_ID();
+  const read = (text: string) => readSheet(sheetForm.read(text));
+  let base = sheetForm.write(readSheet({ data: { A1: 'First' }, rows: 6, cols: 4 }));
+  for (let time = 0; time < 200; time++) {
+    const [one, other] = [read(base), read(base)];
+    const [row, col] = [next(one.rows), next(one.cols)];
+    const [rowName, colName] = [lineNames(one).rows[row] ?? '', lineNames(one).cols[col] ?? ''];
+    changes.setcells(one, { values: { [getCellId(row, col)]: `Word ${time}` } });
+    for (let step = 0; step < 3; step++) changeLines(other, next, pick);
+    const [written, moved] = [sheetForm.write(one), sheetForm.write(other)];
+    const merged = [
+      mergeProperty(spreadsheet, 'spreadsheetData', base, written, moved),
+      mergeProperty(spreadsheet, 'spreadsheetData', base, moved, written),
+    ].map(read);
+    for (const sheet of merged) {
+      const { rows, cols } = lineNames(sheet);
+      const [down, across] = [rows.indexOf(rowName), cols.indexOf(colName)];
+      if (down >= 0 && across >= 0) expect([time, sheet.data[getCellId(down, across)]]).toEqual([time, `Word ${time}`]);
+    }
+    expect(merged[0]).toEqual(merged[1]);
+    base = sheetForm.write(merged[0]);
+  }
+});
+
+function changeLines(sheet: Sheet, next: (below: number) => number, pick: <Item>(items: readonly Item[]) => Item): void {
+  const axis: Axis = pick(['rows', 'cols']);
+  const at = next(sheet[axis]);
+  if (sheet[axis] < 8) changes.insertlines(sheet, { axis, at });
+  else changes.deletelines(sheet, { axis, at, count: 1 + next(3) });
+  changes.movelines(sheet, { axis, at: next(sheet[axis]), to: next(sheet[axis]) });
+}
