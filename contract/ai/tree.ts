@@ -1,23 +1,18 @@
 import { z } from 'zod';
 import { name } from './limits.ts';
 
-/** More would not fit into what a small model can write at once. */
-export const mostLines = 80;
+/** Somebody's role, who does a task, or the path of a page. */
+const detail = z.string().max(80);
 
-/** A tree as a model writes it: its lines from the top, each one level below the line that it belongs to. */
+const lowest = z.object({ name, detail });
+const lower = z.object({ name, detail, below: z.array(lowest).max(6) });
+const upper = z.object({ name, detail, below: z.array(lower).max(8) });
+
+/** A tree as a model writes it. Short lists end a small one that goes on with the same line for ever. */
 export const tree = z.object({
   title: name,
   kind: z.enum(['people', 'work', 'pages']),
-  lines: z
-    .array(
-      z.object({
-        level: z.int().min(1).max(7),
-        name,
-        /** Somebody's role, who does a task, or the path of a page. */ detail: z.string().max(80),
-      }),
-    )
-    .min(1)
-    .max(mostLines),
+  root: z.object({ name, detail, below: z.array(upper).min(2).max(10) }),
 });
 
 export type TreeAnswer = z.output<typeof tree>;

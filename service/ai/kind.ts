@@ -19,6 +19,8 @@ export interface Kind<Answer = unknown> {
   readonly answers: z.ZodType<Answer>;
   /** The fields that the component reads, which are fixed. */
   reply(answer: Answer, wanted: Wanted): Record<string, unknown>;
+  /** Those of its examples that fit what is wanted; without it all do. */
+  examples?<Shown extends Example>(all: readonly Shown[], wanted: Wanted): readonly Shown[];
   /** How present content is changed. Without it the kind is only written anew. */
   readonly changes?: Changing<Answer> | undefined;
 }
@@ -43,6 +45,10 @@ export interface Line {
   readonly text: string;
   /** What the line stands for; a new one has nothing. */
   readonly of?: unknown;
+  /** In a tree: what follows with a higher one stands below it. */
+  readonly level?: number;
+  /** The model has put it elsewhere. */
+  readonly hasMoved?: boolean;
 }
 
 export const kind = <Answer>(described: Kind<Answer>): Kind => described as unknown as Kind;

@@ -19,6 +19,14 @@ export const kinds: ReadonlyMap<string, Kind> = new Map(Object.entries(files).ma
 /** The name of the kind that fills such a component, or that answers a request of this `aitype`. */
 export const findKind = (asked: string): string | undefined => [...kinds].find(([, kind]) => kind.asked.includes(asked))?.[0];
 
+/** What a component of this class holds, in the lines that a model reads: ids and colours would lead it astray. */
+export function contentOf(asked: string, present: unknown): string {
+  const changing = kinds.get(findKind(asked) ?? '')?.changes;
+  if (changing?.as !== 'lines') return JSON.stringify(present);
+  const { title, lines } = changing.read(present);
+  return [`Title: ${title}`, ...lines.map(({ text }) => text)].join('\n');
+}
+
 /** Those of the service, or a file of that name in the folder that is set. */
 export async function instructionsOf(
   name: string,
@@ -96,13 +104,14 @@ async function wordsFor(name: string, request: KindRequest, read: string, more =
   const { instructions, examples } = await instructionsOf(name);
   const content = [read, request.content].filter(Boolean).join('\n\n');
   // Shown a change, a small model copies it where something new is asked for.
-  const alike = examples.filter((example) => Boolean(example.content) === Boolean(content) && !hasOtherMarks(example.content, content));
+  const fitting = kinds.get(name)?.examples?.(examples, request) ?? examples;
+  const alike = fitting.filter((example) => Boolean(example.content) === Boolean(content) && !hasOtherMarks(example.content, content));
   return {
-    ...{ words, content, signal, pictures, model, examples: alike.length > 0 ? alike : examples },
+    ...{ words, content, signal, pictures, model, examples: alike.length > 0 ? alike : fitting },
     instructions: [instructions, more, request.instructions].filter(Boolean).join('\n\n'),
   };
 }
 
-/** Whether an example has headings, ticks, hours or ways where the lines at hand have none: the model would bring them in. */
+/** Whether an example has headings, levels, ticks, hours or ways where the lines at hand have none: the model would bring them in. */
 const hasOtherMarks = (shown = '', content = '') =>
-  [/^\d+ # /m, /^\d+ \[/m, /^\d+ .* \d\d:\d\d/m, /^\d+ .*\(.*: \d+\)/m].some((mark) => mark.test(shown) && !mark.test(content));
+  [/^\d+ # /m, /^\d+ > /m, /^\d+ \[/m, /^\d+ .* \d\d:\d\d/m, /^\d+ .*\(.*: \d+\)/m].some((mark) => mark.test(shown) && !mark.test(content));

@@ -16,9 +16,11 @@ function idsOf(lines: readonly Line[]): number[] {
 
 const isHeading = ({ text }: Line) => text.startsWith('# ');
 
+const levelOf = (line: Line) => line.level ?? (isHeading(line) ? 0 : 1);
+
 /**
  * The lines after a model's changes, which all speak of the old numbers. One that names no line does nothing. What stands beneath a
- * heading goes with it, unless the model says something else of it.
+ * heading or below a line of a tree goes with it, unless the model says something else of it.
  */
 export function changeLines({ title, lines }: Lines, { title: newTitle, changes }: LineChanges): Lines {
   const first: Line[] = [];
@@ -26,22 +28,28 @@ export function changeLines({ title, lines }: Lines, { title: newTitle, changes 
   const named = new Set(changes.map((change) => change.do !== 'add' && change.do !== 'shift' && change.id));
   const rows = shiftLines(lines, ids, changes).map((line, index) => ({ line, id: ids[index], own: [line], added: [] as Line[] }));
   const take = (row: (typeof rows)[number]) => {
-    const below = rows.slice(rows.indexOf(row) + 1);
-    const end = isHeading(row.line) ? below.findIndex(({ line, id }) => isHeading(line) || named.has(id ?? 0)) : 0;
-    return [row, ...below.slice(0, end < 0 ? undefined : end)].flatMap(({ own }) => own.splice(0));
+    const taken = [row];
+    let left = Number.POSITIVE_INFINITY;
+    for (const each of rows.slice(rows.indexOf(row) + 1)) {
+      const level = levelOf(each.line);
+      if (level <= levelOf(row.line)) break;
+      if (level <= left) left = named.has(each.id ?? 0) ? level : Number.POSITIVE_INFINITY;
+      if (left === Number.POSITIVE_INFINITY) taken.push(each);
+    }
+    return taken.flatMap(({ own }) => own.splice(0));
   };
   const [top] = rows;
   for (const change of changes) {
     // Behind the last line where there is none of that number.
     const before = 'after' in change && change.after > 0 && (rows.find(({ id }) => id === change.after) ?? rows.at(-1));
-    // At the top, beneath the first heading: an item before it would belong to none.
-    const placeOf = (line: Line) => (before ? before.added : top && isHeading(top.line) && !isHeading(line) ? top.added : first);
+    // At the top, beneath the first heading or the root: an item before it would belong to none.
+    const placeOf = (line: Line) => (before ? before.added : top && levelOf(top.line) === 0 && levelOf(line) > 0 ? top.added : first);
     if (change.do === 'add') placeOf(change).push({ text: change.text });
     const row = 'id' in change && rows.find(({ id }) => id === change.id);
     if (!row || change.do === 'shift') continue;
     if (change.do === 'write') row.own.splice(0, 1, ...row.own.map((line) => ({ ...line, text: change.text })));
     else if (change.do === 'remove') take(row);
-    else if (before !== row) placeOf(row.line).push(...take(row));
+    else if (before !== row) placeOf(row.line).push(...take(row).map((line, index) => (index === 0 ? { ...line, hasMoved: true } : line)));
   }
   return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
 }

@@ -1,7 +1,6 @@
-import { mostLines, type TreeAnswer, tree } from '../../../contract/ai/tree.ts';
+import { type TreeAnswer, tree } from '../../../contract/ai/tree.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
-import { Refusal } from '../../Refusal.ts';
-import { kind, type Wanted } from '../kind.ts';
+import { kind, type Line } from '../kind.ts';
 
 /** What each kind of tree is called in a document, and the field that holds its detail. */
 const kinds = {
@@ -10,47 +9,81 @@ const kinds = {
   pages: { flavour: 'sitemap', detail: 'url' },
 } as const;
 
+type KindKey = keyof typeof kinds;
+
+const kindOf = (flavour: unknown) => (Object.keys(kinds) as KindKey[]).find((each) => kinds[each].flavour === flavour);
+
 type Node = Record<string, unknown> & { children: Node[] };
+
+/** A node of the tree that is there, and how deep it stands. */
+interface Known {
+  readonly node: Record<string, unknown>;
+  readonly above: Known | undefined;
+  readonly level: number;
+}
 
 export default kind({
   asked: ['QZ_TreeDiagram_ID'],
   answers: tree,
-  reply({ title, kind, lines }, { present }) {
-    const { flavour, detail } = kinds[kind];
-    const known = nodesIn(Object(present).tree);
-    const open: { readonly level: number; readonly node: Node }[] = [];
-    for (const line of lines) {
-      // What the user has given a node besides, such as a colour, stays with its name.
-      const index = known.findIndex(({ node }) => node.name === line.name);
-      const [before] = index < 0 ? [] : known.splice(index, 1);
-      const text = line.detail.trim();
-      const node: Node = { id: crypto.randomUUID(), ...before?.node, name: line.name, [detail]: text, children: [] };
-      // There is one root.
-      while (open.length > 1 && (open.at(-1)?.level ?? 0) >= line.level) open.pop();
-      open.at(-1)?.node.children.push(node);
-      open.push({ level: line.level, node });
-    }
-    return { generatedtree: JSON.stringify({ title, designType: flavour, nodeData: open[0]?.node }) };
+  examples(all, { data }) {
+    const wanted = kindOf(data.designType);
+    const kindIn = ({ answer }: (typeof all)[number]) => (answer as TreeAnswer).kind;
+    // One of each is enough to choose between them.
+    return all.filter((example, index) =>
+      wanted ? kindIn(example) === wanted : all.findIndex((each) => kindIn(each) === kindIn(example)) === index,
+    );
   },
-  changes: { as: 'whole', read },
+  reply({ title, kind, root }, { data }) {
+    const { flavour, detail } = kinds[kindOf(data.designType) ?? kind];
+    type Written = { readonly name: string; readonly detail: string; readonly below?: readonly Written[] };
+    const write = ({ name, detail: text, below = [] }: Written): Node => {
+      const seen = new Set<string>();
+      const isNew = ({ name, detail }: Written) => seen.size < seen.add(JSON.stringify([name, detail])).size;
+      return { id: crypto.randomUUID(), name, [detail]: text.trim(), children: below.filter(isNew).map(write) };
+    };
+    return { generatedtree: JSON.stringify({ title, designType: flavour, nodeData: write(root) }) };
+  },
+  changes: { as: 'lines', read, write },
 });
 
-function read(present: unknown, _wanted: Wanted): TreeAnswer {
-  const { type, tree } = Object(present);
-  const [name = 'pages'] = (Object.keys(kinds) as (keyof typeof kinds)[]).filter((each) => kinds[each].flavour === type);
-  const nodes = nodesIn(tree);
-  // Written anew it would lose the rest.
-  if (nodes.length > mostLines) throw new Refusal('This tree is too large for the AI to change.');
-  const lines = nodes.map(({ node, level }) => ({
-    level,
-    name: String(node.name ?? ''),
-    detail: String(node[kinds[name].detail] ?? ''),
-  }));
-  return { title: String(Object(present).title ?? ''), kind: name, lines };
+function read(present: unknown): { title: string; lines: Line[] } {
+  const { type, title, tree } = Object(present);
+  const lines = nodesIn(tree).map((known) => ({ text: lineOf(known, type), level: known.level, of: known }));
+  return { title: String(title ?? ''), lines };
 }
 
-function nodesIn(tree: unknown, level = 1): { readonly node: Record<string, unknown>; readonly level: number }[] {
-  if (!isRecord(tree)) return [];
-  const children = Array.isArray(tree.children) ? tree.children : [];
-  return [{ node: tree, level }, ...children.flatMap((child) => nodesIn(child, level + 1))];
+/** "> > Tickets | /visit/tickets" stands two levels below the root. */
+function lineOf({ node, level }: Known, type: unknown): string {
+  const texts = [node.name, node[detailOf(type)]].filter(Boolean).map((text) => String(text).replaceAll(/[|\s]+/g, ' '));
+  return '> '.repeat(level) + texts.join(' | ');
+}
+
+/** What has not moved stays below what it was below. */
+function write({ title, lines }: { title: string; lines: readonly Line[] }, present: unknown): Record<string, unknown> {
+  const { type, tree } = Object(present);
+  const placed: { readonly level: number; readonly node: Node; readonly of: unknown }[] = [];
+  for (const { text, of, hasMoved } of lines) {
+    const known = of as Known | undefined;
+    const isSame = known !== undefined && lineOf(known, type) === text;
+    const [marks = ''] = /^[>\s]*/.exec(text) ?? [];
+    const [name = '', detail] = text.slice(marks.length).split(/\s*\|\s*/);
+    const written = { ...(name && { name }), ...((detail !== undefined || !known) && { [detailOf(type)]: detail ?? '' }) };
+    const node: Node = { id: crypto.randomUUID(), ...known?.node, ...(!isSame && written), children: [] };
+    // Without marks a line stands where the old one did, or beside the one before it.
+    const level = (!isSame && marks.replaceAll(/\s/g, '').length) || known?.level || placed.at(-1)?.level || 1;
+    const isLeft = level === known?.level && !hasMoved;
+    const above = placed.find((each) => isLeft && each.of === known.above) ?? placed.findLast((each) => each.level < level) ?? placed[0];
+    above?.node.children.push(node);
+    placed.push({ level: above ? above.level + 1 : 0, node, of: known });
+  }
+  return { generatedtree: JSON.stringify({ title, designType: type, nodeData: placed[0]?.node ?? tree }) };
+}
+
+const detailOf = (flavour: unknown) => kinds[kindOf(flavour) ?? 'pages'].detail;
+
+function nodesIn(node: unknown, above?: Known): Known[] {
+  if (!isRecord(node)) return [];
+  const known: Known = { node, above, level: above ? above.level + 1 : 0 };
+  const children = Array.isArray(node.children) ? node.children : [];
+  return [known, ...children.flatMap((child) => nodesIn(child, known))];
 }

@@ -2,7 +2,7 @@ import type { AIAnswer } from '../../../contract/ai/requests.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '../../../contract/diagram.ts';
 import { formFor } from '../../ai/diagrams.ts';
 import { describe, thingsIn } from '../../ai/kinds/selection.ts';
-import { findKind, writeKind } from '../../ai/kinds.ts';
+import { contentOf, findKind, writeKind } from '../../ai/kinds.ts';
 import type { Asking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { illustrators, requirePictures } from './illustrating.ts';
@@ -99,9 +99,9 @@ const byType: Record<string, Tool> = {
 
   /** Makes a component of another kind from what one holds. */
   async genmindcove(asking) {
-    const { tocomptype, tocomp, userPrompt, present, ...rest } = asking.data;
+    const { fromcomptype, tocomptype, tocomp, userPrompt, present, ...rest } = asking.data;
     const comp = String(tocomptype);
-    const content = present === undefined ? undefined : JSON.stringify(present);
+    const content = present === undefined ? undefined : contentOf(String(fromcomptype), present);
     const data = { ...rest, userPrompt: userPrompt || `All of this as a ${tocomp}`, content };
     const written = await writeComponent(comp, { ...asking, data });
     return { aitype: 'gencomp', comp, charts: 'generatedcharts' in written, data: written };

@@ -262,4 +262,8 @@ test('without the quick toolbar the full panel leads to the prompt, which shows 
   await expect.element(toolbar.getByLabelText('Prompt')).toHaveFocus();
   await userEvent.keyboard('{Escape}');
   await expect.element(toolbar).not.toBeInTheDocument();
+  // As an answer does.
+  editor.closeQuickSettings();
+  await panel.getByRole('button', { name: 'Modify current Chart' }).click();
+  await expect.element(toolbar.getByLabelText('Prompt')).toHaveFocus();
 });

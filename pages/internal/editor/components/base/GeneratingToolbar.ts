@@ -169,7 +169,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const { eid, NAME, generating, generatedContent: present } = component;
     const { rtc } = qz_main;
     if (mode.type === 'convertai') {
-      const target = { fromconvert: eid, tocomp: mode.name, tocomptype: mode.tocomp, convert: true };
+      const target = { fromconvert: eid, fromcomptype: NAME, tocomp: mode.name, tocomptype: mode.tocomp, convert: true };
       const request = { ...fieldsOf(component.getConvertPrompt(prompt, mode.tocomp, mode.name)), userPrompt: prompt, present, ...target };
       return rtc?.aiToolSync({ ...request, ...this.requestFields(prompt, true) }, 'genmindcove', signal);
     }

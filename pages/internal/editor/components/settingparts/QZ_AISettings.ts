@@ -15,8 +15,12 @@ export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating'>> {
 
   override controls() {
     const { noun, onlyCreates } = this.components[0]?.generating ?? {};
-    const ask = (type: 'createai' | 'modifyai') => () =>
-      (this.editor.lastQuickSetting as GeneratingToolbar<Generated> | null)?.ask({ type });
+    const ask = (type: 'createai' | 'modifyai') => () => {
+      const { editor, components } = this;
+      // The last answer has closed it.
+      if (!editor.lastQuickSetting) editor.openSetting(this.settingsHolder.items ?? components);
+      (editor.lastQuickSetting as GeneratingToolbar<Generated> | null)?.ask({ type });
+    };
     return [
       html`<button class="qz-btn is-wide" @click=${ask('createai')}>Generate new ${noun}</button>`,
       !onlyCreates && html`<button class="qz-btn is-wide" @click=${ask('modifyai')}>Modify current ${noun}</button>`,

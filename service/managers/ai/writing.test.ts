@@ -1,0 +1,15 @@
+import { expect, test, vi } from 'vitest';
+import type { FillRequest } from '../../ai/Model.ts';
+import { tools } from './writing.ts';
+
+test('a conversion hands the model the words of a component, without ids and colours', async () => {
+  const root = { name: 'Move', detail: '', below: [] };
+  const fill = vi.fn(async (_shape: unknown, _request: FillRequest) => ({ answer: { title: 'Move', kind: 'work', root }, tokens: 1 }));
+  const columns = [{ id: 'a', title: 'To do', color: '#607d8b', cards: [{ id: 'b', title: 'Order desks' }] }];
+  const data = { fromcomptype: 'QZ_Kanban_ID', tocomptype: 'QZ_TreeDiagram_ID', tocomp: 'Tree diagram', userPrompt: '' };
+  const present = { columns, settings: { boardTitle: 'Office' } };
+  const answer = await tools('genmindcove')({ model: { fill }, data: { ...data, present }, signal: new AbortController().signal } as never);
+  expect(answer).toMatchObject({ aitype: 'gencomp', comp: 'QZ_TreeDiagram_ID' });
+  const [, { words, content } = {}] = fill.mock.calls[0] ?? [];
+  expect([words, content]).toEqual(['All of this as a Tree diagram', 'Title: Office\n# To do\nOrder desks']);
+});
