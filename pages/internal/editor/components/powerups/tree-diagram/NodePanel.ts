@@ -86,10 +86,11 @@ export class NodePanel implements Follower {
     Object.assign(element.style, { left: `${left}px`, top: `${top}px` });
   }
 
-  /** Outside its fields the arrow keys go on in the tree. */
+  /** Outside its fields the arrow keys go on in the tree. What has opened out of the panel, such as the icons, has its own. */
   private press(event: KeyboardEvent): void {
-    const target = targetOf(event);
-    if (!event.key.startsWith('Arrow') || isTextField(target) || (target as Element).matches('select')) return;
+    const target = targetOf(event) as Element;
+    if (!event.key.startsWith('Arrow') || isTextField(target) || target.matches('select')) return;
+    if (target.closest('[popover]') !== this.element) return;
     event.preventDefault();
     this.diagram.navigateFromSelected(event.key);
   }
@@ -131,8 +132,10 @@ export class NodePanel implements Follower {
   }
 
   private buildImageRow({ image }: TreeNode): TemplateResult {
-    const button = (kind: 'icon' | 'image', label: string) =>
-      html`<button class="qz-btn" title="Pick an ${kind} from the library" @click=${() => this.diagram.openLibraryPicker(this.id, kind)}>${image ? label : `+ ${label}`}</button>`;
+    const button = (kind: 'icon' | 'image', label: string) => {
+      const pick = ({ currentTarget }: Event) => this.diagram.openLibraryPicker(this.id, kind, currentTarget as HTMLElement);
+      return html`<button class="qz-btn" title="Pick an ${kind} from the library" @click=${pick}>${image ? label : `+ ${label}`}</button>`;
+    };
     const remove = html`<button class="qz-btn is-plain" title="Remove icon/image" aria-label="Remove icon/image"
       @click=${() => this.diagram.change('removeimage', { id: this.id })}>✕</button>`;
     return html`<div class="qz-label" role="group" aria-label="Icon / Image">Icon / Image
@@ -159,7 +162,7 @@ export class NodePanel implements Follower {
       write: (blockVisibility: boolean) => diagram.change('updateNode', { id, node: { blockVisibility } }),
     };
     return html`<div class="qz-label" role="group" aria-label="Sections">Sections
-      <ul>${blocks.map(row)}</ul>
+      ${blocks.length > 0 ? html`<ul>${blocks.map(row)}</ul>` : nothing}
       <div class="qz-line">
         <button class="qz-btn" @click=${() => diagram.change('addsection', { id })}>${icon('plus')}Add section</button>
         ${blocks.length > 0 ? switchBox('Show', visible) : nothing}
@@ -168,23 +171,20 @@ export class NodePanel implements Follower {
   }
 }
 
-/** Lets the user take a picture for a node from a library, then goes on. The node may be gone when they have chosen. */
-export async function pickPicture(diagram: QZ_TreeDiagram_ID, id: string, kind: 'icon' | 'image', goOn: () => unknown): Promise<void> {
+/** Lets the user take a picture for a node from a library: icons beside the anchor, images in a dialog. The node may be gone when they have chosen. */
+export async function pickPicture(diagram: QZ_TreeDiagram_ID, id: string, kind: 'icon' | 'image', anchor: HTMLElement): Promise<void> {
   const { editor } = diagram;
-  const anchor = diagram.nodeElement(id);
   const { image = '', imageType } = findNodeById(diagram.tree, id) ?? {};
   const take = (image: string, imageType: 'icon' | 'image') => diagram.change('setimage', { id, image, imageType });
   if (kind === 'image') {
     const picture = await (await editor.use('imageController'))?.pick();
     if (picture) take(lastingAddress(picture.id), 'image');
-    goOn();
-  } else if (anchor) {
-    const takeIcon = (path: string) => {
-      diagram.lastIconPack = path.split('/').at(-2) ?? '';
-      take(path, 'icon');
-      goOn();
-    };
-    const first = imageType === 'icon' ? image : assetPath('icons', diagram.lastIconPack || diagram.flavour.iconPack, '');
-    (await editor.use('artworkController'))?.pick(anchor, 'icons', takeIcon, first);
+    return;
   }
+  const takeIcon = (path: string) => {
+    diagram.lastIconPack = path.split('/').at(-2) ?? '';
+    take(path, 'icon');
+  };
+  const first = imageType === 'icon' ? image : assetPath('icons', diagram.lastIconPack || diagram.flavour.iconPack, '');
+  (await editor.use('artworkController'))?.pick(anchor, 'icons', takeIcon, first);
 }

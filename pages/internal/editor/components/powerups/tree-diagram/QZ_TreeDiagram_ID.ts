@@ -148,7 +148,6 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   /** Takes a tree that was read or written elsewhere, with the flavour that it implies; else it keeps its own. */
   applyImport({ root, flavor }: { readonly root: Seed; readonly flavor?: string }): void {
     this.plant(root, isFlavour(flavor) ? flavor : this.designType || defaultFlavour);
-    this.revealOnResize = true;
   }
 
   private plant(root: Seed, flavour: string): void {
@@ -200,12 +199,12 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     this.panel.show(id);
   }
 
-  /** The panel gives way to the library, and comes back. */
-  async openLibraryPicker(id: string, kind: 'icon' | 'image'): Promise<void> {
-    if (this.isReadonly) return;
+  /** The panel stays open beneath the icons. It gives way to the dialog of the images, and comes back. */
+  async openLibraryPicker(id: string, kind: 'icon' | 'image', anchor = this.nodeElement(id)): Promise<void> {
+    if (this.isReadonly || !anchor) return;
     const { pickPicture } = await import('./NodePanel.ts');
-    this.panel?.close();
-    await pickPicture(this, id, kind, () => this.editNode(id));
+    await pickPicture(this, id, kind, anchor);
+    if (kind === 'image') await this.editNode(id);
   }
 
   override navigateFromSelected(key: string): boolean {
@@ -283,11 +282,13 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
     } catch {
       console.warn('The generated tree cannot be read');
     }
-    if (!isRecord(tree) || !isRecord(tree.nodeData)) return;
+    if (this.isReadonly || !isRecord(tree) || !isRecord(tree.nodeData)) return;
     const { nodeData, title, designType } = tree;
-    this.tempTitle = String(title ?? '').trim() || String(nodeData.name ?? '');
+    const ownTitle = String(title ?? '').trim();
+    this.tempTitle = ownTitle || String(nodeData.name ?? '');
     QZ_ChangeManager.edit([this], () => {
-      this.text = this.tempTitle;
+      // A tree that is changed goes on without a title of its own.
+      if (ownTitle || !this.tree) this.text = this.tempTitle;
       this.applyImport({ root: nodeData as Seed, flavor: String(designType ?? '') });
     });
   }

@@ -29,6 +29,8 @@ test.each<[string, text: string, file: string, tree: string]>([
   ['several heads', 'Name,Manager\nAda,\nGrace,', 'Team.csv', 'orgchart: Team(Ada, Grace)'],
   ['outline codes', 'WBS,Task\n1,Plan\n1.1,Ask\n2,Build\n2.1.1,Saw', '', 'wbs: Project(Plan(Ask), Build(Saw))'],
   ['outline codes without a header', 'Plan\t1\nAsk\t1.1\nBuild\t1.2\nnoted\t', '', 'wbs: Plan(Ask, Build(noted))'],
+  ['phases that end with 0', 'WBS,Task\n1.0,Plan\n1.1,Ask\n2.0,Build\n2.1,Saw', '', 'wbs: Project(Plan(Ask), Build(Saw))'],
+  ['a name that is also a number', 'ID,Name,Manager ID\n1,Ada,\n2,1,1\n3,2,2', '', 'orgchart: Ada(1(2))'],
   ['dates are no outline codes', 'Name,Since\nAda,12.03.2020\nGrace,01.04.2021', 'a.csv', 'orgchart: a(Ada, Grace)'],
   ['indented lines', 'Home\n  About\n    Team\n  Contact', '', 'any: Home(About(Team), Contact)'],
   ['markdown', '# Home\n\nText\n\n## About\n- Team\n  - Ada\n## Contact', 'a.md', 'any: Home(About(Team(Ada)), Contact)'],

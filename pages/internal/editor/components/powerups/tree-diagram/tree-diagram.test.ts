@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { nodesOf } from '../../../../../../contract/powerups/tree.ts';
 import { type Seed, treeForm } from '../../../../../../contract/powerups/tree-diagram.ts';
+import { ArtworkController } from '../../../features/artwork/ArtworkController.ts';
 import { windowOperations } from '../../../main/window.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp } from '../../../testing/open-power-up.ts';
@@ -71,6 +72,32 @@ test('the panel of a node comes back when a picture was picked for it', async ()
   await page.getByRole('button', { name: 'Remove icon/image' }).click();
   await expect.element(page.getByRole('button', { name: '+ Image' })).toBeVisible();
   expect(diagram.selectedId).toBe('Grace');
+});
+
+test('the icons open out of the panel of a node, which stays when they close, with or without a choice', async () => {
+  const { editor, diagram } = await open('Ada(Grace Lin)');
+  Object.assign(qz_main, { artworkController: new ArtworkController(editor) });
+  await diagram.editNode('Grace');
+  const [library, button] = [page.getByRole('dialog', { name: 'Choose from the icons' }), page.getByTitle('Pick an icon from the library')];
+  await button.click();
+  await userEvent.click(library.getByRole('checkbox'));
+  await userEvent.keyboard('{ArrowRight}');
+  expect(diagram.selectedId).toBe('Grace');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(library).not.toBeInTheDocument();
+  await expect.element(button).toBeVisible();
+});
+
+test('an answer of the AI keeps the title that stands there, and comes to nobody who only looks', async () => {
+  const answer = (title: string) => ({ data: { generatedtree: { title, designType: 'orgchart', nodeData: seed('Eve(Bo)') } } });
+  const { diagram, written } = await open('Ada(Grace)');
+  diagram.sendGenText(answer(''));
+  expect([written(), diagram.text, diagram.tempTitle]).toEqual(['Eve(Bo)', '', 'Eve']);
+  diagram.sendGenText(answer('Team'));
+  expect(diagram.text).toBe('Team');
+  const reviewed = await open('Ada(Grace)', { role: 'Reviewer' });
+  reviewed.diagram.sendGenText(answer('Team'));
+  expect([reviewed.written(), reviewed.diagram.text]).toEqual(['Ada(Grace)', '']);
 });
 
 test('a tree that comes into an empty diagram without a flavour is a site map; a chosen flavour stays', async () => {

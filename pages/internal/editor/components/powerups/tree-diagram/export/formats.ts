@@ -42,14 +42,14 @@ export function buildExport(key: FormatKey, root: TreeNode, flavour: Flavour): O
   return { formatLabel: label, content: write(root, flavour), filename: `${flavour.fileBase}.${ending}`, mime };
 }
 
-/** Outline codes for work, else the ids of those above. */
+/** Outline codes for work, else the numbers of those above. */
 function writeTable(root: TreeNode, flavour: Flavour): string {
   const listed = collect(root, new Set());
-  const parents = new Map(listed.flatMap(({ node }) => node.children.map((child) => [child.id, node.id] as const)));
+  const parents = new Map(listed.flatMap(({ node }, index) => node.children.map((child) => [child.id, String(index + 1)] as const)));
   type Row = (typeof listed)[number];
   const place: Record<string, (row: Row) => string | undefined> = flavour.isNumbered
     ? { WBS: ({ number }) => number || '0' }
-    : { ID: ({ node }) => node.id, 'Parent ID': ({ node }) => parents.get(node.id) };
+    : { ID: (row) => String(listed.indexOf(row) + 1), 'Parent ID': ({ node }) => parents.get(node.id) };
   const names = { role: 'Role', department: 'Department', owner: 'Owner', url: 'Address', note: 'Note' } as const;
   const fields = (Object.keys(names) as (keyof typeof names)[]).filter(
     (name) => flavour.fields[name] || listed.some(({ node }) => node[name]),

@@ -31,7 +31,9 @@ export async function importTree(diagram: QZ_TreeDiagram_ID): Promise<void> {
     footer: (dialog) => source.footer(dialog),
   });
   source.end();
-  if (read) diagram.applyImport(read);
+  if (!read) return;
+  diagram.applyImport(read);
+  diagram.revealOnResize = true;
 }
 
 class ImportSource {
@@ -128,7 +130,7 @@ class ImportSource {
       if (pages.length === 0)
         throw new ImportProblem('This site does not hand its site maps to a program. Open them, and drop their files here:', blocked);
       const read = treeOfPages(pages, total);
-      const unread = blocked.length > 0 ? [`${blocked.length.toLocaleString()} further site maps could not be read.`] : [];
+      const unread = blocked.length > 0 ? [`Site maps that could not be read: ${blocked.length.toLocaleString()}.`] : [];
       this.show({ read: { ...read, notes: [...(read.notes ?? []), ...unread] } });
     } catch (error) {
       if (fetching.signal.aborted) this.show({});

@@ -95,8 +95,11 @@ function buildWbs(header: Row, rows: readonly Row[], column: number, title: stri
   let last: Entry | undefined;
   const entries = rows.map((row) => {
     const entry = entryOf(header, row, named >= 0 ? named : Math.max(0, first));
-    const code = WBS_PATTERN.test(row[column] ?? '') ? (row[column] ?? '').replace(/\.$/, '') : '';
-    if (!code) return Object.assign(entry, { parent: last });
+    const written = WBS_PATTERN.test(row[column] ?? '') ? (row[column] ?? '').replace(/\.$/, '') : '';
+    if (!written) return Object.assign(entry, { parent: last });
+    // A phase may be called 1.0, with its tasks 1.1 and 1.2.
+    const phase = written.replace(/(\.0+)+$/, '');
+    const code = byCode.has(phase) ? written : phase;
     if (!byCode.has(code)) byCode.set(code, entry);
     last = entry;
     return Object.assign(entry, { code });
@@ -135,7 +138,8 @@ function buildOrg(header: Row, rows: readonly Row[], title: string): Imported {
     [...((idColumn >= 0 && byId.get(manager)) || []), ...(byName.get(manager) ?? [])].find((each) => each !== entry);
   for (const entry of [...entries]) {
     const manager = entry.row[managerColumn] ?? '';
-    const isOwn = key(manager) === key(entry.row[nameColumn]) || (idColumn >= 0 && key(manager) === key(entry.row[idColumn]));
+    const isID = idColumn >= 0 && byId.has(key(manager));
+    const isOwn = key(manager) === key(entry.row[isID ? idColumn : nameColumn]);
     if (!manager || isOwn) continue;
     let head = find(key(manager), entry);
     // Somebody who leads others, but has no row.
