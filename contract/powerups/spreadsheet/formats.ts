@@ -29,8 +29,7 @@ export function extractNumericValue(value: CellValue, format: CellFormat): numbe
   if (typeof value === 'number') return value;
   const { [format]: signs } = decoration;
   const text = signs ? value.replace(signs, '') : value;
-  const number = wholeNumber.test(text) && !isName(text) ? Number(text) : Number.NaN;
-  return Number.isFinite(number) ? number : undefined;
+  return wholeNumber.test(text) && !isName(text) ? Number(text) : undefined;
 }
 
 /** The number is never scaled: 50 is 50 % as a percentage. */

@@ -1,16 +1,17 @@
 import { getCellId, type Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
-import { isNumeric, type Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
+import type { Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { storingWhileWritten } from '../../../../common/utils/storing-while-written.ts';
 import { OneStep } from '../../../model/undo/OneStep.ts';
+import { FormulaEntry } from './formulas/FormulaEntry.ts';
 import { pressKeyWhileWriting } from './keys.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 /** What somebody writes in a cell, until they leave it. All of it is one undo step. */
 export class CellField {
   readonly element = Object.assign(document.createElement('textarea'), { className: 'sheet-field', rows: 1, ariaLabel: 'Cell' });
+  readonly entry = new FormulaEntry(this.element);
   private readonly end = new AbortController();
   private readonly step = new OneStep();
   private readonly first: string;
@@ -35,8 +36,14 @@ export class CellField {
     // A text that wraps may have begun another line.
     const fit = () => element.closest('.is-wrapped') && spreadsheet.takeSize(spreadsheet.neededSize ?? {});
     element.addEventListener('input', fit, { signal });
+    element.addEventListener('input', () => this.entry.follow(), { signal });
     element.addEventListener('input', () => spreadsheet.results.dependOn(this) && spreadsheet.redraw(), { signal });
-    element.addEventListener('keydown', (event) => pressKeyWhileWriting(spreadsheet, event), { signal });
+    const press = (event: KeyboardEvent) => {
+      if (event.isComposing || !this.entry.press(event)) return pressKeyWhileWriting(spreadsheet, event);
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    element.addEventListener('keydown', press, { signal });
     // A drawing that moves the field gives it the focus back.
     const leave = () => queueMicrotask(() => document.activeElement !== element && spreadsheet.endWriting());
     element.addEventListener('blur', leave, { signal });
@@ -48,6 +55,8 @@ export class CellField {
     element.focus({ preventScroll: true });
     if (isNew) element.select();
     else element.setSelectionRange(element.value.length, element.value.length);
+    this.entry.begin();
+    if (this.entry.references.length > 0) this.spreadsheet.redraw();
   }
 
   /** Where it lies by now; nothing once somebody has deleted its row or column. */
@@ -61,42 +70,30 @@ export class CellField {
   /** With `isKept` the text stays, else the cell has its first one again. */
   close(isKept: boolean): void {
     if (this.end.signal.aborted) return;
+    if (!isKept) this.element.value = this.first;
     this.end.abort();
-    if (isKept) this.store(this.joined);
-    else if (this.present === this.stored) this.store(this.first);
+    this.entry.close();
+    this.keep();
   }
 
-  /** What the cell holds by now. */
-  private get present(): string {
-    const { place, spreadsheet } = this;
-    return String((place && spreadsheet.document?.data[getCellId(place.row, place.col)]) ?? '');
+  /** Somebody has moved rows or columns, and the formula names its cells anew. What was typed since stays behind it. */
+  followSheet(): void {
+    const { element, place, stored } = this;
+    const now = place && String(this.spreadsheet.document?.data[getCellId(place.row, place.col)] ?? '');
+    if (now === undefined || now === stored || !isFormula(now) || !isFormula(stored) || !element.value.startsWith(stored)) return;
+    const behind = element.value.length - element.selectionStart;
+    element.value = now + element.value.slice(stored.length);
+    element.setSelectionRange(element.value.length - behind, element.value.length - behind);
+    this.stored = now;
+    this.entry.begin();
   }
 
-  /** The words of everybody who has written here meanwhile. Of numbers and formulas the last one holds. */
-  private get joined(): string {
-    const { present, stored, first } = this;
-    const { value } = this.element;
-    if (present === stored) return value;
-    if (value === first) return present;
-    if (!isWords(value) || !isWords(present)) return value;
-    const others = present.split(/\s+/);
-    const hasOwn = stored !== first && stored.split(/\s+/).every((word) => others.includes(word));
-    return mergePlainWords(hasOwn ? stored : first, value, present);
-  }
-
-  /** Where somebody else writes too, it waits until the user leaves. */
   private keep(): void {
-    if (this.present === this.stored) this.store(this.element.value);
-  }
-
-  private store(text: string): void {
-    const { spreadsheet, place, present } = this;
+    const { spreadsheet, place, element, stored } = this;
     const undo = spreadsheet.onPage?.undo;
-    if (!place || !undo || text === present) return;
-    this.stored = text;
-    const values = { [getCellId(place.row, place.col)]: text };
+    if (!place || !undo || element.value === stored) return;
+    this.stored = element.value;
+    const values = { [getCellId(place.row, place.col)]: element.value };
     this.step.add(undo, () => spreadsheet.change('setcells', { values }));
   }
 }
-
-const isWords = (text: string): boolean => !isFormula(text) && !isNumeric(text);

@@ -180,6 +180,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   override laidOut(): void {
     const { field } = this;
     this.view.settle();
+    field?.followSheet();
     if (!field || field.place) return;
     this.endWriting();
     keepLostWords('Somebody else has deleted this cell.', field.element.value);

@@ -6,6 +6,7 @@ import { displayValue } from '../../../../../../contract/powerups/spreadsheet/fo
 import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
 import { type Axis, type CellStyle, isBold, isNumeric, isUnderlined, type Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { getContrastColor } from '../../../../common/utils/colours.ts';
+import { colorOf } from './formulas/references.ts';
 import { openGridMenu, pressGrid } from './pointer.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import type { Shown } from './SheetView.ts';
@@ -21,7 +22,8 @@ export function drawGrid(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet): Template
   const { rows, cols } = view.layOut(sheet);
   const width = cols.reduce((sum, { size }) => sum + size, headWidth);
   const theme = spreadsheet.spreadsheetTheme === 'dark' ? 'dark' : 'light';
-  return html`<div class="sheet ${spreadsheet.isFitted ? 'is-fitted' : ''}" data-theme=${theme}>
+  const states = `${spreadsheet.isFitted ? 'is-fitted' : ''} ${spreadsheet.field?.entry.canPoint ? 'is-pointing' : ''}`;
+  return html`<div class="sheet ${states}" data-theme=${theme}>
     <div class="sheet-scroll qz-scroll" @scroll=${view.follow}>
       <table class="sheet-table" role="grid" aria-label="Spreadsheet" aria-multiselectable="true" aria-rowcount=${sheet.rows} aria-colcount=${sheet.cols}
         style="width: ${width}px" @pointerdown=${(press: PointerEvent) => pressGrid(spreadsheet, press)}
@@ -63,9 +65,11 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: number, col
   const { formatting, cellFormats } = sheet;
   const [value, format = 'text'] = [spreadsheet.results.resultOf(id), cellFormats[id]];
   const style = formatting[id];
-  const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value, format) ? 'is-number' : ''}`;
+  const named = field && colorOf(field.entry.references, { row, col });
+  const look = `${style ? lookOf(style) : ''}${named ? `; --reference: ${named.border}; --reference-fill: ${named.fill}` : ''}`;
+  const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value, format) ? 'is-number' : ''} ${named ? 'is-named' : ''}`;
   const text = isChosen && field ? field.element : shownValue(spreadsheet, sheet, id);
-  return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${style ? lookOf(style) : nothing}>${text}</td>`;
+  return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }
 
 function lookOf(style: CellStyle): string {

@@ -3,6 +3,7 @@ import type { Axis } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { runGesture } from '../../../../stage/run-gesture.ts';
 import { pull } from '../base/pulling.ts';
+import type { FormulaEntry } from './formulas/FormulaEntry.ts';
 import { gridMenu } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
@@ -21,6 +22,11 @@ export function pressGrid(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent): 
   if (press.button !== 0 || !presence.isOpen || press.target === field?.element) return;
   const met = metAt(spreadsheet, press);
   if (!met) return;
+  const pointed = cellOf(met);
+  if (pointed && field?.entry.startRangeSelection(pointed)) {
+    pointAtRange(spreadsheet, press, field.entry);
+    return;
+  }
   const isEdge = (press.target as Element).matches('.sheet-edge');
   const isMore = press.ctrlKey || press.metaKey;
   const { selectedCell: before, cells } = selection;
@@ -31,22 +37,29 @@ export function pressGrid(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent): 
     return;
   }
   const cell = cellOf(met);
-  // With Shift there has to be a corner that stays; a drag brings one along.
-  const hasCorner = !press.shiftKey || !selection.isEmpty;
   if (cell && isMore) selection.toggleCellSelection(cell);
-  else if (hasCorner) select(spreadsheet, met, press.shiftKey);
-  const start = () => {
-    if (!hasCorner) select(spreadsheet, met, false);
-    return {
-      cursor: 'cell',
-      move: (event: PointerEvent) => select(spreadsheet, alongside(met, metAt(spreadsheet, event)), true),
-      end() {},
-      cancel() {},
-    };
-  };
+  else select(spreadsheet, met, press.shiftKey);
+  const start = () => ({
+    cursor: 'cell',
+    move: (event: PointerEvent) => select(spreadsheet, alongside(met, metAt(spreadsheet, event)), true),
+    end() {},
+    cancel() {},
+  });
   runGesture(press, editor.lifetime, start, () => {
     if (wasSelected && !press.shiftKey && !isMore) spreadsheet.enterEditMode();
   });
+}
+
+/** A drag over cells writes their range into the formula, which keeps the keys. */
+function pointAtRange(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent, entry: FormulaEntry): void {
+  addEventListener('mousedown', (event) => event.preventDefault(), { once: true, capture: true });
+  const move = (event: PointerEvent) => {
+    const met = metAt(spreadsheet, event);
+    const cell = met && cellOf(met);
+    if (cell) entry.updateRangeSelection(cell);
+  };
+  const end = () => entry.endRangeSelection();
+  runGesture(press, spreadsheet.editor.lifetime, () => ({ cursor: 'crosshair', move, end, cancel: end }), end);
 }
 
 /** With `isRange` all from the corner that stays. */

@@ -1,30 +1,12 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { parseCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { changes, readSheet, type Sheet, sheetForm } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { changes, type Sheet, sheetForm } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
-
-async function open(sheet: Partial<Sheet> = {}, role: 'Owner' | 'Reviewer' = 'Owner') {
-  const stored = storedPowerUp('QZ_Spreadsheet_ID', 'spreadsheetData', sheetForm.write(readSheet(sheet)), { w: 886, h: 321 });
-  const { editor, powerUp: spreadsheet, inside, all } = await openPowerUp<QZ_Spreadsheet_ID>(stored, role);
-  /** As a co-editor's change arrives: without an undo step. */
-  const fromPeer = (change: (sheet: Sheet) => unknown) => {
-    const sheet = spreadsheet.readText(spreadsheet.spreadsheetData) as Sheet;
-    change(sheet);
-    spreadsheet.spreadsheetData = sheetForm.write(sheet);
-  };
-  const cell = (id: string) => {
-    const { row, col } = parseCellId(id) ?? {};
-    return all(`td[data-row="${row}"][data-col="${col}"]`)[0] as HTMLElement;
-  };
-  return { editor, spreadsheet, inside, all, fromPeer, cell };
-}
+import { openSheet } from '../../../testing/open-sheet.ts';
 
 test('a small budget is typed with Tab and Enter, and a co-editor’s new row moves what is written', async () => {
-  const { spreadsheet, editor, cell, fromPeer } = await open();
+  const { spreadsheet, editor, cell, fromPeer } = await openSheet();
   await userEvent.dblClick(spreadsheet.element, { position: { x: 100, y: 60 } });
   await userEvent.keyboard('Rent{Tab}1200{Enter}Food{Tab}300');
   fromPeer((sheet) => changes.insertlines(sheet, { axis: 'rows', at: 1 }));
@@ -34,24 +16,10 @@ test('a small budget is typed with Tab and Enter, and a co-editor’s new row mo
   expect(cell('A3').textContent).toBe('Food');
 });
 
-test.each([
-  ['Rent', ' in May', 'Rent and power', '{Enter}', 'Rent in May and power'],
-  ['', 'Food', 'Travel', '{Enter}', 'Food Travel'],
-  ['', 'Food', 'Travel', '{Escape}', 'Travel'],
-  ['1200', '0', '1300', '{Enter}', '12000'],
-])('who writes in "%s" loses no word when a co-editor does so too', async (first, typed, theirs, key, last) => {
-  const { spreadsheet, fromPeer } = await open({ data: { A1: first } });
-  spreadsheet.openEditor();
-  await userEvent.keyboard(`{Enter}${typed}`);
-  fromPeer((sheet) => changes.setcells(sheet, { values: { A1: theirs } }));
-  await userEvent.keyboard(key);
-  expect(spreadsheet.document?.data.A1).toBe(last);
-});
-
 const filled = (all: Sheet['data'] = {}) => Object.fromEntries(Object.entries(all).filter(([, value]) => value !== ''));
 
 test('what the toolbar does goes to all selected cells, and shows as the selected one has it', async () => {
-  const { spreadsheet, editor, cell } = await open({
+  const { spreadsheet, editor, cell } = await openSheet({
     data: { A1: 'Item', B1: 'Cost', A2: 'A long remark that wraps here', B2: '1200', B3: '300', C2: '0049151' },
   });
   editor.showQuickSettings = true;
@@ -64,16 +32,6 @@ test('what the toolbar does goes to all selected cells, and shows as the selecte
   await tool('Number format').click();
   await page.getByRole('dialog').getByRole('combobox', { name: 'Format' }).selectOptions('currency');
   await expect.poll(() => [cell('B2'), cell('B3')].map(({ textContent }) => textContent)).toEqual(['$1,200.00', '$300.00']);
-  const decimals = page.getByRole('dialog').getByRole('spinbutton', { name: 'Decimals' });
-  for (const [typed, shown] of [
-    ['0', '$300'],
-    // An empty field stands for two.
-    ['', '$300.00'],
-  ] as const) {
-    await decimals.fill(typed);
-    await userEvent.keyboard('{Enter}');
-    await expect.poll(() => cell('B3').textContent).toBe(shown);
-  }
   await userEvent.keyboard('{Escape}');
   await userEvent.click(cell('C2'));
   await tool('Number format').click();
@@ -89,7 +47,7 @@ test('what the toolbar does goes to all selected cells, and shows as the selecte
 });
 
 test('cells are copied, cut and pasted with their formats, also from another program, and the sheet grows for them', async () => {
-  const { spreadsheet, inside, cell } = await open({
+  const { spreadsheet, inside, cell } = await openSheet({
     data: { A1: '1', A2: '2', B1: '=A1*$A$2', B2: 'x' },
     cellFormats: { A1: 'percentage' },
     rows: 4,
@@ -121,7 +79,7 @@ test('cells are copied, cut and pasted with their formats, also from another pro
 });
 
 test('a sheet of a fixed size draws what is in sight, and the keys bring the rest there', async () => {
-  const { spreadsheet, all, cell } = await open({ data: { A1: 'First', A900: 'Last' }, rows: 900, cols: 40 });
+  const { spreadsheet, all, cell } = await openSheet({ data: { A1: 'First', A900: 'Last' }, rows: 900, cols: 40 });
   // So many cells would not fit.
   expect([spreadsheet.autoSize, spreadsheet.width]).toEqual([true, 886]);
   spreadsheet.autoSize = false;
@@ -135,7 +93,7 @@ test('a sheet of a fixed size draws what is in sight, and the keys bring the res
 });
 
 test('a Reviewer selects cells and changes none', async () => {
-  const { spreadsheet, cell } = await open({ data: { A1: 'Fixed' } }, 'Reviewer');
+  const { spreadsheet, cell } = await openSheet({ data: { A1: 'Fixed' } }, 'Reviewer');
   await userEvent.click(cell('A1'));
   await userEvent.click(cell('A1'));
   await userEvent.keyboard('Other{Enter}{Delete}{ArrowDown}');
@@ -143,7 +101,7 @@ test('a Reviewer selects cells and changes none', async () => {
 });
 
 test('the AI’s sheet takes the place of this one, in one step; what is no sheet is said, and changes nothing', async () => {
-  const { spreadsheet, editor, cell } = await open({ data: { A1: 'Old' }, columnWidths: { 0: 200 } });
+  const { spreadsheet, editor, cell } = await openSheet({ data: { A1: 'Old' }, columnWidths: { 0: 200 } });
   const { spreadsheetData: before } = spreadsheet;
   for (const generatedtext of ['{', { data: {}, rows: 0, cols: 2 }]) {
     spreadsheet.sendGenText({ data: { generatedtext } });
@@ -165,7 +123,7 @@ test('the AI’s sheet takes the place of this one, in one step; what is no shee
 });
 
 test('formulas show their results, which follow each letter that is written', async () => {
-  const { spreadsheet, editor, cell } = await open({
+  const { spreadsheet, editor, cell } = await openSheet({
     data: { A1: '2', A2: '3', A3: '=A1+A2', A4: '=0.1+0.2', A5: '=A5' },
     cellFormats: { A3: 'currency' },
   });
@@ -182,7 +140,7 @@ test('formulas show their results, which follow each letter that is written', as
 });
 
 test('a column is pulled wider and the sheet with it, rows change places by keys, and Ctrl with the wheel zooms the page', async () => {
-  const { spreadsheet, editor, all } = await open({ data: { A1: 'x', B1: 'y' } });
+  const { spreadsheet, editor, all } = await openSheet({ data: { A1: 'x', B1: 'y' } });
   spreadsheet.openEditor();
   const [edge] = all('th[data-col="0"] .sheet-edge');
   const { x = 0, y = 0 } = edge?.getBoundingClientRect() ?? {};

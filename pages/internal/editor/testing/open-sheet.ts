@@ -1,0 +1,21 @@
+import { parseCellId } from '../../../../contract/powerups/spreadsheet/cells.ts';
+import { readSheet, type Sheet, sheetForm } from '../../../../contract/powerups/spreadsheet.ts';
+import type { QZ_Spreadsheet_ID } from '../components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
+import { openPowerUp, storedPowerUp } from './open-power-up.ts';
+
+/** For tests: a page with one spreadsheet. */
+export async function openSheet(sheet: Partial<Sheet> = {}, role: 'Owner' | 'Reviewer' = 'Owner') {
+  const stored = storedPowerUp('QZ_Spreadsheet_ID', 'spreadsheetData', sheetForm.write(readSheet(sheet)), { w: 886, h: 321 });
+  const { editor, powerUp: spreadsheet, inside, all } = await openPowerUp<QZ_Spreadsheet_ID>(stored, role);
+  /** As a co-editor's change arrives: without an undo step. */
+  const fromPeer = (change: (sheet: Sheet) => unknown) => {
+    const sheet = spreadsheet.readText(spreadsheet.spreadsheetData) as Sheet;
+    change(sheet);
+    spreadsheet.spreadsheetData = sheetForm.write(sheet);
+  };
+  const cell = (id: string) => {
+    const { row, col } = parseCellId(id) ?? {};
+    return all(`td[data-row="${row}"][data-col="${col}"]`)[0] as HTMLElement;
+  };
+  return { editor, spreadsheet, inside, all, fromPeer, cell };
+}
