@@ -16,6 +16,9 @@ function idsOf(lines: readonly Line[]): number[] {
 
 const isHeading = ({ text }: Line) => text.startsWith('# ');
 
+/** "> > Tickets" stands two levels below the root of a tree. */
+export const marksIn = (text: string): number => /^[>\s]*/.exec(text)?.[0].replaceAll(/\s/g, '').length ?? 0;
+
 const levelOf = (line: Line) => line.level ?? (isHeading(line) ? 0 : 1);
 
 /**
@@ -39,12 +42,20 @@ export function changeLines({ title, lines }: Lines, { title: newTitle, changes 
     return taken.flatMap(({ own }) => own.splice(0));
   };
   const [top] = rows;
+  let begun: { readonly after: number; readonly level: number; readonly place: Line[] } | undefined;
   for (const change of changes) {
     // Behind the last line where there is none of that number.
     const before = 'after' in change && change.after > 0 && (rows.find(({ id }) => id === change.after) ?? rows.at(-1));
     // At the top, beneath the first heading or the root: an item before it would belong to none.
     const placeOf = (line: Line) => (before ? before.added : top && levelOf(top.line) === 0 && levelOf(line) > 0 ? top.added : first);
-    if (change.do === 'add') placeOf(change).push({ text: change.text });
+    if (change.do === 'add') {
+      // What stands below a new line of a tree follows it: a small model counts the new one too.
+      const level = marksIn(change.text);
+      const counted = (begun?.after ?? 0) + (begun?.place.length ?? 0);
+      const goesOn = begun && level > begun.level && change.after > begun.after && change.after <= counted;
+      begun = goesOn && begun ? begun : { after: change.after, level, place: placeOf(change) };
+      begun.place.push({ text: change.text });
+    }
     const row = 'id' in change && rows.find(({ id }) => id === change.id);
     if (!row || change.do === 'shift') continue;
     if (change.do === 'write') row.own.splice(0, 1, ...row.own.map((line) => ({ ...line, text: change.text })));

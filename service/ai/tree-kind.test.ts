@@ -47,6 +47,15 @@ test.each<[what: string, changes: LineChanges['changes'], tree: string]>([
     ],
     'Eve:Head(Stage(Uma:Sound Bo:Sets Jo:Props(Al)) Office > Sales(Ida))',
   ],
+  [
+    'a team whose lines are counted on',
+    [
+      { do: 'add', after: 5, text: '> Design' },
+      { do: 'add', after: 6, text: '> > Uma | Posters' },
+      { do: 'add', after: 7, text: '> > Ulf | Films' },
+    ],
+    'Eve:Head(Stage(Bo:Sets Jo:Props(Al)) Design(Uma:Posters Ulf:Films) > Sales(Ida))',
+  ],
   ['a name without marks', [{ do: 'write', id: 3, text: 'Bob' }], 'Eve:Head(Stage(Bob:Sets Jo:Props(Al)) > Sales(Ida))'],
   ['a branch that goes', [{ do: 'remove', id: 2 }], 'Eve:Head(> Sales(Ida))'],
   ['a branch that moves', [{ do: 'move', id: 4, after: 6 }], 'Eve:Head(Stage(Bo:Sets) > Sales(Jo:Props(Al) Ida))'],

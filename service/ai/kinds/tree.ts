@@ -1,6 +1,7 @@
 import { type TreeAnswer, tree } from '../../../contract/ai/tree.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { kind, type Line } from '../kind.ts';
+import { marksIn } from '../lines.ts';
 
 /** What each kind of tree is called in a document, and the field that holds its detail. */
 const kinds = {
@@ -52,7 +53,7 @@ function read(present: unknown): { title: string; lines: Line[] } {
   return { title: String(title ?? ''), lines };
 }
 
-/** "> > Tickets | /visit/tickets" stands two levels below the root. */
+/** As in "> > Tickets | /visit/tickets". */
 function lineOf({ node, level }: Known, type: unknown): string {
   const texts = [node.name, node[detailOf(type)]].filter(Boolean).map((text) => String(text).replaceAll(/[|\s]+/g, ' '));
   return '> '.repeat(level) + texts.join(' | ');
@@ -65,12 +66,11 @@ function write({ title, lines }: { title: string; lines: readonly Line[] }, pres
   for (const { text, of, hasMoved } of lines) {
     const known = of as Known | undefined;
     const isSame = known !== undefined && lineOf(known, type) === text;
-    const [marks = ''] = /^[>\s]*/.exec(text) ?? [];
-    const [name = '', detail] = text.slice(marks.length).split(/\s*\|\s*/);
+    const [name = '', detail] = text.replace(/^[>\s]*/, '').split(/\s*\|\s*/);
     const written = { ...(name && { name }), ...((detail !== undefined || !known) && { [detailOf(type)]: detail ?? '' }) };
     const node: Node = { id: crypto.randomUUID(), ...known?.node, ...(!isSame && written), children: [] };
     // Without marks a line stands where the old one did, or beside the one before it.
-    const level = (!isSame && marks.replaceAll(/\s/g, '').length) || known?.level || placed.at(-1)?.level || 1;
+    const level = (!isSame && marksIn(text)) || known?.level || placed.at(-1)?.level || 1;
     const isLeft = level === known?.level && !hasMoved;
     const above = placed.find((each) => isLeft && each.of === known.above) ?? placed.findLast((each) => each.level < level) ?? placed[0];
     above?.node.children.push(node);
