@@ -64,6 +64,7 @@ test.each<[string | number, CellFormat, CellFormat, string | number]>([
   ['0049151', 'text', 'number', '0049151'],
   ['1234567890123456', 'text', 'number', '1234567890123456'],
   ['0.5', 'text', 'number', 0.5],
+  ['1e400', 'text', 'number', '1e400'],
 ])('%s as %s becomes as %s %s', (value, from, to, converted) => expect(convertValueBetweenFormats(value, from, to)).toBe(converted));
 
 test.each<[string | number, CellFormat, FormatOptions, string]>([

@@ -29,7 +29,8 @@ export function extractNumericValue(value: CellValue, format: CellFormat): numbe
   if (typeof value === 'number') return value;
   const { [format]: signs } = decoration;
   const text = signs ? value.replace(signs, '') : value;
-  return wholeNumber.test(text) && !isName(text) ? Number(text) : undefined;
+  const number = wholeNumber.test(text) && !isName(text) ? Number(text) : Number.NaN;
+  return Number.isFinite(number) ? number : undefined;
 }
 
 /** The number is never scaled: 50 is 50 % as a percentage. */

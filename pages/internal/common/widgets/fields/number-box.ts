@@ -12,16 +12,18 @@ export interface NumberOptions extends Placing {
   readonly decimals?: number;
   /** Stands behind the number: "px". */
   readonly unit?: string;
+  /** What an empty box stands for. */
+  readonly whenEmpty?: number;
   /** Stands in the field instead of the label; `null` where the place alone tells what the number is. */
   readonly icon?: IconName | null;
 }
 
-/** An empty box writes nothing; 0 is a value. Arrow keys, the buttons and, with the focus, the wheel change it by `step`. */
+/** An empty box writes nothing, unless the options say what it stands for; 0 is a value. Arrow keys, the buttons and, with the focus, the wheel change it by `step`. */
 export function numberBox(label: string, property: Property<number>, options: NumberOptions = {}): TemplateResult {
-  const { min = 0, max = 9999, step = 1, decimals = 2, unit, icon: name, id, disabled = false } = options;
+  const { min = 0, max = 9999, step = 1, decimals = 2, unit, whenEmpty, icon: name, id, disabled = false } = options;
   const notation: Notation<number> = {
     toText: (value) => String(Number(value.toFixed(decimals))),
-    toValue: (text) => (text === '' ? undefined : Number(clamp(Number(text), min, max).toFixed(decimals))),
+    toValue: (text) => (text === '' ? whenEmpty : Number(clamp(Number(text), min, max).toFixed(decimals))),
   };
   const lead = name ? icon(name) : label;
   return html`<label class="qz-field qz-number ${widthClass(options)}" title=${name === undefined ? nothing : label}>

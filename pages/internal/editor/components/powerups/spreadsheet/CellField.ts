@@ -1,7 +1,8 @@
 import { getCellId, type Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
-import type { Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { isNumeric, type Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { storingWhileWritten } from '../../../../common/utils/storing-while-written.ts';
 import { OneStep } from '../../../model/undo/OneStep.ts';
 import { FormulaEntry } from './formulas/FormulaEntry.ts';
@@ -14,7 +15,7 @@ export class CellField {
   readonly entry = new FormulaEntry(this.element);
   private readonly end = new AbortController();
   private readonly step = new OneStep();
-  private readonly first: string;
+  private first: string;
   /** What was written when it was last stored. */
   private stored: string;
   /** The lasting names of its row and column. */
@@ -70,30 +71,55 @@ export class CellField {
   /** With `isKept` the text stays, else the cell has its first one again. */
   close(isKept: boolean): void {
     if (this.end.signal.aborted) return;
-    if (!isKept) this.element.value = this.first;
     this.end.abort();
     this.entry.close();
-    this.keep();
+    if (isKept) this.store(this.joined);
+    else if (this.present === this.stored) this.store(this.first);
   }
 
   /** Somebody has moved rows or columns, and the formula names its cells anew. What was typed since stays behind it. */
   followSheet(): void {
-    const { element, place, stored } = this;
-    const now = place && String(this.spreadsheet.document?.data[getCellId(place.row, place.col)] ?? '');
-    if (now === undefined || now === stored || !isFormula(now) || !isFormula(stored) || !element.value.startsWith(stored)) return;
+    const { element, present: now, stored } = this;
+    if (now === stored || !isFormula(now) || !isFormula(stored) || !element.value.startsWith(stored)) return;
     const behind = element.value.length - element.selectionStart;
     element.value = now + element.value.slice(stored.length);
     element.setSelectionRange(element.value.length - behind, element.value.length - behind);
+    if (stored === this.first) this.first = now;
     this.stored = now;
     this.entry.begin();
   }
 
+  /** What the cell holds by now. */
+  private get present(): string {
+    const { place, spreadsheet } = this;
+    return String((place && spreadsheet.document?.data[getCellId(place.row, place.col)]) ?? '');
+  }
+
+  /** The words of everybody who has written here meanwhile. Of numbers and formulas the last one holds. */
+  private get joined(): string {
+    const { present, stored, first } = this;
+    const { value } = this.element;
+    if (present === stored) return value;
+    if (value === first) return present;
+    if (!isWords(value) || !isWords(present)) return value;
+    const others = present.split(/\s+/);
+    const hasOwn = stored !== first && stored.split(/\s+/).every((word) => others.includes(word));
+    return mergePlainWords(hasOwn ? stored : first, value, present);
+  }
+
+  /** Where somebody else writes too, it waits until the user leaves. */
   private keep(): void {
-    const { spreadsheet, place, element, stored } = this;
+    if (this.present === this.stored) this.store(this.element.value);
+  }
+
+  private store(text: string): void {
+    const { spreadsheet, place, present } = this;
     const undo = spreadsheet.onPage?.undo;
-    if (!place || !undo || element.value === stored) return;
-    this.stored = element.value;
-    const values = { [getCellId(place.row, place.col)]: element.value };
+    if (!place || !undo || text === present) return;
+    this.stored = text;
+    const values = { [getCellId(place.row, place.col)]: text };
     this.step.add(undo, () => spreadsheet.change('setcells', { values }));
   }
 }
+
+const isWords = (text: string): boolean => !isFormula(text) && !isNumeric(text);

@@ -14,6 +14,15 @@ const arrows: Readonly<Record<string, readonly [down: number, across: number]>> 
 /** More rows than there are in any sheet. */
 const toTheEnd = 100_000;
 
+const jumps: typeof arrows = {
+  Home: [0, -toTheEnd],
+  End: [0, toTheEnd],
+  'Ctrl+Home': [-toTheEnd, -toTheEnd],
+  'Ctrl+End': [toTheEnd, toTheEnd],
+  PageUp: [-10, 0],
+  PageDown: [10, 0],
+};
+
 const leaving: Keys = {
   Tab: (spreadsheet) => tab(spreadsheet, 1),
   'Shift+Tab': (spreadsheet) => tab(spreadsheet, -1),
@@ -60,6 +69,12 @@ const ofCells: Keys = {
       [`Alt+${key}`, (spreadsheet) => move(spreadsheet, down ? 'rows' : 'cols', down + across)],
       [`Ctrl+${key}`, (spreadsheet) => step(spreadsheet, down * toTheEnd, across * toTheEnd)],
       [`Ctrl+Shift+${key}`, (spreadsheet) => stretch(spreadsheet, down * toTheEnd, across * toTheEnd)],
+    ]),
+  ),
+  ...Object.fromEntries(
+    Object.entries(jumps).flatMap(([key, [down, across]]): [string, Keys[string]][] => [
+      [key, (spreadsheet) => step(spreadsheet, down, across)],
+      [key.replace(/\w+$/, 'Shift+$&'), (spreadsheet) => stretch(spreadsheet, down, across)],
     ]),
   ),
 };

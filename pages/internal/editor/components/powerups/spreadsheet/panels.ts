@@ -42,7 +42,10 @@ class QZ_SheetFormatSettings extends SettingsPart<{ spreadsheetData: string }> {
     return [
       dropDown('Format', { value: format, write: (format) => set(format, firstOptions[format]) }, formats, { width: 'wide' }),
       'decimals' in options &&
-        numberBox('Decimals', option('decimals'), { max: 15, decimals: 0, ...(format !== 'currency' && { width: 'wide' }) }),
+        numberBox('Decimals', option('decimals'), {
+          ...{ max: 15, decimals: 0, whenEmpty: firstOptions[format].decimals ?? 0 },
+          ...(format !== 'currency' && { width: 'wide' }),
+        }),
       format === 'currency' && dropDown('Currency', option('currency'), currencyNames),
       format === 'number' && switchBox('Thousands separator', option('separator'), { width: 'wide' }),
       format === 'date' && dropDown('Date format', option('format'), dateNames, { width: 'wide' }),
@@ -83,6 +86,8 @@ function togglesOf(spreadsheet: QZ_Spreadsheet_ID): unknown[] {
   ];
 }
 
+const clearTool = (spreadsheet: QZ_Spreadsheet_ID) => toolButton('Clear format', 'eraser', () => spreadsheet.ofCells('clearFormat'));
+
 const alignOf = (spreadsheet: QZ_Spreadsheet_ID) =>
   choice(
     'Align',
@@ -102,7 +107,7 @@ export class QZ_Spreadsheet_IDSettings extends PowerUpPanel<QZ_Spreadsheet_ID> {
     if (!spreadsheet || other || spreadsheet.selection.isEmpty || spreadsheet.isReadonly) return [];
     return [
       this.section('Cells', [
-        html`<div class="qz-line">${togglesOf(spreadsheet)}</div>`,
+        html`<div class="qz-line">${togglesOf(spreadsheet)}${clearTool(spreadsheet)}</div>`,
         alignOf(spreadsheet),
         ...colorRows(colorsOf(this)),
       ]),
@@ -128,7 +133,7 @@ export class QZ_Spreadsheet_IDQuickSettings extends PowerUpToolbar<QZ_Spreadshee
       alignOf(spreadsheet),
       colorTools(colorsOf(this)),
       this.format.button(),
-      toolButton('Clear format', 'eraser', () => spreadsheet.ofCells('clearFormat')),
+      clearTool(spreadsheet),
       menuTool('Rows and columns', 'table-row', [...lineItems(spreadsheet, 'rows'), 'line', ...lineItems(spreadsheet, 'cols')]),
     ];
   }

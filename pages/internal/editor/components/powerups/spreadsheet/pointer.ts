@@ -37,14 +37,19 @@ export function pressGrid(spreadsheet: QZ_Spreadsheet_ID, press: PointerEvent): 
     return;
   }
   const cell = cellOf(met);
+  // With Shift there has to be a corner that stays; a drag brings one along.
+  const hasCorner = !press.shiftKey || !selection.isEmpty;
   if (cell && isMore) selection.toggleCellSelection(cell);
-  else select(spreadsheet, met, press.shiftKey);
-  const start = () => ({
-    cursor: 'cell',
-    move: (event: PointerEvent) => select(spreadsheet, alongside(met, metAt(spreadsheet, event)), true),
-    end() {},
-    cancel() {},
-  });
+  else if (hasCorner) select(spreadsheet, met, press.shiftKey);
+  const start = () => {
+    if (!hasCorner) select(spreadsheet, met, false);
+    return {
+      cursor: 'cell',
+      move: (event: PointerEvent) => select(spreadsheet, alongside(met, metAt(spreadsheet, event)), true),
+      end() {},
+      cancel() {},
+    };
+  };
   runGesture(press, editor.lifetime, start, () => {
     if (wasSelected && !press.shiftKey && !isMore) spreadsheet.enterEditMode();
   });

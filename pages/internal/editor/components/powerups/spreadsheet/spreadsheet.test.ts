@@ -16,6 +16,20 @@ test('a small budget is typed with Tab and Enter, and a co-editor’s new row mo
   expect(cell('A3').textContent).toBe('Food');
 });
 
+test.each([
+  ['Rent', ' in May', 'Rent and power', '{Enter}', 'Rent in May and power'],
+  ['', 'Food', 'Travel', '{Enter}', 'Food Travel'],
+  ['', 'Food', 'Travel', '{Escape}', 'Travel'],
+  ['1200', '0', '1300', '{Enter}', '12000'],
+])('who writes in "%s" loses no word when a co-editor does so too', async (first, typed, theirs, key, last) => {
+  const { spreadsheet, fromPeer } = await openSheet({ data: { A1: first } });
+  spreadsheet.openEditor();
+  await userEvent.keyboard(`{Enter}${typed}`);
+  fromPeer((sheet) => changes.setcells(sheet, { values: { A1: theirs } }));
+  await userEvent.keyboard(key);
+  expect(spreadsheet.document?.data.A1).toBe(last);
+});
+
 const filled = (all: Sheet['data'] = {}) => Object.fromEntries(Object.entries(all).filter(([, value]) => value !== ''));
 
 test('what the toolbar does goes to all selected cells, and shows as the selected one has it', async () => {
@@ -32,6 +46,16 @@ test('what the toolbar does goes to all selected cells, and shows as the selecte
   await tool('Number format').click();
   await page.getByRole('dialog').getByRole('combobox', { name: 'Format' }).selectOptions('currency');
   await expect.poll(() => [cell('B2'), cell('B3')].map(({ textContent }) => textContent)).toEqual(['$1,200.00', '$300.00']);
+  const decimals = page.getByRole('dialog').getByRole('spinbutton', { name: 'Decimals' });
+  for (const [typed, shown] of [
+    ['0', '$300'],
+    // An empty field stands for two.
+    ['', '$300.00'],
+  ] as const) {
+    await decimals.fill(typed);
+    await userEvent.keyboard('{Enter}');
+    await expect.poll(() => cell('B3').textContent).toBe(shown);
+  }
   await userEvent.keyboard('{Escape}');
   await userEvent.click(cell('C2'));
   await tool('Number format').click();
