@@ -1,36 +1,9 @@
 import { formWanted } from '../../contract/ai/board.ts';
-import { type Diagram, type DiagramKind, readDiagram } from '../../contract/diagram.ts';
+import type { Diagram, DiagramKind } from '../../contract/diagram.ts';
 import type { Asking } from './Requests.ts';
 
-/**
- * What a window reads. Nodes that were there before keep their keys: those of the same name, and then those that have only been renamed.
- * So whatever the user has made of them stays.
- */
-export function diagramReply(diagram: Diagram, present?: unknown): Record<string, unknown> {
-  if (!present) return { generateddiagram: JSON.stringify(diagram) };
-  const before = readDiagram(present);
-  const left = [...before.nodeDataArray];
-  const keys = new Map<string, string>();
-  const take = (key: string, isSame: (node: Diagram['nodeDataArray'][number]) => boolean) => {
-    const index = keys.has(key) ? -1 : left.findIndex(isSame);
-    const [node] = index < 0 ? [] : left.splice(index, 1);
-    if (node) keys.set(key, node.key);
-  };
-  for (const { key, text, isGroup } of diagram.nodeDataArray) take(key, (node) => node.text === text && node.isGroup === isGroup);
-  // The steps of a flow chart have the numbers that they were shown with.
-  for (const { key } of diagram.nodeDataArray) take(key, (node) => String(before.nodeDataArray.indexOf(node) + 1) === key);
-  const keyOf = (key: string) => keys.get(key) ?? `new ${key}`;
-  return {
-    generateddiagram: JSON.stringify({
-      ...diagram,
-      nodeDataArray: diagram.nodeDataArray.map(({ group, ...node }) => ({
-        ...{ ...node, key: keyOf(node.key) },
-        ...(group && { group: keyOf(group) }),
-      })),
-      linkDataArray: diagram.linkDataArray.map((link) => ({ ...link, from: keyOf(link.from), to: keyOf(link.to) })),
-    }),
-  };
-}
+/** What a window reads. */
+export const diagramReply = (diagram: Diagram): Record<string, unknown> => ({ generateddiagram: JSON.stringify(diagram) });
 
 type Form = DiagramKind | 'board' | 'screen';
 

@@ -27,6 +27,15 @@ const cases: [what: string, changes: LineChanges['changes'], lines: string[]][] 
     ['# To do', 'Sofa', '# Done', 'Lease'],
   ],
   ['a line moves beneath a heading', [{ do: 'move', id: 1, after: 102 }], ['# To do', 'Lamps', '# Done', 'Desks', 'Lease']],
+  [
+    'a heading leaves what is beneath another to it',
+    [
+      { do: 'add', after: 101, text: '# Now' },
+      { do: 'add', after: 101, text: 'Chairs' },
+      { do: 'move', id: 102, after: 1 },
+    ],
+    ['# To do', 'Desks', 'Lamps', '# Now', 'Chairs', '# Done', 'Lease'],
+  ],
   ['a heading takes along what is beneath it', [{ do: 'move', id: 102, after: 0 }], ['# Done', 'Lease', '# To do', 'Desks', 'Lamps']],
   [
     'what is named by itself does not go with it',

@@ -14,7 +14,7 @@ function idsOf(lines: readonly Line[]): number[] {
   return lines.map((line) => (isHeading(line) ? headings : next).id++);
 }
 
-const isHeading = ({ text }: Line) => text.startsWith('# ');
+const isHeading = ({ text }: Pick<Line, 'text'>) => text.startsWith('# ');
 
 /** "> > Tickets" stands two levels below the root of a tree. */
 export const marksIn = (text: string): number => /^[>\s]*/.exec(text)?.[0].replaceAll(/\s/g, '').length ?? 0;
@@ -43,9 +43,20 @@ export function changeLines({ title, lines }: Lines, { title: newTitle, changes 
   };
   const [top] = rows;
   let begun: { readonly after: number; readonly level: number; readonly place: Line[] } | undefined;
+  /** A heading stands behind what is beneath the one before it, or it would take that over; what is added with it follows. */
+  const ends = new Map<number, (typeof rows)[number] | undefined>();
+  const endOf = (row: (typeof rows)[number]) => {
+    const next = rows.findIndex((each, index) => index > rows.indexOf(row) && isHeading(each.line));
+    return rows.at(next < 0 ? -1 : next - 1);
+  };
   for (const change of changes) {
+    const row = 'id' in change && rows.find(({ id }) => id === change.id);
     // Behind the last line where there is none of that number.
-    const before = 'after' in change && change.after > 0 && (rows.find(({ id }) => id === change.after) ?? rows.at(-1));
+    const target = 'after' in change && change.after > 0 && (rows.find(({ id }) => id === change.after) ?? rows.at(-1));
+    const isNewHeading = change.do === 'add' && isHeading(change);
+    if (target && isNewHeading) ends.set(change.after, endOf(target));
+    const hasHeading = isNewHeading || (change.do === 'move' && row && isHeading(row.line));
+    const before = target && (hasHeading ? endOf(target) : change.do === 'add' ? (ends.get(change.after) ?? target) : target);
     // At the top, beneath the first heading or the root: an item before it would belong to none.
     const placeOf = (line: Line) => (before ? before.added : top && levelOf(top.line) === 0 && levelOf(line) > 0 ? top.added : first);
     if (change.do === 'add') {
@@ -56,7 +67,6 @@ export function changeLines({ title, lines }: Lines, { title: newTitle, changes 
       begun = goesOn && begun ? begun : { after: change.after, level, place: placeOf(change) };
       begun.place.push({ text: change.text });
     }
-    const row = 'id' in change && rows.find(({ id }) => id === change.id);
     if (!row || change.do === 'shift') continue;
     if (change.do === 'write') row.own.splice(0, 1, ...row.own.map((line) => ({ ...line, text: change.text })));
     else if (change.do === 'remove') take(row);

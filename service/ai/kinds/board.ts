@@ -1,3 +1,4 @@
+import { colord } from 'colord';
 import { board } from '../../../contract/ai/board.ts';
 import { htmlEncode } from '../../../contract/markup.ts';
 import { noteColourNames, noteColours } from '../../../contract/note-colours.ts';
@@ -9,10 +10,11 @@ const [width, height, gap, heading] = [180, 130, 20, 40];
 export default kind({
   asked: ['genwhiteboard'],
   answers: board,
-  reply({ title, columns }) {
+  reply({ title, columns }, { data }) {
+    const tint = tintsOf(data.themeAccent);
     const c = columns.flatMap(({ name, notes }, column) => {
       const x = column * (width + 2 * gap);
-      const colour = noteColours[noteColourNames[column % noteColourNames.length] ?? 'yellow'];
+      const colour = tint?.(column) ?? noteColours[noteColourNames[column % noteColourNames.length] ?? 'yellow'];
       const head = { t: 'QZ_Text', x, y: 0, w: width, h: 26, text: htmlEncode(name), fontSize: 18, fw: 'bold' };
       const sheet = (text: string, row: number) => ({
         ...{ t: 'QZ_Note2', x, y: heading + row * (height + gap), w: width, h: height, text: htmlEncode(text), fontSize: 15, fc: [colour] },
@@ -22,3 +24,10 @@ export default kind({
     return { generatedui: JSON.stringify({ title, c }), isCompressed: true, initoffset: true };
   },
 });
+
+/** Notes on a section sit with its theme, unless that has no colour. */
+function tintsOf(accent: unknown): ((column: number) => string) | undefined {
+  const colour = colord(String(accent));
+  const { h, s } = colour.toHsl();
+  return colour.isValid() && s > 15 ? (column) => colord({ h, s: Math.max(60, s), l: column % 2 ? 84 : 91 }).toHex() : undefined;
+}

@@ -1,5 +1,6 @@
-import { type CloudAnswer, cloud, providers } from '../../../contract/ai/diagrams.ts';
+import { cloud } from '../../../contract/ai/diagrams.ts';
 import { type DiagramNode, readDiagram } from '../../../contract/diagram.ts';
+import { diagramOfLines, linesOfDiagram } from '../diagram-lines.ts';
 import { diagramReply } from '../diagrams.ts';
 import { kind } from '../kind.ts';
 
@@ -10,7 +11,7 @@ const distinct = <Item extends { readonly name: string }>(items: readonly Item[]
 export default kind({
   asked: ['gencloudarchitecture'],
   answers: cloud,
-  reply({ title, provider, areas: allAreas, services: allServices }, { present }) {
+  reply({ title, provider, areas: allAreas, services: allServices }) {
     const services = distinct(allServices);
     // An empty area says nothing.
     const used = new Set(services.map(({ inside }) => inside));
@@ -25,29 +26,11 @@ export default kind({
     const linkDataArray = services.flatMap(({ name, sendsTo }) =>
       sendsTo.filter(({ service }) => known.has(service)).map(({ service, what }) => ({ from: name, to: service, text: what ?? '' })),
     );
-    return diagramReply({ title, diagramType: provider, nodeDataArray, linkDataArray }, present);
+    return diagramReply({ title, diagramType: provider, nodeDataArray, linkDataArray });
   },
   changes: {
-    as: 'whole',
-    read(present): CloudAnswer {
-      const { title, diagramType, nodeDataArray: nodes, linkDataArray: links } = readDiagram(present);
-      const nameOf = (key: string | undefined) => nodes.find((node) => node.key === key)?.text ?? null;
-      return {
-        title: title || 'Diagram',
-        provider: providers.find((provider) => provider === diagramType) ?? 'cloud',
-        areas: nodes.filter(({ isGroup }) => isGroup).map(({ text, group }) => ({ name: text, inside: nameOf(group) })),
-        services: nodes
-          .filter(({ isGroup }) => !isGroup)
-          .map(({ key, text, group }) => ({
-            ...{ name: text, inside: nameOf(group) },
-            sendsTo: links.filter(({ from }) => from === key).map(({ to, text }) => ({ service: nameOf(to) ?? '', what: text || null })),
-          })),
-      };
-    },
-    without: ({ areas, services, ...answer }, names) => ({
-      ...answer,
-      areas: areas.filter(({ name }) => !names.has(name)),
-      services: services.filter(({ name }) => !names.has(name)),
-    }),
+    as: 'lines',
+    read: (present) => linesOfDiagram(readDiagram(present)),
+    write: (changed, present) => diagramReply(diagramOfLines(changed, readDiagram(present))),
   },
 });

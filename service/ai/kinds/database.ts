@@ -1,12 +1,13 @@
-import { type DatabaseAnswer, database } from '../../../contract/ai/diagrams.ts';
+import { database } from '../../../contract/ai/diagrams.ts';
 import { readDiagram } from '../../../contract/diagram.ts';
 import { diagramReply } from '../diagrams.ts';
 import { kind } from '../kind.ts';
+import { linesOfTables, tablesOfLines } from '../table-lines.ts';
 
 export default kind({
   asked: ['gendbdiagram'],
   answers: database,
-  reply({ title, tables }, { present }) {
+  reply({ title, tables }) {
     const known = new Set(tables.map(({ name }) => name));
     const nodeDataArray = tables.map(({ name, columns }) => ({
       key: name,
@@ -16,24 +17,11 @@ export default kind({
     const linkDataArray = tables.flatMap(({ name: from, columns }) =>
       columns.flatMap(({ name, refersTo }) => (refersTo && known.has(refersTo) ? [{ from, to: refersTo, text: name }] : [])),
     );
-    return diagramReply({ title, diagramType: 'database', nodeDataArray, linkDataArray }, present);
+    return diagramReply({ title, diagramType: 'database', nodeDataArray, linkDataArray });
   },
   changes: {
-    as: 'whole',
-    read(present): DatabaseAnswer {
-      const { title, nodeDataArray: nodes, linkDataArray: links } = readDiagram(present);
-      const nameOf = (key: string | undefined) => nodes.find((node) => node.key === key)?.text ?? null;
-      return {
-        title: title || 'Database',
-        tables: nodes.map(({ key, text: name, columns = [] }) => ({
-          name,
-          columns: columns.map((column) => ({
-            ...column,
-            refersTo: nameOf(links.find(({ from, text }) => from === key && text === column.name)?.to),
-          })),
-        })),
-      };
-    },
-    without: ({ tables, ...answer }, names) => ({ ...answer, tables: tables.filter(({ name }) => !names.has(name)) }),
+    as: 'lines',
+    read: (present) => linesOfTables(readDiagram(present)),
+    write: (changed, present) => diagramReply(tablesOfLines(changed, readDiagram(present))),
   },
 });

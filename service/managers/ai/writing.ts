@@ -35,8 +35,9 @@ export function tools(aitype: string): Tool {
 
 /** A frame is filled by a builder, which the answer names; any other component takes its fields itself. */
 export async function fillComponent(comptype: string, asking: Asking): ReturnType<Tool> {
-  if (comptype === 'QZ_DiagramFrame') return drawDiagram(asking);
-  return comptype === 'QZ_Section' ? draw(asking) : { data: await writeComponent(comptype, asking) };
+  const isSection = comptype === 'QZ_Section';
+  if (comptype === 'QZ_DiagramFrame' || (isSection && asking.data.present)) return drawDiagram(asking);
+  return isSection ? draw(asking) : { data: await writeComponent(comptype, asking) };
 }
 
 /** In the form that fits the words. */

@@ -43,7 +43,7 @@ export const askingOperations = {
     const changed = data.present === undefined ? undefined : textsOf(component);
     return this.glowing(component.eid, async () => {
       const answer = await this.askAI('gencompdata', asking, component.eid, signal);
-      if (answer.aitype) await this.showAnswer(answer, { frame: component.cid }, page);
+      if (answer.aitype) await this.showAnswer(answer, { frame: component.cid, isChange: changed !== undefined }, page);
       else await fillComponent(editor, component, page, answer, changed);
       return answer;
     });

@@ -1,6 +1,10 @@
+import { areOverlapping } from '../../common/utils/geometry.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Frame } from '../components/sections/Frame.ts';
+import { rootGroupOf } from '../components/sections/holding.ts';
+import { outerBox } from '../model/box-around.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
+import { isLocked } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -22,7 +26,14 @@ interface Filling {
 
 const margin = 30;
 
-/** Puts a layout into a frame, which fits itself to it, as one undo step. A new frame goes where there is room. Answers the frame. */
+/** Whether what lies in a frame is the AI's to replace. On a section new things come to what people have put there, unless that is changed. */
+export const isFilledAnew = (frame: Frame | null, { isChange }: { readonly isChange?: unknown }): frame is Frame =>
+  frame !== null && (frame.NAME !== 'QZ_Section' || isChange === true);
+
+/**
+ * Puts a layout into a frame, as one undo step; what stays lies above it. The frame fits itself to it, though a section only grows, and
+ * its neighbours make room. A new frame goes where there is room. Answers the frame.
+ */
 export async function fillFrame(editor: EditorController, page: QZ_Page, filling: Filling): Promise<readonly QZ_Component[]> {
   const { layout, title, known, goes = [], finish } = filling;
   const [place, room] = await Promise.all([prepareLayout(editor, layout), roomFor(editor, page)]);
@@ -36,7 +47,17 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
       page.removeComponent(component.eid);
       page.connections.removeLoose(component);
     }
-    const size = { width: extent.width + 2 * margin, height: extent.height + 2 * margin + added.headingHeight };
+    const gone = new Set([...goes, ...(known?.values() ?? [])]);
+    const top = Math.max(
+      added.y + added.headingHeight,
+      ...added.children.filter((each) => !gone.has(each)).map(({ y, height }) => y + height),
+    );
+    const isSection = filling.frame?.NAME === 'QZ_Section';
+    const least = isSection ? added.esize : { width: 0, height: 0 };
+    const size = {
+      width: Math.max(least.width, extent.width + 2 * margin),
+      height: Math.max(least.height, extent.height + 2 * margin + top - added.y),
+    };
     if (!added.onPage) {
       const { x, y } = room(size.width, size.height);
       Object.assign(added, { esize: size });
@@ -44,9 +65,12 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
       page.addComponent(added);
       if (page.frames) page.place(added, page.frames.levelFor(added));
     }
+    makeRoom(page, added, size);
     added.esize = size;
-    if (title && 'text' in added) Object.assign(added, { text: title });
-    place({ page, known, at: { x: added.x + margin - extent.x, y: added.y + added.headingHeight + margin - extent.y } });
+    const { text } = added as Frame & { text?: string };
+    const isNamed = isSection && text !== '' && text !== Reflect.get(added.defaults, 'text');
+    if (title && !isNamed) Object.assign(added, { text: title });
+    place({ page, known, at: { x: added.x + margin - extent.x, y: top + margin - extent.y } });
     finish?.(added);
   };
   QZ_ChangeManager.edit([added], fill, { page });
@@ -55,4 +79,20 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
   if (!filling.frame) (await aiTools(editor)).noteImportedComp(added);
   void editor.saveProject();
   return [added];
+}
+
+/** What a larger frame would cover goes to the right or down, or it would lie in the frame from now on. */
+function makeRoom(page: QZ_Page, frame: Frame, size: { readonly width: number; readonly height: number }): void {
+  const before = outerBox(frame);
+  const all = new Set(page.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR).map((each) => rootGroupOf(each) ?? each));
+  const others = [...all].filter((item) => !isLocked(item) && !areOverlapping(outerBox(item), before));
+  for (const [axis, length] of [['x', 'width'] as const, ['y', 'height'] as const]) {
+    const end = before[axis] + before[length];
+    const grown = size[length] - before[length];
+    const band = { ...before, ...size, [length]: Number.POSITIVE_INFINITY };
+    const beyond = others.filter((item) => outerBox(item)[axis] >= end && areOverlapping(outerBox(item), band));
+    if (!beyond.some((item) => outerBox(item)[axis] < end + grown)) continue;
+    const moved = page.groupManager.componentsOf(page.frames?.withContents(beyond) ?? beyond);
+    for (const component of moved) component.moveBy(axis === 'x' ? grown : 0, axis === 'y' ? grown : 0);
+  }
 }

@@ -1,4 +1,12 @@
-import { type Diagram, type DiagramKind, type DiagramLink, type DiagramNode, diagramKinds } from '../../../../../contract/diagram.ts';
+import {
+  cloudPacks,
+  type Diagram,
+  type DiagramKind,
+  type DiagramLink,
+  type DiagramNode,
+  diagramKinds,
+  kindOfDiagram,
+} from '../../../../../contract/diagram.ts';
 import { plainWords } from '../../../common/utils/plain-words.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Attachment } from '../paths/attachment.ts';
@@ -40,6 +48,20 @@ export function readDiagramIn(frame: Frame & { readonly text: string }, kind: Di
       return table && isTable(table) ? { ...link, text: columnAt(table, connectors[index]?.startComp.side) || link.text } : link;
     }),
   };
+}
+
+/** The diagram on a section, which does not say what it holds. Nothing where most things stand by themselves. */
+export function diagramOn(section: Frame & { readonly text: string }): Diagram | undefined {
+  const shapes = contentsOf(section);
+  const joined = new Set(section.onPage?.connections.between(shapes).flatMap((connector) => connector.joinedIds ?? []));
+  const nodes = shapes.filter(({ cid }) => joined.has(cid));
+  const isLifeline = (shape: QZ_Component) => shape.NAME === 'QZ_Rectangle2' && wordsOf(shape) === '' && shape.height > 5 * shape.width;
+  if (nodes.length > 0 && nodes.every(isLifeline)) return readDiagramIn(section, 'sequence', 'sequence');
+  if (2 * nodes.length <= shapes.filter((shape) => !isFrame(shape) && (joined.has(shape.cid) || wordsOf(shape))).length) return undefined;
+  const picture = nodes.map((node) => String(Reflect.get(node, 'imageID') ?? '').split('/'));
+  const [provider] = Object.entries(cloudPacks).find(([, pack]) => picture.some(([, , own]) => own === pack)) ?? [];
+  const diagramType = nodes.some(isTable) ? 'database' : (provider ?? (shapes.some(isFrame) ? 'cloud' : 'flowchart'));
+  return readDiagramIn(section, kindOfDiagram(diagramType), diagramType);
 }
 
 /** All that lies in a frame and in the frames within it, but for connectors. */

@@ -1,4 +1,5 @@
 import type { TemplateResult } from 'lit';
+import type { Diagram } from '../../../../../contract/diagram.ts';
 import { icon } from '../../../common/icons.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
@@ -22,6 +23,7 @@ import {
 import { promptRow } from '../base/prompt-row.ts';
 import { type AnyPart, SettingsPart } from '../base/SettingsPart.ts';
 import type { QZ_Section } from './QZ_Section.ts';
+import { diagramOn } from './read-diagram.ts';
 import { THEMES } from './themes.ts';
 
 /** What makes up the style of a section: the theme with the colours that it has painted. */
@@ -160,10 +162,15 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
     if (!this.state) return super.takeover;
     if (this.state === 'busy') return busyLine('Generating');
     return promptRow(
-      'Prompt to fill this section',
+      this.diagram ? 'What should change?' : 'Prompt to fill this section',
       () => this.generate(),
       () => this.ask(null),
     );
+  }
+
+  /** What is there already is changed. */
+  private get diagram(): Diagram | undefined {
+    return this.components[0] && diagramOn(this.components[0]);
   }
 
   private generate(): void {
@@ -172,7 +179,9 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
     if (!prompt) void alert('Prompt cannot be empty.');
     if (!prompt || !section || isPromptTooLong(prompt) || !requireAI()) return;
     const palette = section.getThemePalette();
-    const request = { prompt, ...(palette && { themeLabel: palette.label, themeAccent: palette.base }) };
+    const present = this.diagram;
+    const changes = present && { modify: true, userPrompt: prompt, present };
+    const request = { prompt, ...(palette && { themeLabel: palette.label, themeAccent: palette.base }), ...changes };
     const done = () => section === this.components[0] && this.ask(null);
     qz_main.rtc?.generateAIComp(request, section.eid, 'QZ_Section').catch(tellProblem).finally(done);
     this.ask('busy');

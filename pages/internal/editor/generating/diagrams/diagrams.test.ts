@@ -5,7 +5,10 @@ import type { Diagram } from '../../../../../contract/diagram.ts';
 import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
 import { boxAround } from '../../../stage/boxes.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
+import type { QZ_Section } from '../../components/sections/QZ_Section.ts';
+import { diagramOn } from '../../components/sections/read-diagram.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { aiTools } from '../ai-tools.ts';
 import { arrange } from './arrange.ts';
@@ -34,7 +37,7 @@ async function open() {
     return filled as QZ_DiagramFrame;
   };
   const named = (text: string) => page.childComponents.data.find((component) => Reflect.get(component, 'text') === text);
-  return { editor, page, draw, named };
+  return { editor, page, tools, draw, named };
 }
 
 test('a diagram is read back from its frame, so a change keeps what was done by hand, and undo takes back each in one step', async () => {
@@ -116,6 +119,44 @@ test.each([
     expect([page.childComponents.size(), told(frame.getModifyDesignData() as Diagram)]).toEqual([count, told(diagram)]);
   },
 );
+
+test('what people have put on a section stays when the AI draws there, its neighbours make room, and its diagram is changed in place', async () => {
+  const { editor, page, tools } = await open();
+  const put = async (kind: string, x: number, y: number, width: number, height: number, text: string) => {
+    const component = (await editor.newComponent(kind)) as QZ_Component;
+    Object.assign(component, { esize: { width, height }, text });
+    component.moveBy(x - component.x, y - component.y);
+    QZ_ChangeManager.edit([component], () => page.addComponent(component), { page });
+    return component;
+  };
+  const section = (await put('QZ_Section', 0, 0, 300, 200, 'Sprint')) as QZ_Section;
+  const own = await put('QZ_Note2', 20, 60, 100, 100, 'Mine');
+  const beside = await put('QZ_Note2', 320, 60, 100, 100, 'Beside');
+  const below = await put('QZ_Note2', 20, 220, 100, 100, 'Below');
+  const before = page.formXML();
+  const draw = (diagram: Diagram, isChange: boolean) =>
+    tools.showResults({ aitype: 'genflow', data: { generateddiagram: JSON.stringify(diagram), frame: section.cid, isChange } });
+  await draw(refund, false);
+  const drawn = section.children.filter((child) => child !== own);
+  expect([section.text, own.onPage === page, drawn.length, beside.x >= section.width, below.y >= section.height]).toEqual([
+    ...['Sprint', true, 4, true, true],
+  ]);
+  expect(Math.min(...drawn.map(({ y }) => y))).toBeGreaterThan(own.y + own.height);
+  QZ_ChangeManager.execUndo();
+  expect(page.formXML()).toBe(before);
+
+  QZ_ChangeManager.edit([null], () => page.removeComponent(own.eid), { page });
+  expect(diagramOn(section)).toBeUndefined();
+  await draw(refund, false);
+  const shapes = section.children;
+  const present = diagramOn(section) as Diagram;
+  expect([present.diagramType, present.nodeDataArray.map(({ text }) => text)]).toEqual(['flowchart', ['Ask', 'Allowed?', 'Pay', 'Refuse']]);
+  const [ask] = present.nodeDataArray;
+  const added = { nodeDataArray: [...present.nodeDataArray, { key: 'new', text: 'Thank' }] };
+  const thanks = { from: ask?.key ?? '', to: 'new', text: '' };
+  await draw({ ...present, ...added, linkDataArray: [...present.linkDataArray, thanks] }, true);
+  expect([shapes.every((shape) => section.children.includes(shape)), section.children.length]).toEqual([true, 5]);
+});
 
 test('on random graphs no shape covers another or leaves its group, and links cross little more than graphviz has them', {
   timeout: 300_000,

@@ -10,7 +10,7 @@ import type { CompactComponent } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isSame } from '../../model/values.ts';
 import type { Builder } from '../AIToolsController.ts';
-import { fillFrame } from '../fill-frame.ts';
+import { fillFrame, isFilledAnew } from '../fill-frame.ts';
 import { arrange, type Block } from './arrange.ts';
 import { connector } from './connector.ts';
 import { flowLooks, type Look, pictureLook, rowSpot, tableLook } from './looks.ts';
@@ -26,7 +26,7 @@ export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
   const kind = kindOfDiagram(diagram.diagramType);
   await editor.loadPage(page);
   const frame = page.getComponentByCID(String(data.frame ?? '')) as Frame | null;
-  const shapes = frame ? contentsOf(frame) : [];
+  const shapes = isFilledAnew(frame, data) ? contentsOf(frame) : [];
   const before = [...shapes, ...page.connections.between(shapes)];
   const known: Known = new Map(before.map((component) => [component.cid, component]));
   const lastPack = String(Reflect.get(frame ?? {}, 'lastShapePack') || data.pack || 'general');

@@ -1,0 +1,92 @@
+import type { Diagram, DiagramLink, DiagramNode } from '../../contract/diagram.ts';
+import type { Line, Lines } from './kind.ts';
+import { marksIn } from './lines.ts';
+
+// A cloud or a sequence as numbered lines: first what there is, with a mark for each area that it lies in, then what leads where.
+// "> Web server", "Web server -> Database: Orders"; an answer has a longer arrow, "Bank --> Shop: Agrees".
+
+export function linesOfDiagram({ title, nodeDataArray: nodes, linkDataArray: links }: Diagram): Lines {
+  const nameOf = (key: string) => plain(nodes.find((node) => node.key === key)?.text ?? '');
+  const within = (group: string | undefined, level: number): Line[] =>
+    nodes
+      .filter((node) => node.group === group)
+      .flatMap((node) => [{ text: '> '.repeat(level) + plain(node.text), level, of: node }, ...within(node.key, level + 1)]);
+  const lineOf = (link: DiagramLink): Line => ({
+    text: `${nameOf(link.from)} ${link.isAnswer ? '-->' : '->'} ${nameOf(link.to)}${link.text && `: ${link.text}`}`,
+    ...{ level: 0, of: link },
+  });
+  return { title, lines: [...within(undefined, 0), ...links.map(lineOf)] };
+}
+
+/** What was not touched lies where it did and leads where it did. */
+export function diagramOfLines({ title, lines }: Lines, before: Diagram): Diagram {
+  const unchanged = new Map(linesOfDiagram(before).lines.map(({ text, of }) => [of, text]));
+  const rows = lines.map(({ text, of, hasMoved = false }) => ({
+    ...{ node: isNode(of) ? of : undefined, link: isNode(of) ? undefined : (of as DiagramLink | undefined) },
+    ...{ text, hasMoved, way: unchanged.get(of) === text ? undefined : readWay(text) },
+  }));
+  const nodes = nodesOf(rows.filter(({ node, link, way }) => node || !(link || way)));
+  const keys = new Map([...before.nodeDataArray, ...nodes].map(({ key, text }) => [plain(text).toLowerCase(), key]));
+  /** One that no line speaks of stands beside the other end of its link. */
+  const keyOf = (name: string, other: string): string => {
+    const known = keys.get(plain(name).toLowerCase());
+    if (known !== undefined) return known;
+    const group = nodes.find(({ key }) => key === keys.get(plain(other).toLowerCase()))?.group;
+    const key = `new ${name}`;
+    nodes.push({ key, text: name, ...(group && { group }) });
+    keys.set(plain(name).toLowerCase(), key);
+    return key;
+  };
+  const links = rows.flatMap(({ link, way, text, node }): DiagramLink[] => {
+    if (way) return [{ ...way, from: keyOf(way.from, way.to), to: keyOf(way.to, way.from) }];
+    // Only other words for it.
+    return link && !node ? [unchanged.get(link) === text ? link : { ...link, text }] : [];
+  });
+  const standing = new Set(nodes.map(({ key }) => key));
+  /** The way past what is gone, but in a sequence, where others do not take its messages over. */
+  const reached = (key: string, seen = new Set<string>()): string[] => {
+    if (standing.has(key)) return [key];
+    if (before.diagramType === 'sequence' || seen.has(key)) return [];
+    seen.add(key);
+    return before.linkDataArray.filter(({ from }) => from === key).flatMap(({ to }) => reached(to, seen));
+  };
+  const led = links.filter(({ from }) => standing.has(from)).flatMap((link) => reached(link.to).map((to) => ({ ...link, to })));
+  return { ...before, title, nodeDataArray: nodes, linkDataArray: led };
+}
+
+interface Row {
+  readonly text: string;
+  readonly node: DiagramNode | undefined;
+  readonly way: unknown;
+  readonly hasMoved: boolean;
+}
+
+function nodesOf(rows: readonly Row[]): DiagramNode[] {
+  const placed: { node: DiagramNode; level: number; canHold: boolean }[] = [];
+  for (const [index, { text, node, way, hasMoved }] of rows.entries()) {
+    const name = text.replace(/^[>\s]*/, '').trim();
+    const level = marksIn(text);
+    const inside = placed.findLast((each) => each.level < level && each.canHold);
+    const stays = node && !hasMoved && (!node.group || placed.some((each) => each.node.key === node.group));
+    const group = stays ? node.group : inside?.node.key;
+    const { group: _, ...own } = node ?? { key: `new ${index + 1}`, text: name };
+    const isRenamed = name && !way && name !== plain(own.text);
+    placed.push({
+      node: { ...own, ...(isRenamed && { text: name }), ...(group && { group }) },
+      level,
+      canHold: !node || node.isGroup === true,
+    });
+  }
+  const holding = new Set(placed.map(({ node }) => node.group));
+  return placed.map(({ node }) => (holding.has(node.key) ? { ...node, isGroup: true } : node));
+}
+
+const isNode = (of: unknown): of is DiagramNode => of !== undefined && 'key' in Object(of);
+
+/** Without what parts a line. */
+const plain = (text: string) => text.replaceAll(/\s*(?:-+>|[:>])\s*|\s+/g, ' ').trim();
+
+function readWay(line: string): DiagramLink | undefined {
+  const [, from, arrow, to, text = ''] = /^[>\s]*(\S.*?)\s*(--?>)\s*([^:]+?)\s*(?::\s*(.*))?$/.exec(line) ?? [];
+  return from && to ? { from, to, text, ...(arrow === '-->' && { isAnswer: true }) } : undefined;
+}
