@@ -6,10 +6,10 @@ import { QZ_DocData } from '../../../common/records/documents.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { operationSeparator } from '../../../subjects/notices/activity.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { mergeOps } from '../../components/powerups/writing/rich-text/merge-ops.ts';
+import { type Op, toOps, toTree } from '../../components/powerups/writing/rich-text/ops.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { addActivity } from '../record-activity.ts';
-import { mergeOps } from './merge-ops.ts';
-import { type Op, toOps, toTree } from './ops.ts';
 import { type DocumentText, readDocument, textOf, writeDocument } from './stored-form.ts';
 
 const quietTime = 1000;

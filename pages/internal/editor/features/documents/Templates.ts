@@ -13,8 +13,8 @@ import { searchField, textField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import { alert, askText, confirm } from '../../../common/widgets/questions.ts';
+import { toTree } from '../../components/powerups/writing/rich-text/ops.ts';
 import type { DocsState } from './DocsState.ts';
-import { toTree } from './ops.ts';
 import { compress, readDocument } from './stored-form.ts';
 
 interface Content {

@@ -5,13 +5,13 @@ import { shell } from '../../../common/shell.ts';
 import { sanitizeFilename } from '../../../common/utils/file-name.ts';
 import { FileController } from '../../../subjects/files/FileController.ts';
 import { FileStore } from '../../../subjects/files/FileStore.ts';
+import { formats } from '../../components/powerups/writing/rich-text/formats.ts';
+import { mergeOps } from '../../components/powerups/writing/rich-text/merge-ops.ts';
+import { type Op, toOps, toTree } from '../../components/powerups/writing/rich-text/ops.ts';
 import type { ProjectStore } from '../../store/ProjectStore.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { DocsController } from './DocsController.ts';
-import { formats } from './formats.ts';
-import { mergeOps } from './merge-ops.ts';
-import { type Op, toOps, toTree } from './ops.ts';
 import { compress, readDocument, textOf, writeDocument } from './stored-form.ts';
 
 vi.mock('../../../common/shell.ts', async (original) => ({

@@ -2,10 +2,10 @@ import { shell } from '../../../common/shell.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { askText } from '../../../common/widgets/questions.ts';
 import { nameOf } from '../../components/base/layers.ts';
+import { isLink } from '../../components/powerups/writing/rich-text/formats.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { DocsController } from './DocsController.ts';
-import { isLink } from './formats.ts';
 
 /** A link leads to a heading ("#id"), to a component or group ("@design/kind/id/page"), or out of the application. */
 export const linkOperations = {

@@ -1,4 +1,4 @@
-import type { Op } from './ops.ts';
+import type { Op } from '../../components/powerups/writing/rich-text/ops.ts';
 
 /** The text of a document: its content as a list of operations and, for previews, as HTML. What else it holds is written back. */
 export interface DocumentText {

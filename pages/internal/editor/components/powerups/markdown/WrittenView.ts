@@ -5,11 +5,11 @@ import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { askText } from '../../../../common/widgets/questions.ts';
 import { caretElement, type PeerCaret, peerMark } from '../writing/PeerCarets.ts';
+import { openBlockTypeMenu, RowHandle } from '../writing/RowHandle.ts';
+import { SlashMenu } from '../writing/SlashMenu.ts';
 import { barHeight, type Hears, type OpenSurface } from '../writing/Writable.ts';
 import { keepStructure, sliceOf, sliceToMarkdown } from './clipboard.ts';
 import { MarkdownSource } from './MarkdownSource.ts';
-import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
-import { SlashMenu } from './SlashMenu.ts';
 import { extensions } from './schema.ts';
 
 interface HearsMore extends Hears {

@@ -64,7 +64,7 @@ test('rows turn into numbered items with one step, also those that lie in a list
   const { markdown, enter } = await open('Zero\n\nOne\n\n- Two\n  - Three\n\nFour\n');
   await enter();
   const { WrittenView } = await import('./WrittenView.ts');
-  const { turnRowsInto } = await import('./rows.ts');
+  const { turnRowsInto } = await import('../writing/rows.ts');
   const view = markdown.surface as InstanceType<typeof WrittenView>;
   const { editor } = view;
   const rows = { from: 7, to: editor.state.doc.content.size - 8 };

@@ -1,6 +1,6 @@
 import type { JSONContent } from '@tiptap/core';
-import { clamp } from '../../../../../contract/clamp.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import { clamp } from '../../../../../../../contract/clamp.ts';
+import { guidGenerator } from '../../../../../common/utils/ids.ts';
 
 type Formats = Record<string, unknown>;
 

@@ -2,10 +2,10 @@ import { Extension, Mark, Node } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import StarterKit from '@tiptap/starter-kit';
-import { addressNow } from '../../../common/media/picture-address.ts';
-import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { addressNow } from '../../../../../common/media/picture-address.ts';
+import { copyToClipBoard4 } from '../../../../../common/utils/clipboard.ts';
+import { guidGenerator } from '../../../../../common/utils/ids.ts';
+import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
 
 /** What another version has stored and this one does not show. */
 const other = { default: null, rendered: false, parseHTML: () => null };
