@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import { z } from 'zod';
+import { embeddedCodePath, longestCode } from '../../../contract/embedded-code.ts';
 import { QZ_DesignEmbedManager } from '../../../contract/managers/QZ_DesignEmbedManager.ts';
 import { type DesignEmbedRecord, largestDesignFile } from '../../../contract/records/DesignFileRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
@@ -61,6 +63,12 @@ export const embedPaths: Manager['paths'] = {
   [`GET ${embedRoute}`]: form(
     { ticket: text },
     anybody((service, { ticket, reply }) => service.use(EmbedDocuments).send(reply, ticket)),
+  ),
+
+  // Whoever sees a board has its code already, and it runs with no rights of theirs.
+  [`POST ${embeddedCodePath}` as const]: form(
+    { code: z.string().max(longestCode) },
+    anybody((service, { code }) => service.use(EmbedDocuments).run(code)),
   ),
 
   'POST /designembedthumbupload': upload(

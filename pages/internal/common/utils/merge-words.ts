@@ -33,18 +33,99 @@ export function mergePlainWords(base: string, mine: string, theirs: string, yiel
   return mine === base ? theirs : mergePlain(base, mine, theirs, yields);
 }
 
-function mergePlain(base: string, mine: string, theirs: string, yields: boolean): string {
+/** For each letter of a merged text its places in the three that it was made of; -1 in one that lacks it. */
+export interface Origins {
+  readonly base: number[];
+  readonly mine: number[];
+  readonly theirs: number[];
+}
+
+/** The same, and where each letter comes from: letters may carry more than themselves, such as formats. */
+export function mergeTraced(
+  base: string,
+  mine: string,
+  theirs: string,
+  yields = false,
+): { readonly text: string; readonly origins: Origins } {
+  const origins: Origins = { base: [], mine: [], theirs: [] };
+  return { text: mergePlain(base, mine, theirs, yields, origins), origins };
+}
+
+function mergePlain(base: string, mine: string, theirs: string, yields: boolean, origins?: Origins): string {
   const otherHunks = hunksBetween(base, theirs);
   const meets = (hunk: Hunk, others: readonly Hunk[]) => hunk.words !== '' && others.some((other) => overlap(hunk, other));
-  const ownHunks = hunksBetween(base, mine).filter((hunk) => !yields || hunk.start === hunk.end || !meets(hunk, otherHunks));
+  const allOwn = hunksBetween(base, mine);
+  const ownHunks = allOwn.filter((hunk) => !yields || hunk.start === hunk.end || !meets(hunk, otherHunks));
   // Of a word that both have replaced, each keeps its own, and so does one who changes what the other deletes: letters would be left.
   const choose = (hunks: readonly Hunk[], others: readonly Hunk[]) => hunks.map((hunk) => (meets(hunk, others) ? hunk.whole : hunk));
-  return joined(base, choose(ownHunks, otherHunks), choose(otherHunks, ownHunks));
+  const [own, others] = [choose(ownHunks, otherHunks), choose(otherHunks, ownHunks)];
+  const trace = origins && new Trace(origins, placesIn(base, allOwn), placesIn(base, otherHunks));
+  return joined(base, own, others, trace);
+}
+
+/** Where the letters of the base stand in a text that was made of it, -1 for those that are gone; and where it has its new words. */
+interface Places {
+  readonly kept: Int32Array;
+  readonly added: ReadonlyMap<number, number>;
+}
+
+function placesIn(base: string, hunks: readonly Hunk[]): Places {
+  const kept = new Int32Array(base.length).fill(-1);
+  const added = new Map<number, number>();
+  let [from, to] = [0, 0];
+  const keepUntil = (end: number) => {
+    for (; from < end; from++, to++) kept[from] = to;
+  };
+  for (const { start, end, words, whole } of hunks) {
+    keepUntil(whole.start);
+    added.set(whole.start, to);
+    keepUntil(start);
+    added.set(start, to);
+    to += words.length;
+    from = end;
+  }
+  keepUntil(base.length);
+  return { kept, added };
+}
+
+/** Writes down where each letter of a merged text comes from. */
+class Trace {
+  constructor(
+    private readonly origins: Origins,
+    private readonly own: Places,
+    private readonly others: Places,
+  ) {}
+
+  keep(start: number, end: number): void {
+    const { origins, own, others } = this;
+    for (let place = start; place < end; place++) {
+      origins.base.push(place);
+      origins.mine.push(own.kept[place] ?? -1);
+      origins.theirs.push(others.kept[place] ?? -1);
+    }
+  }
+
+  /** At this place of the base comes `added`, which is made of the words of both. */
+  add(place: number, added: string, ownWords: string, otherWords: string): void {
+    const { origins, own, others } = this;
+    const isEnd = !added.startsWith(ownWords) && added.endsWith(ownWords);
+    const start = isEnd ? added.length - ownWords.length : added.indexOf(ownWords);
+    const [ownFrom, otherFrom] = [own.added.get(place) ?? -1, others.added.get(place) ?? -1];
+    let next = 0;
+    for (let index = 0; index < added.length; index++) {
+      const isOwn = ownWords !== '' && index >= start && index < start + ownWords.length;
+      const isOther = (!isOwn || ownWords === otherWords) && added[index] === otherWords[next];
+      origins.base.push(-1);
+      origins.mine.push(isOwn && ownFrom >= 0 ? ownFrom + index - start : -1);
+      origins.theirs.push(isOther && otherFrom >= 0 ? otherFrom + next : -1);
+      if (isOther) next++;
+    }
+  }
 }
 
 const overlap = (one: Splice, other: Splice) => one.start < other.end && other.start < one.end;
 
-function joined(base: string, own: readonly Splice[], others: readonly Splice[]): string {
+function joined(base: string, own: readonly Splice[], others: readonly Splice[], trace?: Trace): string {
   const all = [...own, ...others];
   const ends = new Set([0, base.length, ...all.flatMap(({ start, end }) => [start, end])]);
   const places = [...ends].sort((one, other) => one - other);
@@ -57,11 +138,17 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[])
     const added = inOrder(result, ownWords, otherWords);
     // The space that stood between the words of both may be gone.
     const isOfAnother = last !== undefined && (last === own ? !ownWords : !otherWords);
-    result += isOfAnother && endsInWord.test(result) && startsWithWord.test(added) ? ` ${added}` : added;
+    const isGlued = isOfAnother && endsInWord.test(result) && startsWithWord.test(added);
+    if (isGlued) trace?.add(place, ' ', '', '');
+    trace?.add(place, added, ownWords, otherWords);
+    result += isGlued ? ` ${added}` : added;
     if (added) last = ownWords ? own : others;
     const goneBy = [own, others].find((splices) => splices.some(({ start, end }) => start <= place && place < end));
     const part = base.slice(place, places[index + 1] ?? place);
-    if (!goneBy) result += part;
+    if (!goneBy) {
+      result += part;
+      trace?.keep(place, place + part.length);
+    }
     if (goneBy ? !added && /\s/.test(part) : part) last = goneBy;
   }
   return result;

@@ -106,6 +106,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly plainText?: string;
   /** A property that holds a whole document as its source, such as markdown. Several people may write in it. */
   declare readonly writtenText?: string;
+  /** The same for one that holds rich text, in the form of `contract/powerups/rich-text.ts`. */
+  declare readonly richText?: string;
   /** Only what it draws with `pointer-events` takes the pointer, not its box. */
   declare readonly POINTSELECT?: boolean;
   /** Properties that hold a JSON text in which the changes of several people are merged; undo takes back one's own alone. */

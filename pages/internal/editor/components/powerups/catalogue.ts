@@ -51,6 +51,13 @@ export default {
     ],
     Writing: [
       kind(
+        'QZ_Document_ID',
+        'Document',
+        'power-up text rich page article wiki notes table callout write',
+        'M24.5 6.5h36l11 11v32h-47zM60.5 6.5v11h11M32 28h32M32 34h32M32 40h20',
+        'M32 16h18v5h-18z',
+      ),
+      kind(
         'QZ_Markdown2_ID',
         'Markdown document',
         'power-up text notes md write source wiki',

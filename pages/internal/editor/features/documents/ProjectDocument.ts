@@ -4,13 +4,13 @@ import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_DocData } from '../../../common/records/documents.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
+import { mergeOps } from '../../../common/utils/merge-ops.ts';
 import { operationSeparator } from '../../../subjects/notices/activity.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { mergeOps } from '../../components/powerups/writing/rich-text/merge-ops.ts';
-import { type Op, toOps, toTree } from '../../components/powerups/writing/rich-text/ops.ts';
+import { toOps, toTree } from '../../components/powerups/writing/rich-text/ops.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { addActivity } from '../record-activity.ts';
-import { type DocumentText, readDocument, textOf, writeDocument } from './stored-form.ts';
+import { type DocumentText, type Op, readDocument, textOf, writeDocument } from './stored-form.ts';
 
 const quietTime = 1000;
 const retryTime = 5000;

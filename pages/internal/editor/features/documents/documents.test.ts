@@ -3,16 +3,16 @@ import { getSchema } from '@tiptap/core';
 import { expect, test, vi } from 'vitest';
 import { shell } from '../../../common/shell.ts';
 import { sanitizeFilename } from '../../../common/utils/file-name.ts';
+import { mergeOps } from '../../../common/utils/merge-ops.ts';
 import { FileController } from '../../../subjects/files/FileController.ts';
 import { FileStore } from '../../../subjects/files/FileStore.ts';
 import { formats } from '../../components/powerups/writing/rich-text/formats.ts';
-import { mergeOps } from '../../components/powerups/writing/rich-text/merge-ops.ts';
-import { type Op, toOps, toTree } from '../../components/powerups/writing/rich-text/ops.ts';
+import { toOps, toTree } from '../../components/powerups/writing/rich-text/ops.ts';
 import type { ProjectStore } from '../../store/ProjectStore.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { DocsController } from './DocsController.ts';
-import { compress, readDocument, textOf, writeDocument } from './stored-form.ts';
+import { compress, type Op, readDocument, textOf, writeDocument } from './stored-form.ts';
 
 vi.mock('../../../common/shell.ts', async (original) => ({
   ...(await original<object>()),
@@ -60,8 +60,9 @@ test('headings get ids of their own', () => {
 test.each([
   ['other lines', 'one\ntwo\nthree\n', 'ONE\ntwo\nthree\n', 'one\ntwo\n', 'ONE\ntwo\n'],
   ['other words of a line', 'a quick fox runs\n', 'the quick fox runs\n', 'a quick fox sleeps\n', 'the quick fox sleeps\n'],
-  ['the same word', 'in red\n', 'in blue\n', 'in green\n', 'in green blue\n'],
+  ['the same word', 'in red\n', 'in blue\n', 'in green\n', 'in blue green\n'],
   ['the same change', 'a\n', 'a b\n', 'a b\n', 'a b\n'],
+  ['a line amid others that the other has deleted', 'a\nb\nc\n', 'a\nbetter\nc\n', 'a\nc\n', 'a\nbetter\nc\n'],
   ['a line that the other has deleted', 'a\nb\n', 'a\nbetter\n', 'a\n', 'a\nbetter\n'],
 ])('merging: %s', (_name, base, mine, theirs, merged) => {
   expect(mergeOps([{ insert: base }], [{ insert: mine }], [{ insert: theirs }])).toEqual([{ insert: merged }]);

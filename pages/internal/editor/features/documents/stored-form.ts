@@ -1,22 +1,6 @@
-import type { Op } from '../../components/powerups/writing/rich-text/ops.ts';
+import { type DocumentText, type Op, withOps } from '../../../../../contract/powerups/rich-text.ts';
 
-/** The text of a document: its content as a list of operations and, for previews, as HTML. What else it holds is written back. */
-export interface DocumentText {
-  title?: string;
-  blocks?: { quilljs_editor?: string; quilljs_html?: string }[];
-}
+export const writeDocument = (pdoc: DocumentText, ops: readonly Op[], html: string): string => JSON.stringify(withOps(pdoc, ops, html));
 
-/** Throws for a text that is no document, so that no save replaces it. */
-export function readDocument(text: string): { pdoc: DocumentText; ops: Op[] } {
-  const pdoc: DocumentText = text ? JSON.parse(text) : {};
-  const { ops = [] } = JSON.parse(pdoc.blocks?.[0]?.quilljs_editor || '{}');
-  if (!Array.isArray(ops)) throw new TypeError('This is no document');
-  return { pdoc, ops };
-}
-
-export function writeDocument(pdoc: DocumentText, ops: readonly Op[], html: string): string {
-  const [first, ...others] = pdoc.blocks ?? [];
-  return JSON.stringify({ ...pdoc, blocks: [{ ...first, quilljs_editor: JSON.stringify({ ops }), quilljs_html: html }, ...others] });
-}
-
+export { type DocumentText, type Op, readDocument } from '../../../../../contract/powerups/rich-text.ts';
 export { compress, textOf } from '../../../common/utils/compressed.ts';

@@ -1,15 +1,15 @@
 import type { ChainedCommands } from '@tiptap/core';
-import { html, nothing, render } from 'lit';
+import { html, nothing } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
 import { pictureAddress } from '../../../common/media/picture-address.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { shell } from '../../../common/shell.ts';
 import { downloadWithNotice } from '../../../common/utils/download.ts';
 import { sanitizeFilename } from '../../../common/utils/file-name.ts';
-import { searchField, slider, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
+import { slider, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
 import { pickEmoji } from '../../../common/widgets/emoji/pick-emoji.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
-import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
+import { showContents } from '../../components/powerups/writing/rich-text/contents.ts';
 import type { DocsController } from './DocsController.ts';
 
 const split = html`<span class="qz-split"></span>`;
@@ -93,27 +93,8 @@ export const toolOperations = {
   },
 
   showContents(anchor: HTMLElement): void {
-    const element = Object.assign(document.createElement('div'), {
-      className: 'qz-popover doc-contents',
-      role: 'dialog',
-      ariaLabel: 'Contents',
-    });
-    const headings = [...this.element.querySelectorAll<HTMLElement>('[data-num]')].filter(({ textContent }) => textContent.trim());
-    const row = ({ id, textContent, dataset }: HTMLElement) => {
-      const go = () => {
-        closePopover(anchor);
-        void this.openURL(`#${id}`);
-      };
-      return html`<button class="qz-row" style="--depth: ${dataset.num}" @click=${go}><span class="qz-clip">${textContent}</span></button>`;
-    };
-    const filterTopics = (value: string) => {
-      const found = headings.filter(({ textContent }) => textContent.toLowerCase().includes(value.trim().toLowerCase()));
-      const none = html`<p class="qz-quiet">${headings.length > 0 ? 'No heading has this text.' : 'The headings of the document are listed here.'}</p>`;
-      const search = searchField('Search headings', { value, write: filterTopics }, { id: 'qzTOCSearch' });
-      render(html`${search}<div id="qzTOClisting" class="qz-scroll">${found.length > 0 ? found.map(row) : none}</div>`, element);
-    };
-    filterTopics('');
-    if (openPopover(anchor, element)) element.querySelector('input')?.focus();
+    const headings = [...this.element.querySelectorAll<HTMLElement>('[data-num]')];
+    showContents(anchor, { headings, go: (id) => void this.openURL(`#${id}`) });
   },
 
   /** The window prints itself, and on paper shows nothing but the document. */

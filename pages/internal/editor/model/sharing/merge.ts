@@ -4,6 +4,7 @@ import { mergePlainWords, mergeWords } from '../../../common/utils/merge-words.t
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';
+import { mergeDocuments } from './merge-documents.ts';
 import { mergeTables } from './merge-tables.ts';
 import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
 import { applyPatch, patchBetween } from './patch.ts';
@@ -17,14 +18,15 @@ export const isMerged = (owner: Owner, name: string): boolean =>
 
 /** Whether people write the property: the text, the title or the name of a component. */
 export const isWords = (owner: Owner, name: string): boolean =>
-  'NAME' in owner && (name === 'text' || name === 'title' || name === 'compname' || name === owner.plainText || name === owner.writtenText);
+  'NAME' in owner && (/^(?:text|title|compname)$/.test(name) || [owner.plainText, owner.writtenText, owner.richText].includes(name));
 
 /** How what several people write comes together. A patch names the way that its kind wants. */
-const mergers = { markup: mergeWords, plain: mergePlainWords, table: mergeTables };
+const mergers = { markup: mergeWords, plain: mergePlainWords, table: mergeTables, document: mergeDocuments };
 type Merger = keyof typeof mergers;
 
 function mergerOf(owner: Owner, name: string): Merger {
   if ('CHART' in owner && name === 'text') return 'table';
+  if ('NAME' in owner && name === owner.richText) return 'document';
   return 'NAME' in owner && name === owner.writtenText ? 'plain' : 'markup';
 }
 

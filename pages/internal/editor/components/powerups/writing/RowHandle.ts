@@ -2,14 +2,14 @@ import type { Editor } from '@tiptap/core';
 import { html, render } from 'lit';
 import { icon } from '../../../../common/icons.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
-import { blockTypes } from './block-types.ts';
+import { blockTypesOf } from './block-types.ts';
 import { type Rows, readSelectedRows, turnRowsInto } from './rows.ts';
 
 /** Asks what the rows shall become: those that are given, or else what is selected. */
 export function openBlockTypeMenu(anchor: HTMLElement, editor: Editor, rows: Rows = editor.state.selection): void {
   openMenu(
     anchor,
-    blockTypes.map(({ type, label, icon, typed }) => ({
+    blockTypesOf(editor.schema).map(({ type, label, icon, typed }) => ({
       ...{ label, icon, run: () => turnRowsInto(editor.view, rows, type) },
       ...(typed && { shortcut: typed }),
     })),

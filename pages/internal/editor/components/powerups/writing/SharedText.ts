@@ -26,6 +26,9 @@ export interface Written extends QZ_Component {
   readonly isReadonly: boolean;
   /** What one writes; the stored property may hold more. */
   source: string;
+  /** For a source that is no plain text: how what two have written comes together, and the same without the signs of the caret. */
+  mergeSource?(base: string, mine: string, theirs: string): string;
+  cleanSource?(source: string): string;
 }
 
 /** Joins what the user writes with what others write in the same text. All that is written in one visit is one undo step. */
@@ -64,10 +67,10 @@ export class SharedText {
     const { source } = component;
     this.before = mergeProperty(component, this.name, known, this.before, property);
     this.known = property;
-    const merged = mergePlainWords(this.stored, written, source);
+    const merged = component.mergeSource?.(this.stored, written, source) ?? mergePlainWords(this.stored, written, source);
     this.stored = source;
     if (merged !== written) surface.follow(merged);
-    if (withoutSigns(merged) !== source) this.storeSoon();
+    if ((component.cleanSource?.(merged) ?? withoutSigns(merged)) !== source) this.storeSoon();
     return merged !== written;
   }
 

@@ -2,16 +2,19 @@ import type { Editor } from '@tiptap/core';
 import { html, render } from 'lit';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { floatingParent } from '../../../../common/widgets/dialog.ts';
-import { blockTypes } from './block-types.ts';
+import { blockTypesOf } from './block-types.ts';
 import { turnRowsInto } from './rows.ts';
 
-interface Offer {
+export interface Offer {
   readonly label: string;
   readonly icon: IconName;
   readonly words: string;
   readonly typed?: string;
   run(): void;
 }
+
+/** What a kind of text offers besides the types of rows. */
+export type MoreOffers = (editor: Editor) => readonly Offer[];
 
 /** What has been typed since the "/", which begins a row or follows a space. */
 const command = /(?:^|\s)\/([\p{L}\d ]*)$/u;
@@ -31,7 +34,7 @@ export class SlashMenu {
 
   constructor(
     private readonly editor: Editor,
-    private readonly addMedia: () => void,
+    private readonly more: MoreOffers,
   ) {}
 
   get isOpen(): boolean {
@@ -105,24 +108,13 @@ export class SlashMenu {
     offer.run();
   }
 
-  private get all(): Offer[] {
+  private get all(): readonly Offer[] {
     const { editor } = this;
-    const rows = blockTypes.map((each) => ({ ...each, run: () => turnRowsInto(editor.view, editor.state.selection, each.type) }));
-    return [
-      ...rows,
-      {
-        ...{ label: 'Table', icon: 'table', words: 'grid rows columns' },
-        run: () => editor.chain().focus().insertTable({ rows: 3, cols: 3, withHeaderRow: true }).run(),
-      },
-      {
-        label: 'Divider',
-        icon: 'separator',
-        words: 'rule line',
-        typed: '---',
-        run: () => editor.chain().focus().setHorizontalRule().run(),
-      },
-      { label: 'Picture, video or sound', icon: 'photo', words: 'image media audio file', run: this.addMedia },
-    ];
+    const rows = blockTypesOf(editor.schema).map((each) => ({
+      ...each,
+      run: () => turnRowsInto(editor.view, editor.state.selection, each.type),
+    }));
+    return [...rows, ...this.more(editor)];
   }
 
   private draw(): void {

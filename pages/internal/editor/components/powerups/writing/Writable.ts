@@ -46,11 +46,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   /** What is typed before the editor has loaded. */
   private typed = '';
   private openings = 0;
-  private readonly peers = new PeerCarets(this, () => {
-    const text = this.surface?.read(true);
-    // The place behind the sign at the end of the selection, without the two signs.
-    return text === undefined ? null : withoutSigns(text.slice(0, text.indexOf(caretSigns[1] ?? ''))).length;
-  });
+  private readonly peers = new PeerCarets(this, () => this.caretPlace);
 
   static {
     // Its width is always the user's.
@@ -64,6 +60,13 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
 
   /** Loads what one writes in. */
   protected abstract openSurface(hears: Hears): Promise<OpenSurface>;
+
+  /** Where the caret stands in the source; null while nobody writes. */
+  protected get caretPlace(): number | null {
+    const text = this.surface?.read(true);
+    // The place behind the sign at the end of the selection, without the two signs.
+    return text === undefined ? null : withoutSigns(text.slice(0, text.indexOf(caretSigns[1] ?? ''))).length;
+  }
 
   /** The height follows the text. */
   get autoSize(): boolean {
@@ -159,9 +162,13 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     const isWriting = this.surface !== undefined && !event.ctrlKey && !event.metaKey;
     if (link) event.preventDefault();
     if (isWriting) return;
-    if (link) openAddress(link.getAttribute('href') ?? '');
+    if (link) this.openLink(link.getAttribute('href') ?? '');
     else if (target instanceof HTMLImageElement) this.viewPicture(target);
   };
+
+  protected openLink(address: string): void {
+    openAddress(address);
+  }
 
   /** As prompts quote it: in one line. */
   protected get quoted(): string {

@@ -1,3 +1,4 @@
+import type { Schema } from '@tiptap/pm/model';
 import type { IconName } from '../../../../common/icons.ts';
 import type { RowType } from './rows.ts';
 
@@ -10,8 +11,7 @@ interface BlockType {
   readonly typed?: string;
 }
 
-/** What a row can be. */
-export const blockTypes: readonly BlockType[] = [
+const blockTypes: readonly BlockType[] = [
   { type: 'paragraph', label: 'Text', icon: 'letter-t', words: 'paragraph plain' },
   { type: 'heading1', label: 'Heading 1', icon: 'h-1', words: 'title large', typed: '#' },
   { type: 'heading2', label: 'Heading 2', icon: 'h-2', words: 'title', typed: '##' },
@@ -22,3 +22,7 @@ export const blockTypes: readonly BlockType[] = [
   { type: 'blockquote', label: 'Quote', icon: 'blockquote', words: 'citation', typed: '>' },
   { type: 'codeBlock', label: 'Code block', icon: 'code', words: 'source', typed: '```' },
 ];
+
+/** What a row can be in this kind of text. */
+export const blockTypesOf = ({ nodes }: Schema): readonly BlockType[] =>
+  nodes.listItem?.spec.attrs && 'checked' in nodes.listItem.spec.attrs ? blockTypes : blockTypes.filter(({ type }) => type !== 'taskList');

@@ -1,14 +1,14 @@
-import { Extension, Mark, Node } from '@tiptap/core';
+import { Extension, type Extensions, Mark, Node } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
-import StarterKit from '@tiptap/starter-kit';
-import { addressNow } from '../../../../../common/media/picture-address.ts';
-import { copyToClipBoard4 } from '../../../../../common/utils/clipboard.ts';
+import StarterKit, { type StarterKitOptions } from '@tiptap/starter-kit';
 import { guidGenerator } from '../../../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import { isLink } from './links.ts';
+import { copyButton, embedLook, pictureLook } from './looks.ts';
 
 /** What another version has stored and this one does not show. */
-const other = { default: null, rendered: false, parseHTML: () => null };
+export const unseen = { default: null, rendered: false, parseHTML: () => null };
+const other = unseen;
 
 const Lines = Extension.create({
   name: 'lines',
@@ -16,7 +16,15 @@ const Lines = Extension.create({
     { types: ['paragraph', 'heading'], attributes: { other } },
     {
       types: ['heading'],
-      attributes: { id: { default: null, keepOnSplit: false, renderHTML: ({ id, level }) => ({ id, 'data-num': level }) } },
+      attributes: {
+        id: {
+          default: null,
+          keepOnSplit: false,
+          parseHTML: (heading: HTMLElement) => heading.dataset.id ?? (heading.id || null),
+          // No element of the window takes its name from a document.
+          renderHTML: ({ id, level }: Record<string, unknown>) => ({ 'data-id': id, 'data-num': level }),
+        },
+      },
     },
   ],
   addProseMirrorPlugins: () => [uniqueHeadings, copyButtons],
@@ -49,12 +57,6 @@ const copyButtons = new Plugin({
   },
 });
 
-function copyButton(): HTMLElement {
-  const button = Object.assign(document.createElement('button'), { className: 'qz-btn doc-copy', ariaLabel: 'Copy' });
-  button.onclick = () => copyToClipBoard4(button.parentElement?.textContent ?? '').then(() => display_ActionIndicator('Copied code'));
-  return button;
-}
-
 const yesOrNo = (style: 'boxShadow' | 'border') => ({
   default: 'no',
   parseHTML: (image: HTMLElement) => (image.style[style] ? 'yes' : 'no'),
@@ -74,25 +76,7 @@ const Picture = Node.create({
     border: yesOrNo('border'),
   }),
   parseHTML: () => [{ tag: 'img[src]' }],
-  renderHTML({ node: { attrs } }) {
-    const width = /^[\d.]+%$/.test(attrs.width) ? attrs.width : null;
-    const look = [
-      width && `width: ${width}`,
-      attrs.shadow === 'yes' && 'box-shadow: rgba(149, 157, 165, 0.2) 0px 8px 24px',
-      attrs.border === 'yes' && 'border: 1px solid',
-    ];
-    const style = look.filter(Boolean).join('; ') || null;
-    return [
-      'img',
-      {
-        src: addressNow(String(attrs.url)),
-        alt: String(attrs.alt ?? ''),
-        'data-annotated': attrs.annotated && String(attrs.annotated),
-        'data-width': width,
-        style,
-      },
-    ];
-  },
+  renderHTML: ({ node }) => pictureLook(node.attrs),
 });
 
 const Embed = Node.create({
@@ -101,16 +85,19 @@ const Embed = Node.create({
   inline: true,
   atom: true,
   addAttributes: () => ({ other }),
-  renderHTML: () => ['span', { class: 'qz-tag' }, 'Embedded content'],
+  renderHTML: embedLook,
 });
 
 const OtherFormats = Mark.create({ name: 'other', addAttributes: () => ({ other }), renderHTML: () => ['span', 0] });
 
-/** Outside addresses, headings ("#") and components ("@"). */
-export const isLink = (url: string): boolean => /^(https?:|mailto:|#|@)/i.test(url);
+/** What a link says besides its address. */
+const LinkDetails = Extension.create({
+  name: 'linkDetails',
+  addGlobalAttributes: () => [{ types: ['link'], attributes: { internal: unseen, design: unseen } }],
+});
 
-/** All that a document can hold; whatever is loaded, pasted or previewed passes through these. */
-export const formats = [
+/** What any document can hold; whatever is loaded, pasted or previewed passes through these. Some know more. */
+export const formatsWith = (more: Partial<StarterKitOptions> = {}): Extensions => [
   StarterKit.configure({
     heading: { levels: [1, 2, 3] },
     link: { openOnClick: false, defaultProtocol: 'https', isAllowedUri: (url) => isLink(url) || /^www\./.test(url) },
@@ -118,9 +105,13 @@ export const formats = [
     hardBreak: false,
     horizontalRule: false,
     trailingNode: false,
+    ...more,
   }),
   Lines,
+  LinkDetails,
   Picture,
   Embed,
   OtherFormats,
 ];
+
+export const formats = formatsWith();

@@ -1,53 +1,72 @@
 import type { JSONContent } from '@tiptap/core';
 import { clamp } from '../../../../../../../contract/clamp.ts';
+import { type Formats, joinOps, type Op } from '../../../../../../../contract/powerups/rich-text.ts';
 import { guidGenerator } from '../../../../../common/utils/ids.ts';
+import { readLink, writeLink } from './links.ts';
 
-type Formats = Record<string, unknown>;
+/** Turns a line with a format, or an object that is a block, into a node and back. */
+export interface BlockForm {
+  /** The type of the node. */
+  readonly type: string;
+  toNode(stored: unknown, content: JSONContent[], formats: Formats): JSONContent;
+  toOps(node: JSONContent, write: (content: readonly JSONContent[]) => Op[]): Op[];
+}
 
-/** A stored document is a list of these. A line feed ends a line, and carries the formats of that line. */
-export interface Op {
-  insert: string | Formats;
-  attributes?: Formats;
+/** What some documents hold besides what all can. */
+export interface Additions {
+  /** Objects within a line. The node has the name under which the object is stored, and its `value`. */
+  readonly objects: readonly string[];
+  /** By the format that a line has. */
+  readonly lines: Readonly<Record<string, BlockForm>>;
+  /** By the name of the object. */
+  readonly blocks: Readonly<Record<string, BlockForm>>;
 }
 
 const simpleMarks = ['bold', 'italic', 'underline', 'strike', 'code'];
+/** Within a line the stored form has this letter. */
+const lineBreak = '\u2028';
 
 /** The editor's tree of a stored content. Formats and objects that it does not know travel along as `other`. */
-export function toTree(ops: readonly Op[]): JSONContent {
+export function toTree(ops: readonly Op[], additions?: Additions): JSONContent {
   const blocks: JSONContent[] = [];
   const headingIds = new Set<string>();
   let line: JSONContent[] = [];
   const endLine = (formats: Formats = {}) => {
-    addLine(blocks, line, formats, headingIds);
+    const [name = ''] = additions ? Object.keys(formats).filter((name) => Object.hasOwn(additions.lines, name)) : [];
+    const { [name]: stored, ...others } = formats;
+    const form = stored ? additions?.lines[name] : undefined;
+    if (form) blocks.push(form.toNode(stored, line, others));
+    else addLine(blocks, line, formats, headingIds);
     line = [];
   };
   for (const { insert, attributes } of ops) {
-    if (typeof insert === 'object' && insert) line.push({ ...embedOf(insert), marks: marksOf(attributes) });
+    if (typeof insert === 'object' && insert) {
+      const [name = '', value] = Object.entries(insert)[0] ?? [];
+      const form = additions && Object.hasOwn(additions.blocks, name) ? additions.blocks[name] : undefined;
+      if (form && line.length > 0) endLine();
+      if (form) blocks.push(form.toNode(value, [], attributes ?? {}));
+      else if (additions?.objects.includes(name)) line.push({ type: name, attrs: { value, formats: attributes ?? {} } });
+      else line.push({ ...embedOf(insert), marks: marksOf(attributes) });
+    }
     if (typeof insert !== 'string') continue;
     for (const [index, text] of insert.split('\n').entries()) {
       if (index > 0) endLine(attributes);
-      if (text) line.push({ type: 'text', text, marks: marksOf(attributes) });
+      if (text) line.push(...textsOf(text, marksOf(attributes), additions !== undefined));
     }
   }
   if (line.length > 0 || blocks.length === 0) endLine();
   return { type: 'doc', content: blocks };
 }
 
-export function toOps(tree: JSONContent): Op[] {
-  return joinOps(linesOf(tree, {}));
+export function toOps(tree: JSONContent, additions?: Additions): Op[] {
+  return joinOps(linesOf(tree, {}, additions));
 }
 
-/** Neighbouring texts of the same formats become one. */
-export function joinOps(ops: readonly Op[]): Op[] {
-  const joined: Op[] = [];
-  for (const { insert, attributes } of ops) {
-    const op = attributes && Object.keys(attributes).length > 0 ? { insert, attributes } : { insert };
-    const last = joined.at(-1);
-    const isSame = JSON.stringify(last?.attributes) === JSON.stringify(op.attributes);
-    if (isSame && typeof last?.insert === 'string' && typeof insert === 'string') last.insert += insert;
-    else if (insert) joined.push(op);
-  }
-  return joined;
+function textsOf(text: string, marks: JSONContent['marks'], hasBreaks: boolean): JSONContent[] {
+  if (!hasBreaks) return [{ type: 'text', text, marks }];
+  return text
+    .split(lineBreak)
+    .flatMap((part, index) => [...(index > 0 ? [{ type: 'hardBreak' }] : []), ...(part ? [{ type: 'text', text: part, marks }] : [])]);
 }
 
 function addLine(blocks: JSONContent[], content: JSONContent[], formats: Formats, headingIds: Set<string>): void {
@@ -95,14 +114,18 @@ function marksOf({ link, ...formats }: Formats = {}): JSONContent['marks'] {
   const other = Object.entries(formats).filter(([name]) => !simpleMarks.includes(name) && name !== 'image');
   return [
     ...simpleMarks.filter((type) => formats[type]).map((type) => ({ type })),
-    ...(typeof link === 'string' ? [{ type: 'link', attrs: { href: link } }] : []),
+    ...(typeof link === 'string' ? [{ type: 'link', attrs: readLink(link) }] : []),
     ...(other.length > 0 ? [{ type: 'other', attrs: { other: Object.fromEntries(other) } }] : []),
   ];
 }
 
-function linesOf({ type, attrs = {}, content = [] }: JSONContent, around: Formats): Op[] {
-  const line = (formats: Formats) => [...content.map(opOf), { insert: '\n', attributes: { ...attrs.other, ...formats } }];
-  const children = (formats: Formats) => content.flatMap((child) => linesOf(child, formats));
+function linesOf(node: JSONContent, around: Formats, additions?: Additions): Op[] {
+  const { type = '', attrs = {}, content = [] } = node;
+  const write = (nodes: readonly JSONContent[]) => nodes.map((each) => opOf(each, additions));
+  const line = (formats: Formats) => [...write(content), { insert: '\n', attributes: { ...attrs.other, ...formats } }];
+  const children = (formats: Formats) => content.flatMap((child) => linesOf(child, formats, additions));
+  const own = additions && [...Object.values(additions.lines), ...Object.values(additions.blocks)].find((form) => form.type === type);
+  if (own) return own.toOps(node, write);
   switch (type) {
     case 'paragraph':
       return line(around);
@@ -125,9 +148,10 @@ function linesOf({ type, attrs = {}, content = [] }: JSONContent, around: Format
   }
 }
 
-function opOf({ type, text, attrs = {}, marks = [] }: JSONContent): Op {
-  const formats = marks.map(({ type, attrs }) => attrs?.other ?? { [type]: type === 'link' ? attrs?.href : true });
+function opOf({ type = '', text, attrs = {}, marks = [] }: JSONContent, additions?: Additions): Op {
+  if (additions?.objects.includes(type)) return { insert: { [type]: attrs.value }, attributes: attrs.formats };
+  const formats = marks.map(({ type, attrs }) => attrs?.other ?? { [type]: type === 'link' ? writeLink(attrs ?? {}, !additions) : true });
   const { width, ...image } = attrs;
-  const insert = text ?? (type === 'image' ? { image: { ...image, ...(width && { width }) } } : attrs.other);
-  return { insert, attributes: Object.assign({}, ...formats) };
+  const object = type === 'image' ? { image: { ...image, ...(width && { width }) } } : attrs.other;
+  return { insert: text ?? (type === 'hardBreak' ? lineBreak : object), attributes: Object.assign({}, ...formats) };
 }

@@ -1,0 +1,180 @@
+import './document.css';
+import { html } from 'lit';
+import { type DocumentForm, plainJSON } from '../../../../../../contract/powerups/document.ts';
+import { type Op, opsOf, withOps } from '../../../../../../contract/powerups/rich-text.ts';
+import { changes, readWritten, type WrittenDocument } from '../../../../../../contract/powerups/written-document.ts';
+import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import { mergeOps } from '../../../../common/utils/merge-ops.ts';
+import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { border, corners, fill, look, shadow, withProperties } from '../../base/kind.ts';
+import { powerUpFont } from '../base/PowerUp.ts';
+import { markdownToHTML } from '../markdown/to-html.ts';
+import { exportPDF } from '../writing/export-pdf.ts';
+import { openDesignLink } from '../writing/rich-text/design-links.ts';
+import { readMarkup } from '../writing/rich-text/from-html.ts';
+import { ShownText } from '../writing/rich-text/ShownText.ts';
+import { type Hears, type OpenSurface, Writable } from '../writing/Writable.ts';
+import { plainTextOf, treeOf } from './additions.ts';
+import { Inserting } from './Inserting.ts';
+import { looks } from './looks.ts';
+import { Rewriting } from './Rewriting.ts';
+import type { RichView } from './RichView.ts';
+import { cleanSource, readSource, writeSource } from './source.ts';
+import { toMarkdown, withObjects } from './to-markdown.ts';
+
+export { QZ_Document_IDQuickSettings, QZ_Document_IDSettings } from './panels.ts';
+
+const { isGoogleFontUsed, fontType } = powerUpFont();
+
+const written = {
+  ...{ isGoogleFontUsed, fontType, fontColor: '#333333', doctext: '' },
+  ...{ ...fill(), backgroundTheme: 'none', ...shadow(), ...border({ borderColor: '#d9dedc' }), ...corners() },
+  ...{ autoHeight: true, padding: 24, esize: { width: 600, height: 240 } },
+};
+
+/** An answer of the AI: markdown or HTML. */
+interface Generated {
+  readonly generatedDoc?: unknown;
+  readonly replace?: boolean;
+  readonly data?: Generated;
+}
+
+/** Rich text with tables, callouts and live blocks. */
+export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typeof changes>, written) {
+  override readonly kindTitle = 'Document';
+  readonly kindIcon = 'file-text';
+  readonly mergedTexts = ['doctext'] as const;
+  override readonly richText = 'doctext';
+  readonly STORE_EXPORT_DATA_PROP = 'doctext';
+  readonly changes = changes;
+  protected override readonly form: DocumentForm = plainJSON;
+  readonly generating = { noun: 'document' };
+  /** The first heading of what the AI has written. */
+  tempTitle = '';
+  readonly inserting = new Inserting(this);
+  readonly rewriting = new Rewriting(this, () => this.updateToolbar());
+  private readonly shown = new ShownText(looks);
+  private shownText: string | undefined;
+
+  protected read(value: unknown): WrittenDocument {
+    return readWritten(value);
+  }
+
+  get ops(): readonly Op[] {
+    return this.document ? opsOf(this.document) : [];
+  }
+
+  /** The JSON text of the operations. */
+  get source(): string {
+    return writeSource(this.ops);
+  }
+
+  set source(text: string) {
+    this.doctext = JSON.stringify(withOps(this.document ?? {}, readSource(text)));
+  }
+
+  mergeSource(base: string, mine: string, theirs: string): string {
+    if (theirs === base) return mine;
+    const [old, own, other] = [base, mine, theirs].map(readSource) as [Op[], Op[], Op[]];
+    return writeSource(mergeOps(old, own, other));
+  }
+
+  readonly cleanSource = cleanSource;
+
+  get view(): RichView | undefined {
+    return this.surface as RichView | undefined;
+  }
+
+  protected content(document: WrittenDocument): unknown {
+    const style = look(fill.css(this), border.css(this), corners.css(this), shadow.css(this), { color: this.fontColor });
+    return html`<div class="written-sheet ${this.isPicture ? 'is-picture' : ''}" data-ground=${this.backgroundTheme} style=${style} @click=${this.press}
+      @framesized=${() => this.redraw()}>
+      <div class="written-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest(document)}</div>
+    </div>`;
+  }
+
+  protected async openSurface(hears: Hears): Promise<OpenSurface> {
+    const { openRichView } = await import('./open-view.ts');
+    return openRichView(this, hears);
+  }
+
+  protected override get caretPlace(): number | null {
+    return this.view?.editor.state.selection.head ?? null;
+  }
+
+  protected override openLink(address: string): void {
+    if (address.startsWith('#')) this.goToHeading(address.slice(1));
+    else if (address.startsWith('@')) void openDesignLink(this.editor, address);
+    else if (/^mailto:/i.test(address)) void qz_main.openURL?.(address, true);
+    else super.openLink(address);
+  }
+
+  /** Without an id, to the top. */
+  goToHeading(id?: string): void {
+    const heading = id ? this.ground.querySelector(`[data-id="${CSS.escape(id)}"]`) : this.ground.querySelector('.written-text');
+    heading?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  }
+
+  get exports(): Record<string, () => void> {
+    return { PDF: () => void this.exportDocument() };
+  }
+
+  async exportDocument(): Promise<void> {
+    const sheet = new ShownText(looks).show(treeOf(this.ops));
+    await exportPDF(sheet.innerHTML, `${this.firstLine || 'Document'}.pdf`);
+  }
+
+  private get firstLine(): string {
+    return plainTextOf(this.ops).trim().split('\n')[0]?.slice(0, 80) ?? '';
+  }
+
+  override getLayerLabel(): string {
+    return this.firstLine || this.kindTitle;
+  }
+
+  get generatedContent(): string {
+    return toMarkdown(this.ops);
+  }
+
+  /** The answer lies at the top where another program has written it. */
+  sendGenText(answer: Generated | string, replaces = false): void {
+    const given = typeof answer === 'string' ? { generatedDoc: answer } : { ...answer, ...answer.data };
+    closeToolbarOf(this);
+    const text = given.generatedDoc;
+    if (typeof text !== 'string') return;
+    this.tempTitle = titleIn(text);
+    const ops = withObjects(readAnswer(text), this.ops);
+    this.change(replaces || given.replace ? 'settext' : 'addtext', { ops });
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return `Modify this current document with this prompt: '${prompt}'. Here is the existing document as markdown: '${this.generatedContent}'. Return valid markdown.`;
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return convertPrompt(prompt, toCompName, 'document', this.doctext);
+  }
+
+  private atRest(document: WrittenDocument): unknown {
+    const ops = opsOf(document);
+    if (plainTextOf(ops).trim() === '' && ops.every(({ insert }) => typeof insert === 'string'))
+      return html`<p class="written-text written-start">${this.isReadonly ? '' : 'Write here, or type / for headings, tables and more'}</p>`;
+    if (this.shownText !== this.doctext) this.shown.show(treeOf(ops));
+    this.shownText = this.doctext;
+    return this.shown.element;
+  }
+}
+
+/** The AI names the pictures that it has drawn by their ids. */
+const drawnPicture = /(!\[[^\]]*\]\()([\w-]{36})(?=\))/g;
+
+function readAnswer(text: string): Op[] {
+  const isMarkup = /<(?:h[1-6]|p|ul|ol|div|table|body)\b/i.test(text);
+  return readMarkup(isMarkup ? text : markdownToHTML(text.replace(drawnPicture, (_, start, id) => start + lastingAddress(id))));
+}
+
+/** The first heading of a text in markdown or HTML. */
+export function titleIn(text: string): string {
+  const found = /^ {0,3}#{1,6}\s+(.+)$/m.exec(text) ?? /<h[1-6][^>]*>([\s\S]*?)<\/h[1-6]>/i.exec(text);
+  return (found?.[1] ?? '').replace(/<[^>]*>|[*_`#]/g, '').trim();
+}

@@ -1,0 +1,111 @@
+import type { ChainedCommands, JSONContent } from '@tiptap/core';
+import { type Attrs, type Node, type Slice, DOMParser as TreeParser } from '@tiptap/pm/model';
+import { NodeSelection, type Transaction } from '@tiptap/pm/state';
+import { Transform } from '@tiptap/pm/transform';
+import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
+import type { MoreOffers } from '../writing/SlashMenu.ts';
+import { TreeView } from '../writing/TreeView.ts';
+import type { Hears } from '../writing/Writable.ts';
+import { opsOfTree, treeOf } from './additions.ts';
+import { extensions, isLine } from './nodes.ts';
+import { readSource, writeSource } from './source.ts';
+
+/** Rich text written as it looks. Its source is the JSON text of the stored operations. */
+export class RichView extends TreeView {
+  /** The tree that the last source was read from: an unchanged one is not written anew. */
+  private written: { readonly doc: Node; readonly source: string } | undefined;
+
+  constructor(source: string, offers: MoreOffers, hears: Hears) {
+    super({ extensions, offers }, hears);
+    this.follow(source);
+  }
+
+  read(hasSigns = false): string {
+    const signed = hasSigns ? this.signed : undefined;
+    if (signed) return sourceOf(signed);
+    const { doc } = this.editor.state;
+    if (this.written?.doc !== doc) this.written = { doc, source: sourceOf(doc) };
+    return this.written.source;
+  }
+
+  follow(source: string): void {
+    const { state, view } = this.editor;
+    const change = this.outerChange(state);
+    this.replace(change, readSource(source));
+    this.takeSigns(change);
+    if (change.docChanged) view.dispatch(change);
+  }
+
+  /** Shows another text as a step of the user's own. */
+  change(ops: readonly Op[]): void {
+    const { state, view } = this.editor;
+    const change = state.tr;
+    this.replace(change, ops);
+    if (change.docChanged) view.dispatch(change);
+  }
+
+  /** Only what differs is replaced, so that the caret stays. */
+  private replace(change: Transaction, ops: readonly Op[]): void {
+    const { doc } = change;
+    const target = this.editor.schema.nodeFromJSON(treeOf(ops));
+    const start = doc.content.findDiffStart(target.content);
+    const end = doc.content.findDiffEnd(target.content);
+    if (start === null || !end) return;
+    const overlap = Math.max(0, start - Math.min(end.a, end.b));
+    change.replace(start, end.a + overlap, target.slice(start, end.b + overlap));
+    if (!change.doc.eq(target)) change.replaceWith(0, change.doc.content.size, target.content);
+  }
+
+  /** Changes the text where the caret is. There is always a line behind the last block. */
+  edit(change: (chain: ChainedCommands) => ChainedCommands): boolean {
+    const isDone = change(this.editor.chain().focus()).run();
+    const { doc, tr, schema } = this.editor.state;
+    if (!isLine(doc.lastChild)) this.editor.view.dispatch(tr.insert(doc.content.size, schema.node('paragraph')));
+    return isDone;
+  }
+
+  /** The picture or other object that is selected. */
+  get selected(): Node | undefined {
+    const { selection } = this.editor.state;
+    return selection instanceof NodeSelection ? selection.node : undefined;
+  }
+
+  /** It stays selected. */
+  changeSelected(attrs: Attrs): void {
+    const { selected } = this;
+    const { view, state } = this.editor;
+    if (!selected) return;
+    const { from } = state.selection;
+    const change = state.tr.setNodeMarkup(from, undefined, { ...selected.attrs, ...attrs }, selected.marks);
+    view.dispatch(change.setSelection(NodeSelection.create(change.doc, from)));
+    view.focus();
+  }
+
+  insert(text: string, isTyped = false): void {
+    const { state, view } = this.editor;
+    view.dispatch((isTyped ? state.tr.insertText(text) : state.tr.replaceSelection(this.sliceOf(text))).scrollIntoView());
+    view.focus();
+  }
+
+  /** Puts markup in the place of a part of the text, and leaves the caret where it is. */
+  replaceRange(from: number, to: number, markup: string): void {
+    const { state, view } = this.editor;
+    view.dispatch(state.tr.replaceRange(from, to, this.sliceOf(markup)));
+  }
+
+  /** The same in another tree, which stays as it is. */
+  withRange(doc: Node, from: number, to: number, markup: string): Node {
+    return new Transform(doc).replaceRange(from, to, this.sliceOf(markup)).doc;
+  }
+
+  private sliceOf(markup: string): Slice {
+    const { body } = new DOMParser().parseFromString(markup, 'text/html');
+    return TreeParser.fromSchema(this.editor.schema).parseSlice(body);
+  }
+
+  protected placeIn(doc: Node, place: number): number | undefined {
+    return place <= doc.content.size ? place : undefined;
+  }
+}
+
+const sourceOf = (doc: Node): string => writeSource(opsOfTree(doc.toJSON() as JSONContent));

@@ -1,0 +1,88 @@
+import type { JSONContent } from '@tiptap/core';
+import { isRecord } from '../../../../../../contract/plain-data.ts';
+import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
+import { plainTextOf, treeOf } from './additions.ts';
+
+const around: Readonly<Record<string, string>> = { bold: '**', italic: '*', strike: '~~', code: '`' };
+
+/** An object that markdown cannot say stands as a picture with this address. */
+const placeOf = (index: number) => `#object-${index}`;
+const place = /^#object-(\d+)$/;
+
+/** A document as a model reads and changes it. */
+export function toMarkdown(ops: readonly Op[]): string {
+  const objects = objectsIn(ops);
+  return (treeOf(ops).content ?? [])
+    .map((block) => blockText(block, objects))
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+/** Puts the objects of the document that was changed back to where the answer names them. */
+export function withObjects(answer: readonly Op[], before: readonly Op[]): Op[] {
+  const objects = objectsIn(before);
+  return answer.flatMap((op): Op[] => {
+    const url = isRecord(op.insert) && isRecord(op.insert.image) ? op.insert.image.url : undefined;
+    const [, index] = place.exec(String(url)) ?? [];
+    return index === undefined ? [op] : [objects[Number(index)] ?? []].flat();
+  });
+}
+
+const objectsIn = (ops: readonly Op[]) => ops.filter(({ insert }) => isRecord(insert) && !('qztable' in insert));
+
+function blockText({ type = '', attrs = {}, content = [] }: JSONContent, objects: readonly Op[]): string {
+  const line = content.map((node) => words(node, objects)).join('');
+  const lines = () => content.map((node) => blockText(node, objects));
+  switch (type) {
+    case 'heading':
+      return `${'#'.repeat(attrs.level)} ${line}`;
+    case 'codeBlock':
+      return `\`\`\`\n${content.map(({ text }) => text).join('')}\n\`\`\``;
+    case 'blockquote':
+      return `> ${lines().join('\n>\n> ')}`;
+    case 'callout':
+      return `> ${line.replaceAll('\n', '\n> ')}`;
+    case 'bulletList':
+    case 'orderedList':
+      return lines()
+        .map((item, index) => `${type === 'orderedList' ? `${index + 1}.` : '-'} ${item.replaceAll('\n', '\n   ')}`)
+        .join('\n');
+    case 'listItem':
+      return lines().join('\n');
+    case 'table': {
+      const rows = content.map(({ content = [] }) => `| ${content.map((cell) => cellText(cell)).join(' | ')} |`);
+      return [rows[0], `|${' --- |'.repeat(content[0]?.content?.length ?? 1)}`, ...rows.slice(1)].join('\n');
+    }
+    case 'embedframe':
+      return words({ type, attrs }, objects);
+    default:
+      return line;
+  }
+}
+
+const cellText = ({ content = [] }: JSONContent): string =>
+  content
+    .map((block) => blockText(block, []))
+    .join(' ')
+    .replace(/\n/g, ' ')
+    .replaceAll('|', '\\|');
+
+function words({ type = '', text, attrs = {}, marks = [] }: JSONContent, objects: readonly Op[]): string {
+  if (type === 'hardBreak') return '\n';
+  if (text === undefined) {
+    const value = type === 'image' ? undefined : (attrs.value ?? Object.values(Object(attrs.other))[0]);
+    const index = objects.findIndex(({ insert }) => isRecord(insert) && isObject(insert, type, attrs, value));
+    const name = type === 'image' ? String(attrs.alt ?? '') : plainTextOf([{ insert: { [type]: value } }]).trim() || type;
+    return `![${name.replace(/[[\]\n]/g, ' ')}](${placeOf(index)})`;
+  }
+  const link = marks.find(({ type }) => type === 'link')?.attrs?.href;
+  const signs = marks.map(({ type }) => around[type] ?? '').join('');
+  const [, before = '', core = '', after = ''] = /^(\s*)([\s\S]*?)(\s*)$/.exec(text) ?? [];
+  const marked = core && `${signs}${core}${[...signs].reverse().join('')}`;
+  return `${before}${link ? `[${marked}](${link})` : marked}${after}`;
+}
+
+function isObject(insert: Record<string, unknown>, type: string, attrs: Record<string, unknown>, value: unknown): boolean {
+  if (type === 'image') return Object(insert.image).url === attrs.url || insert.image === attrs.url;
+  return Object.values(insert)[0] === value;
+}

@@ -1,0 +1,24 @@
+import type { JSONContent } from '@tiptap/core';
+import { drawTree, type Looks } from './looks.ts';
+
+/** A document at rest. With each change only the blocks that are others now are drawn anew, so that frames and players go on. */
+export class ShownText {
+  readonly element = Object.assign(document.createElement('div'), { className: 'written-text' });
+  private blocks: readonly string[] = [];
+
+  constructor(private readonly looks: Looks) {}
+
+  show({ content = [] }: JSONContent): HTMLElement {
+    const { element, blocks: before } = this;
+    const now = content.map((block) => JSON.stringify(block));
+    const most = Math.min(before.length, now.length);
+    let [start, end] = [0, 0];
+    while (start < most && before[start] === now[start]) start++;
+    while (end < most - start && before.at(-1 - end) === now.at(-1 - end)) end++;
+    for (let index = start; index < before.length - end; index++) element.children[start]?.remove();
+    const next = element.children[start] ?? null;
+    for (const block of content.slice(start, now.length - end)) element.insertBefore(drawTree(block, this.looks), next);
+    this.blocks = now;
+    return element;
+  }
+}

@@ -1,0 +1,28 @@
+/** What a link carries. */
+export interface Link {
+  readonly href: string;
+  readonly target?: string | null;
+  readonly internal?: string | null;
+  readonly design?: string | null;
+}
+
+/** Outside addresses, headings ("#") and components ("@"). */
+export const isLink = (url: string): boolean => /^(https?:|mailto:|#|@)/i.test(url);
+
+/** As somebody types it: a host alone is one of the web. */
+export const typedLink = (typed: string): string => (isLink(typed) ? typed : `https://${typed}`);
+
+/** Stored is an address, or the JSON text of one with where it opens. */
+export function readLink(stored: string): Link {
+  if (!stored.startsWith('{')) return { href: stored };
+  try {
+    const { href = '', target, internal, design } = JSON.parse(stored);
+    return { href: String(href), target, internal, design };
+  } catch {
+    return { href: stored };
+  }
+}
+
+export function writeLink({ href = '', target, internal, design }: Partial<Link>, isBare: boolean): string {
+  return isBare ? href : JSON.stringify({ href, target: target ?? '_blank', internal: internal ?? 'false', design: design ?? 'false' });
+}
