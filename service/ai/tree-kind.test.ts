@@ -21,7 +21,7 @@ test('an answer becomes a tree of the flavour that the user has chosen; what a s
   const { title, designType, nodeData } = JSON.parse(String(generatedtree));
   expect([title, designType, shape(nodeData)]).toEqual(['Team', 'orgchart', 'Ada:Lead(Engineer:Builds Engineer:Tests)']);
 
-  const { examples } = await instructionsOf('tree');
+  const examples = (await instructionsOf('tree')).examples.filter(({ content }) => !content);
   const kinds = (designType: string) => tree.examples?.(examples, { asked, data: { designType } }).map(({ answer }) => Object(answer).kind);
   expect([kinds('sitemap'), kinds('')]).toEqual([
     ['pages', 'pages'],

@@ -29,10 +29,11 @@ export default kind({
   examples(all, { data }) {
     const wanted = kindOf(data.designType);
     const kindIn = ({ answer }: (typeof all)[number]) => (answer as TreeAnswer).kind;
-    // One of each is enough to choose between them.
-    return all.filter((example, index) =>
-      wanted ? kindIn(example) === wanted : all.findIndex((each) => kindIn(each) === kindIn(example)) === index,
-    );
+    // One of each is enough to choose between them. Those with content show a conversion.
+    return all.filter((example, index) => {
+      if (example.content) return true;
+      return wanted ? kindIn(example) === wanted : all.findIndex((each) => kindIn(each) === kindIn(example)) === index;
+    });
   },
   reply({ title, kind, root }, { data }) {
     const { flavour, detail } = kinds[kindOf(data.designType) ?? kind];
