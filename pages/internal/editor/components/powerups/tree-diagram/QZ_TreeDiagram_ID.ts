@@ -13,6 +13,7 @@ import {
   treeForm,
 } from '../../../../../../contract/powerups/tree-diagram.ts';
 import { defaultFlavour, type Flavour, flavourOf, flavours, isFlavour } from '../../../../../../contract/powerups/tree-flavours.ts';
+import { notice } from '../../../../common/widgets/notice.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
@@ -240,8 +241,9 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   }
 
   async openExport(): Promise<void> {
-    const { exportTree } = await import('./export/ExportDialog.ts');
-    await exportTree(this);
+    const exporter = await import('./export/ExportDialog.ts').catch(() => undefined);
+    if (exporter) await exporter.exportTree(this);
+    else notice("Couldn't load the exporter. Check your connection and try again.", { time: 6000 });
   }
 
   // What the AI makes of it
