@@ -263,6 +263,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
 
   /** Rows or columns, which are then selected. */
   insertLines(axis: Axis, at: number, count: number): void {
+    if (this.isReadonly) return;
     this.endWriting();
     this.change('insertlines', { axis, at, count });
     this.selection.selectLines(axis, at);

@@ -36,6 +36,7 @@ test('a sheet of rows has room to go on, and names its formulas', () => {
 test.each([
   ['Name,Town\nAda,London', true],
   ['Name\tTown\nAda\tLondon', true],
+  ['Rent,1200\n\nTotal,=B1', true],
   ['Dear Ada,\nthank you, and see you soon', false],
   ['One line, with a comma', false],
   ['const a = [1,2];\nreturn a', false],

@@ -39,5 +39,5 @@ export function readBlock(text: string): string[][] {
 export function isTabular(text: string): boolean {
   const [first = [], ...others] = parseDelimitedText(text);
   if (first.length < 2 || others.length === 0) return false;
-  return text.includes('\t') || (/,\S/.test(text) && others.every(({ length }) => length === first.length));
+  return text.includes('\t') || (/,\S/.test(text) && others.every((row) => isBlank(row) || row.length === first.length));
 }

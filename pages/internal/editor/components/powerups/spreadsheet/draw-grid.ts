@@ -23,7 +23,7 @@ export function drawGrid(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet): Template
   const width = cols.reduce((sum, { size }) => sum + size, headWidth);
   const theme = spreadsheet.spreadsheetTheme === 'dark' ? 'dark' : 'light';
   const states = `${spreadsheet.isFitted ? 'is-fitted' : ''} ${spreadsheet.field?.entry.canPoint ? 'is-pointing' : ''}`;
-  return html`<div class="sheet ${states}" data-theme=${theme}>
+  return html`<div class="spreadsheet ${states}" data-theme=${theme}>
     <div class="sheet-scroll qz-scroll" @scroll=${view.follow}>
       <table class="sheet-table" role="grid" aria-label="Spreadsheet" aria-multiselectable="true" aria-rowcount=${sheet.rows} aria-colcount=${sheet.cols}
         style="width: ${width}px" @pointerdown=${(press: PointerEvent) => pressGrid(spreadsheet, press)}
@@ -41,12 +41,13 @@ export function drawGrid(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet): Template
   </div>`;
 }
 
-function drawHead({ selection }: QZ_Spreadsheet_ID, axis: Axis, { from: line, isGap }: Shown): TemplateResult {
+function drawHead({ selection, isReadonly }: QZ_Spreadsheet_ID, axis: Axis, { from: line, isGap }: Shown): TemplateResult {
   if (isGap) return html`<th></th>`;
   const { row, col } = selection.selectedCell ?? {};
+  const edge = isReadonly ? nothing : html`<i class="sheet-edge"></i>`;
   return axis === 'rows'
-    ? html`<th scope="row" data-row=${line} class=${row === line ? 'is-chosen' : ''}>${line + 1}<i class="sheet-edge"></i></th>`
-    : html`<th scope="col" data-col=${line} class=${col === line ? 'is-chosen' : ''}>${getColumnName(line)}<i class="sheet-edge"></i></th>`;
+    ? html`<th scope="row" data-row=${line} class=${row === line ? 'is-chosen' : ''}>${line + 1}${edge}</th>`
+    : html`<th scope="col" data-col=${line} class=${col === line ? 'is-chosen' : ''}>${getColumnName(line)}${edge}</th>`;
 }
 
 function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: Shown, cols: readonly Shown[]): TemplateResult {

@@ -1,4 +1,6 @@
 import '../../../../../styles/index.css';
+// Pictures are drawn with these beside a spreadsheet's own.
+import '../../../canvas/sheets/stage.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { changes, type Sheet, sheetForm } from '../../../../../../contract/powerups/spreadsheet.ts';
@@ -14,6 +16,7 @@ test('a small budget is typed with Tab and Enter, and a co-editor’s new row mo
   await expect.poll(() => spreadsheet.document?.data).toEqual({ A1: 'Rent', B1: '1200', A3: 'Food', B3: '3005' });
   expect(editor.page?.undo).toHaveLength(4);
   expect(cell('A3').textContent).toBe('Food');
+  expect(getComputedStyle(cell('A3')).fontFamily).toContain('Source Sans Pro');
 });
 
 test.each([
