@@ -34,7 +34,7 @@ export default defineConfig({
             'mediabunny',
             'lit/directives/class-map.js',
             'linebreak',
-            ...['@borgar/fx', '@formulajs/formulajs'],
+            ...['@borgar/fx', '@formulajs/formulajs', 'write-excel-file/universal'],
             'fuzzysort',
             'elkjs/lib/elk-api.js',
             ...[

@@ -19,6 +19,7 @@ const tools = {
   pngcheck: 'pngcheck',
   qpdf: 'qpdf',
   'rsvg-convert': 'librsvg2-bin',
+  ssconvert: 'gnumeric',
   unzip: 'unzip',
   zbarimg: 'zbar-tools',
 };

@@ -93,8 +93,12 @@ const formulasIn = (data: OfCells<CellValue>): OfCells<string> =>
   Object.fromEntries(Object.entries(data).filter((entry): entry is [string, string] => isFormula(entry[1])));
 
 /** The last row and column in which something stands; -1 where nothing does. */
-export function endOf(data: OfCells<CellValue>): Place {
-  const places = Object.entries(data).flatMap(([id, value]) => (value === '' ? [] : (parseCellId(id) ?? [])));
+export const endOf = (data: OfCells<CellValue>): Place =>
+  extentOf(Object.fromEntries(Object.entries(data).filter(([, value]) => value !== '')));
+
+/** The last row and column that these cells lie in, also where they are empty. */
+export function extentOf(cells: Readonly<Record<string, unknown>>): Place {
+  const places = Object.keys(cells).flatMap((id) => parseCellId(id) ?? []);
   return places.reduce((end, { row, col }) => ({ row: Math.max(end.row, row), col: Math.max(end.col, col) }), { row: -1, col: -1 });
 }
 

@@ -17,19 +17,25 @@ import {
   type SheetSeed,
   sheetForm,
 } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { tellProblem } from '../../../../common/problems.ts';
+import { problemText, tellProblem } from '../../../../common/problems.ts';
+import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
+import { downloadWithNotice } from '../../../../common/utils/download.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { keepLostWords } from '../../../../common/widgets/lost-words.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
+import { alert } from '../../../../common/widgets/questions.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
+import { downloadText } from '../base/PowerUpToolbar.ts';
 import { revealInside } from '../tree/reveal.ts';
 import { CellField } from './CellField.ts';
 import { followClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
+import { buildCSV } from './files/csv.ts';
 import { pressKey } from './keys.ts';
 import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
@@ -184,6 +190,45 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     if (!field || field.place) return;
     this.endWriting();
     keepLostWords('Somebody else has deleted this cell.', field.element.value);
+  }
+
+  // What leaves it
+
+  readonly exports = {
+    'Copy as CSV': () => this.handleCopyCSV(),
+    CSV: () => this.handleExportCSV(),
+    XLSX: () => this.handleExportXLSX(),
+  };
+
+  /** With what the formulas come to, for a mail or another program. */
+  async handleCopyCSV(): Promise<void> {
+    const { document: sheet } = this;
+    if (!sheet) return;
+    await loadFormulas();
+    this.results.takeIn(sheet, this.field);
+    const text = buildCSV(sheet.data, sheet.formulas, (id) => String(this.results.resultOf(id)));
+    await copyToClipBoard4(text).then(
+      () => display_ActionIndicator('CSV copied to clipboard!'),
+      () => void alert('Failed to copy to clipboard. Please copy manually.'),
+    );
+  }
+
+  /** Formulas stay formulas in it. */
+  handleExportCSV(filename = 'spreadsheet.csv'): void {
+    const { document: sheet } = this;
+    if (sheet) downloadText(buildCSV(sheet.data, sheet.formulas), filename);
+  }
+
+  async handleExportXLSX(filename = 'spreadsheet.xlsx'): Promise<void> {
+    const { document: sheet } = this;
+    if (!sheet) return;
+    try {
+      const [{ writeWorkbook }] = await Promise.all([import('./files/workbook.ts'), loadFormulas()]);
+      this.results.takeIn(sheet, this.field);
+      downloadWithNotice(await writeWorkbook(sheet, (id) => this.results.resultOf(id)), filename);
+    } catch (error) {
+      void alert('Error exporting spreadsheet to XLSX format.', { detail: problemText(error) });
+    }
   }
 
   // What the AI makes of it

@@ -13,6 +13,7 @@ let hasFailed = false;
 
 /** Where it cannot be loaded, formulas go on showing their texts. */
 export async function loadFormulas(): Promise<void> {
+  if (formulas) return;
   try {
     const [{ Calculation }, { textOf }] = await Promise.all([import('./formulas/Calculation.ts'), import('./formulas/values.ts')]);
     formulas = { Calculation, textOf };

@@ -8,13 +8,17 @@ import { CellError, compare, isError, numberIn, textOf, type Value } from './val
 /** The same formulas are read again with every key. */
 const trees = new Map<string, Tree | CellError>();
 
+/** Formulas that may wait for each other before the stack would end. */
+const mostWaiting = 500;
+
 /** The values of a sheet as it is now. Each cell is worked out once, when it is first asked for. */
 export class Calculation {
   private readonly known = new Map<string, Value>();
+  private readonly held = new Map<Range, readonly Filled[]>();
   /** The formulas that wait for the one that is being worked out. */
   private readonly underWay: string[] = [];
-  /** All that is filled, row by row: a range costs what it holds, not its rectangle. */
-  private sorted: readonly Filled[] | undefined;
+  /** All that is filled, by rows and columns: a range costs what it holds, not its rectangle. */
+  private filled: Grid | undefined;
 
   constructor(private readonly data: Sheet['data']) {}
 
@@ -28,29 +32,41 @@ export class Calculation {
 
   /** Works out first what the formula refers to, from the far end on: a long column would exhaust the stack otherwise. */
   private prepare(id: string): void {
-    const seen = new Set([id]);
-    const waiting = [{ id, isReady: false }];
+    const first = this.unknownIn(id);
+    if (first.length === 0) return;
+    const seen = new Set([id, ...first]);
+    const waiting = first.map((id) => ({ id, isReady: false }));
     for (let next = waiting.pop(); next; next = waiting.pop()) {
-      const formula = this.data[next.id] as string;
+      if (this.known.has(next.id)) continue;
       if (next.isReady) {
-        if (!this.known.has(next.id)) this.workOut(next.id, formula);
+        this.workOut(next.id, this.data[next.id] as string);
         continue;
       }
       waiting.push({ id: next.id, isReady: true });
-      const tree = treeOf(formula);
-      for (const other of isError(tree) ? [] : rangesIn(tree).flatMap((range) => this.cellsIn(range))) {
-        if (!isFormula(this.data[other.id]) || this.known.has(other.id) || seen.has(other.id)) continue;
-        seen.add(other.id);
-        waiting.push({ id: other.id, isReady: false });
+      for (const other of this.unknownIn(next.id)) {
+        if (seen.has(other)) continue;
+        seen.add(other);
+        waiting.push({ id: other, isReady: false });
       }
     }
   }
 
+  /** The formulas that one refers to and that are not worked out yet. */
+  private unknownIn(id: string): string[] {
+    const tree = treeOf(this.data[id] as string);
+    const unknown: string[] = [];
+    for (const range of isError(tree) ? [] : rangesIn(tree))
+      for (const cell of this.cellsIn(range)) if (cell.isFormula && !this.known.has(cell.id)) unknown.push(cell.id);
+    return unknown;
+  }
+
   private workOut(id: string, formula: string): Value {
     const { known, underWay } = this;
-    if (underWay.includes(id)) {
-      const circle = [...underWay.slice(underWay.indexOf(id)), id];
-      return new CellError('#CIRCLE!', `These cells refer to each other: ${circle.join(', ')}`);
+    // All else was worked out before, so whatever goes on for long is a large circle.
+    if (underWay.includes(id) || underWay.length > mostWaiting) {
+      const circle = [...underWay.slice(Math.max(0, underWay.indexOf(id))), id];
+      const named = circle.length > 20 ? [...circle.slice(0, 20), '…'] : circle;
+      return new CellError('#CIRCLE!', `These cells refer to each other: ${named.join(', ')}`);
     }
     underWay.push(id);
     const tree = treeOf(formula);
@@ -108,36 +124,47 @@ export class Calculation {
   }
 
   /** The filled cells of a range, row by row. */
-  private cellsIn({ from, to }: Range): readonly Filled[] {
-    const [top, bottom, left, right] = [
-      ...[Math.min(from.row, to.row), Math.max(from.row, to.row)],
-      ...[Math.min(from.col, to.col), Math.max(from.col, to.col)],
-    ] as [number, number, number, number];
-    const { filled, data } = this;
-    if ((bottom - top + 1) * (right - left + 1) > filled.length)
-      return filled.filter(({ row, col }) => row >= top && row <= bottom && col >= left && col <= right);
-    const cells: Filled[] = [];
-    for (let row = top; row <= bottom; row++)
-      for (let col = left; col <= right; col++) {
-        const id = getCellId(row, col);
-        if ((data[id] ?? '') !== '') cells.push({ row, col, id });
-      }
+  private cellsIn(range: Range): readonly Filled[] {
+    const cells = this.held.get(range) ?? this.findCells(range);
+    this.held.set(range, cells);
     return cells;
   }
 
-  private get filled(): readonly Filled[] {
-    this.sorted ??= Object.entries(this.data)
-      .flatMap(([id, value]) => {
-        const place = value === '' ? undefined : parseCellId(id);
-        return place ? { ...place, id } : [];
-      })
-      .sort((one, other) => one.row - other.row || one.col - other.col);
-    return this.sorted;
+  private findCells({ from, to }: Range): readonly Filled[] {
+    const { grid } = this;
+    const [bottom, left, right] = [Math.max(from.row, to.row), Math.min(from.col, to.col), Math.max(from.col, to.col)];
+    const cells: Filled[] = [];
+    for (let row = Math.min(from.row, to.row); row <= bottom && row < grid.length; row++) {
+      const filled = grid[row] ?? [];
+      for (let col = left; col <= right && col < filled.length; col++) {
+        const cell = filled[col];
+        if (cell) cells.push(cell);
+      }
+    }
+    return cells;
+  }
+
+  private get grid(): Grid {
+    this.filled ??= gridOf(this.data);
+    return this.filled;
   }
 }
 
-type Filled = Place & { readonly id: string };
+type Grid = (Filled | undefined)[][];
+type Filled = Place & { readonly id: string; readonly isFormula: boolean };
 type Range = Extract<Tree, { type: 'range' }>;
+
+function gridOf(data: Sheet['data']): Grid {
+  const grid: Grid = [];
+  for (const [id, value] of Object.entries(data)) {
+    const place = value === '' ? undefined : parseCellId(id);
+    if (!place) continue;
+    const { [place.row]: row = [] } = grid;
+    grid[place.row] = row;
+    row[place.col] = { ...place, id, isFormula: isFormula(value) };
+  }
+  return grid;
+}
 
 const rangesIn = (tree: Tree): Range[] => ('values' in tree ? tree.values.flatMap(rangesIn) : tree.type === 'range' ? [tree] : []);
 

@@ -35,6 +35,10 @@ test.each([
   ['=SUMIF(A1:A3,">4")', '17'],
   ['=SUMIF(B3:B4,"APPLE",A1:A2)', '-2'],
   ['=COUNTIF(B3:B4,"<>apple")', '1'],
+  ['=COUNTIF(A1:A3,>4)', '2'],
+  ['=COUNTIF(B3:B4,<>apple)', '1'],
+  ["=IF(A1>4,'more',less)", 'more'],
+  ['=UPPER(abc)', 'ABC'],
   ['=AND(A1>1,OR(A2>0,NOT(A2>0)))', 'TRUE'],
   ['=ROUND(2.345,2)+CEILING(1.2,1)+FLOOR(1.8,1)', '5.35'],
   ['=SQRT(-1)', '#NUM!'],
@@ -69,4 +73,9 @@ test.each([
   expect(new Calculation({ [`A${first}`]: `=A${first}`, ...Object.fromEntries(rows) }).resultOf(`A${last}`)).toMatchObject({
     code: '#CIRCLE!',
   });
+});
+
+test('a circle of 5,000 cells is told as one', () => {
+  const cells = Array.from({ length: 5000 }, (_, index) => [`A${index + 1}`, `=A${((index + 1) % 5000) + 1}`]);
+  expect(new Calculation(Object.fromEntries(cells)).resultOf('A1')).toMatchObject({ code: '#CIRCLE!' });
 });

@@ -4,14 +4,14 @@ import { parseCellId } from '../../../../../../../contract/powerups/spreadsheet/
 
 export type Tree =
   | { readonly type: 'value'; readonly value: string | number | boolean }
-  | { readonly type: 'range'; readonly from: Place; readonly to: Place }
+  | { readonly type: 'range'; readonly from: Place; readonly to: Place; readonly text: string }
   | { readonly type: 'error'; readonly code: string }
   | { readonly type: 'call'; readonly name: string; readonly values: readonly Tree[] }
   /** An operator before a single value is a unary one. */
   | { readonly type: 'operation'; readonly operator: string; readonly values: readonly Tree[] };
 
 /** How tightly each operator binds. Only the power groups from the right. */
-const strength: Readonly<Record<string, number>> = {
+export const strength: Readonly<Record<string, number>> = {
   ...{ '=': 1, '<>': 1, '<': 1, '>': 1, '<=': 1, '>=': 1 },
   ...{ '&': 2, '+': 3, '-': 3, '*': 4, '/': 4, '%': 4, '^': 6, '**': 6 },
 };
@@ -21,7 +21,9 @@ const nothing: Tree = { type: 'value', value: '' };
 /** Throws for what is no formula. Closing parentheses that are missing stand at the end. */
 export function readFormula(formula: string): Tree {
   const plain = formula.replaceAll(/[\u201c\u201d]/g, '"').replaceAll(/[\u2018\u2019]/g, "'");
-  const reader = new Reader(joinPowers(tokenize(plain, { mergeRefs: true, negativeNumbers: false })));
+  // Texts may stand between either kind of quotes.
+  const quoted = plain.replace(/"[^"]*"|'([^'"]*)'/g, (text, inner?: string) => (inner === undefined ? text : `"${inner}"`));
+  const reader = new Reader(joinPowers(tokenize(quoted, { mergeRefs: true, negativeNumbers: false })));
   return reader.whole();
 }
 
@@ -82,12 +84,23 @@ class Reader {
     this.next++;
     const values: Tree[] = [];
     while (this.next < this.tokens.length && this.peek() !== ')') {
-      values.push(this.peek() === ',' ? nothing : this.expression(0));
+      values.push(this.peek() === ',' ? nothing : this.argument());
       if (this.peek() === ',') this.next++;
       else break;
     }
     this.close();
     return { type: 'call', name, values };
+  }
+
+  /** Criteria such as >5 and single words may come without quotes. */
+  private argument(): Tree {
+    const { type, value = '' } = this.tokens[this.next] ?? {};
+    const isWord = type === 'range_named' && /^[,)]?$/.test(this.tokens[this.next + 1]?.value ?? '');
+    if (!isWord && !/^([<>=]|<>|<=|>=)$/.test(value)) return this.expression(0);
+    const from = this.next;
+    while (this.next < this.tokens.length && !/^[,)]$/.test(this.peek())) this.next++;
+    const text = this.tokens.slice(from, this.next).map((token) => token.value.replaceAll('"', ''));
+    return { type: 'value', value: text.join('') };
   }
 
   private close(): void {
@@ -109,5 +122,5 @@ function rangeOf(text: string): Tree {
   const [first = '', last = first] = text.replaceAll('$', '').toUpperCase().split(':');
   const [from, to] = [parseCellId(first), parseCellId(last)];
   if (!from || !to) throw new SyntaxError(`“${text}” names no cells`);
-  return { type: 'range', from, to };
+  return { type: 'range', from, to, text: text.toUpperCase() };
 }

@@ -1,0 +1,23 @@
+import { getCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+import type { CellValue } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
+import { extentOf } from '../../../../../../../contract/powerups/spreadsheet.ts';
+
+type OfCells<Value> = Readonly<Record<string, Value>>;
+
+/** All cells from A1 on, without their formats. A formula is written as its text, or with `formulaValue` as what that answers. */
+export function buildCSV(data: OfCells<CellValue>, formulas: OfCells<string>, formulaValue?: (id: string) => string): string {
+  const end = extentOf(data);
+  const field = (id: string) => {
+    const { [id]: formula } = formulas;
+    if (!formula) return escapeCSVValue(data[id] ?? '');
+    return escapeCSVValue(formulaValue?.(id) ?? formula.replace(/^(?!=)/, '='));
+  };
+  const row = (row: number) => Array.from({ length: end.col + 1 }, (_, col) => field(getCellId(row, col))).join();
+  return Array.from({ length: end.row + 1 }, (_, index) => `${row(index)}\n`).join('');
+}
+
+/** Formulas stay formulas: unlike our other tables, this one is written to be opened as a sheet again. */
+export function escapeCSVValue(value: CellValue): string {
+  const text = String(value);
+  return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}

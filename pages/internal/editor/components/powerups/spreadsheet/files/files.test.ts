@@ -1,0 +1,121 @@
+import * as fc from 'fast-check';
+import Papa from 'papaparse';
+import { expect, test } from 'vitest';
+import { commands } from 'vitest/browser';
+import { getCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { readSheet, type Sheet } from '../../../../../../../contract/powerups/spreadsheet.ts';
+import { Calculation } from '../formulas/Calculation.ts';
+import { textOf } from '../formulas/values.ts';
+import { buildCSV } from './csv.ts';
+import { writeWorkbook } from './workbook.ts';
+import { writeFormula } from './write-formula.ts';
+
+declare module 'vitest/browser' {
+  interface BrowserCommands {
+    filter(program: string, options: string[], file: string): Promise<string>;
+  }
+}
+
+test('a CSV text begins at A1 and has the texts of formulas, or what they come to', () => {
+  expect(buildCSV({ A1: 'a', C2: 'b', x: 1 }, {})).toBe('a,,\n,,b\n');
+  const [data, formulas] = [{ A1: 0, A2: '=A1+"x,y"', B1: ' "q"\n' }, { A2: 'A1+"x,y"' }];
+  expect(buildCSV(data, formulas)).toBe('0," ""q""\n"\n"=A1+""x,y""",\n');
+  expect(buildCSV(data, formulas, () => '7')).toBe('0," ""q""\n"\n7,\n');
+  expect(buildCSV({}, {})).toBe('');
+});
+
+test.each([
+  ['=SUM(A1:B3)+$C$4*2', 'SUM(A1:B3)+$C$4*2'],
+  ['=2**3**2', '2^(3^2)'],
+  ['=-2^2', '-(2^2)'],
+  ['=7%3', '(7-3*TRUNC(7/3))'],
+  ['=5--2', '5-(-2)'],
+  ['=(1+2)*3-(4-5)', '(1+2)*3-(4-5)'],
+  ['=round(A1', 'ROUND(A1,0)'],
+  ['=IF(A1>2,“a ""b""”,)', 'IF(A1>2,"a ""b""")'],
+  ['=1+', undefined],
+])('%s is written as %s', (formula, written) => expect(writeFormula(formula)).toBe(written));
+
+/** What another program calculates, as numbers or as it shows them. */
+async function elsewhere(sheet: Partial<Sheet>, format: 'raw' | 'preserve'): Promise<string[][]> {
+  const whole = readSheet(sheet);
+  const calculation = new Calculation(whole.data);
+  const file = await writeWorkbook(whole, (id) => textOf(calculation.resultOf(id)));
+  const bytes = btoa(Array.from(new Uint8Array(await file.arrayBuffer()), (byte) => String.fromCharCode(byte)).join(''));
+  const options = [
+    '--recalc',
+    '--import-type=Gnumeric_Excel:xlsx',
+    '--export-type=Gnumeric_stf:stf_assistant',
+    '-O',
+    `separator=, format=${format}`,
+    'fd://0',
+    'fd://1',
+  ];
+  const text = await commands.filter('ssconvert', options, bytes);
+  return Papa.parse<string[]>(new TextDecoder().decode(Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))).trimEnd()).data;
+}
+
+test('another program shows currencies, dates and percentages as they look here, and calculates with what stands in texts', async () => {
+  const rows = await elsewhere(
+    {
+      data: {
+        A1: '1200',
+        A2: '2024-03-05',
+        A3: '50',
+        A4: '12 apples',
+        A5: '0049151',
+        A6: '=A1+A3+A4',
+        A7: '$1,234.5',
+        A8: '=A7*2',
+        A9: '=A3',
+      },
+      cellFormats: { A1: 'currency', A2: 'date', A3: 'percentage', A9: 'percentage' },
+      cellFormatOptions: { A1: { currency: 'EUR', decimals: 2 }, A2: { format: 'DD MMM YYYY' }, A3: { decimals: 1 }, A9: { decimals: 0 } },
+    },
+    'preserve',
+  );
+  expect(rows.flat()).toEqual(['€1,200.00', '05 Mar 2024', '50.0%', '12 apples', '0049151', '1262', '$1,234.5', '2469', '50%']);
+});
+
+test('another program calculates random sheets to the values that the board shows', async () => {
+  const number = fc.oneof(
+    fc.integer({ min: -99, max: 99 }),
+    fc.integer({ min: -9999, max: 9999 }).map((value) => value / 100),
+  );
+  const above = fc.tuple(fc.nat(4), fc.nat(3)).map(([row, col]) => getCellId(row, col));
+  const range = fc.tuple(above, above).map((corners) => corners.join(':'));
+  const { expression } = fc.letrec<{ expression: string }>((tie) => ({
+    expression: fc.oneof(
+      { maxDepth: 3, depthSize: 'small' },
+      number.map(String),
+      above,
+      fc.tuple(fc.constantFrom('SUM', 'MAX', 'MIN', 'COUNT', 'AVERAGE', 'COUNTA'), range).map(([name, cells]) => `${name}(${cells})`),
+      fc.tuple(fc.constantFrom('>', '<', '>=', '<>'), range, number).map(([sign, cells, value]) => `COUNTIF(${cells},"${sign}${value}")`),
+      fc
+        .tuple(tie('expression'), fc.constantFrom('+', '-', '*', '%'), tie('expression'))
+        .map(([one, sign, other]) => `(${one}${sign}${other})`),
+      fc.tuple(fc.constantFrom('ABS', 'ROUND', 'INT', '-'), tie('expression')).map(([name, value]) => `${name}(${value})`),
+      fc.tuple(tie('expression'), tie('expression'), tie('expression')).map(([one, two, three]) => `IF(${one}>${two},${two},${three})`),
+    ),
+  }));
+  const sheets = fc.sample(
+    fc.tuple(fc.array(number, { minLength: 20, maxLength: 20 }), fc.array(expression, { minLength: 12, maxLength: 12 })),
+    {
+      numRuns: 12,
+      seed: 7,
+    },
+  );
+  for (const [numbers, formulas] of sheets) {
+    const data = Object.fromEntries([
+      ...numbers.map((value, index) => [getCellId(index >> 2, index & 3), String(value)]),
+      ...formulas.map((formula, index) => [getCellId(5 + index, 0), `=${formula}`]),
+    ]);
+    const calculation = new Calculation(data);
+    const rows = await elsewhere({ data }, 'raw');
+    for (const [index, formula] of formulas.entries()) {
+      const [here, there] = [textOf(calculation.resultOf(getCellId(5 + index, 0))), rows[5 + index]?.[0] ?? ''];
+      const isSame = here === there || Math.abs(Number(here) - Number(there)) <= 1e-6 * Math.max(1, Math.abs(Number(here)));
+      expect(isSame, `${formula}: ${here} here, ${there} there`).toBe(true);
+    }
+  }
+});

@@ -1,0 +1,96 @@
+import { colord } from 'colord';
+import writeExcelFile, { type CellObject } from 'write-excel-file/universal';
+import { getCellId, type Place, parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+import {
+  type CellValue,
+  currencies,
+  extractNumericValue,
+  type FormatOptions,
+  isFormula,
+  readDate,
+} from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
+import { extentOf, isBold, isUnderlined, type Sheet } from '../../../../../../../contract/powerups/spreadsheet.ts';
+import { colorOf, referencesIn } from '../formulas/references.ts';
+import { numberIn } from '../formulas/values.ts';
+import { columnWidth } from '../sizes.ts';
+import { writeFormula } from './write-formula.ts';
+
+/** The sheet as a file for other programs, in which formulas go on calculating. `resultOf` answers what a cell comes to here. */
+export async function writeWorkbook(sheet: Sheet, resultOf: (id: string) => CellValue): Promise<Blob> {
+  const end = extentOf({ ...sheet.data, ...sheet.formatting });
+  const named = Object.values(sheet.data).flatMap((value) => (isFormula(value) ? referencesIn(value) : []));
+  const cell = (row: number, col: number): CellObject => {
+    const [id, height] = [getCellId(row, col), sheet.rowHeights[row]];
+    // Programs count heights in points.
+    return { ...styleOf(sheet, id), ...contentOf(sheet, id, resultOf(id), named), ...(height && { height: height * 0.75 }) };
+  };
+  const rows = Array.from({ length: end.row + 1 }, (_, row) => Array.from({ length: end.col + 1 }, (_, col) => cell(row, col)));
+  // A character of the usual font takes seven pixels, beside five at the edges.
+  const columns = Array.from({ length: end.col + 1 }, (_, col) => ({ width: ((sheet.columnWidths[col] ?? columnWidth) - 5) / 7 }));
+  return writeExcelFile(rows, { columns, sheet: 'Sheet1' }).toBlob();
+}
+
+function contentOf(sheet: Sheet, id: string, result: CellValue, named: Parameters<typeof colorOf>[0]): CellObject {
+  const { data, cellFormats, cellFormatOptions } = sheet;
+  const [value = '', kind = 'text', options = {}] = [data[id], cellFormats[id], cellFormatOptions[id]];
+  if (value === '') return {};
+  if (isFormula(value)) {
+    const formula = writeFormula(value);
+    const format = kind === 'date' ? dateFormat(options.format) : (formatOf(kind, options, result) ?? ofMoment[formula ?? '']);
+    return formula === undefined ? { value, type: String } : { value: formula, type: 'Formula', ...(format && { format }) };
+  }
+  const date = kind === 'date' && readDate(value, options.format);
+  if (date) return { value: new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())), format: dateFormat(options.format) };
+  const number = extractNumericValue(value, kind);
+  if (number !== undefined) {
+    const format = formatOf(kind, options, number);
+    return { value: number, type: Number, ...(format && { format }) };
+  }
+  const place = parseCellId(id) as Place;
+  return (colorOf(named, place) && withWords(String(value))) || { value: String(value), type: String, format: '@' };
+}
+
+/** Formulas here take "12 apples" as 12. Other programs do so when the words are a part of how the number looks. */
+function withWords(text: string): CellObject | undefined {
+  const [, before = '', digits = '', decimals = '', behind = ''] = /^([^\d"]*?)([+-]?\d[\d,]*)(?:\.(\d+))?([^"]*)$/s.exec(text) ?? [];
+  const value = numberIn(text);
+  if (value === undefined || value !== Number(`${digits.replaceAll(',', '')}.${decimals}`) || text.length > 100) return undefined;
+  const format = `${words(before)}${digits.includes(',') ? '#,##0' : '0'}${decimals && `.${'0'.repeat(decimals.length)}`}${words(behind)}`;
+  return { value, type: Number, format, align: 'left' };
+}
+
+const words = (text: string) => text && `"${text}"`;
+
+/** Nothing for a cell that shows numbers as they are. 50 is 50 % here, so the sign is only written behind it. */
+function formatOf(kind: string, { decimals, separator, currency = 'USD' }: FormatOptions, value: CellValue): string | undefined {
+  const count = decimals ?? (kind === 'number' ? undefined : 2);
+  const places = count ?? Math.min(15, (/\.(\d+)$/.exec(String(value))?.[1] ?? '').length);
+  const number = `${kind === 'currency' || separator ? '#,##0' : '0'}${places > 0 ? `.${'0'.repeat(places)}` : ''}`;
+  if (kind === 'currency') return `"${(currencies as Readonly<Record<string, string>>)[currency.toUpperCase()] ?? currency}"${number}`;
+  if (kind === 'percentage') return `${number}"%"`;
+  return kind === 'number' && (count !== undefined || separator) ? number : undefined;
+}
+
+const dateFormat = (pattern = 'M/D/YYYY') => pattern.toLowerCase();
+
+/** Elsewhere these come to a number. */
+const ofMoment: Readonly<Record<string, string>> = { 'TODAY()': 'yyyy-mm-dd', 'NOW()': 'yyyy-mm-dd hh:mm' };
+
+function styleOf({ formatting }: Sheet, id: string): CellObject {
+  const style = formatting[id];
+  if (!style) return {};
+  const { textAlign, textWrap, fontStyle } = style;
+  const [textColor, backgroundColor] = [style.color, style.backgroundColor].map((color) => {
+    const read = colord(color ?? '');
+    return read.isValid() && read.alpha() > 0 ? read.alpha(1).toHex() : undefined;
+  });
+  return {
+    ...(isBold(style) && { fontWeight: 'bold' }),
+    ...(fontStyle === 'italic' && { fontStyle }),
+    ...(isUnderlined(style) && { textDecoration: { underline: true } }),
+    ...(textColor && { textColor }),
+    ...(backgroundColor && { backgroundColor }),
+    ...((textAlign === 'left' || textAlign === 'center' || textAlign === 'right') && { align: textAlign }),
+    ...(textWrap && { wrap: true }),
+  };
+}

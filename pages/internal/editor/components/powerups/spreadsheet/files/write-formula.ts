@@ -1,0 +1,44 @@
+import { readFormula, strength, type Tree } from '../formulas/read-formula.ts';
+
+/** What other programs want where ours may leave it out. */
+const lacking: Readonly<Record<string, readonly string[]>> = {
+  ...{ ROUND: ['0', '0'], CEILING: ['0', '1'], FLOOR: ['0', '1'], POWER: ['0', '1'], MID: ['""', '1', '0'] },
+};
+
+/** The formula as other spreadsheets read it, without its "="; nothing for one that is wrong. */
+export function writeFormula(formula: string): string | undefined {
+  try {
+    return write(readFormula(formula));
+  } catch {
+    return undefined;
+  }
+}
+
+function write(tree: Tree): string {
+  if (tree.type === 'range') return tree.text;
+  if (tree.type === 'error') return tree.code;
+  if (tree.type === 'call') return callOf(tree.name, tree.values);
+  if (tree.type === 'operation') return operationOf(tree.operator, tree.values);
+  const { value } = tree;
+  return typeof value === 'string' ? `"${value.replaceAll('"', '""')}"` : String(value).toUpperCase();
+}
+
+function callOf(name: string, values: readonly Tree[]): string {
+  const given = values.map((value) => (value.type === 'value' && value.value === '' ? '' : write(value)));
+  return `${name}(${[...given, ...(lacking[name] ?? []).slice(given.length)].join()})`;
+}
+
+/** Their signs bind tighter than a power, powers group from the left, and there "%" is no remainder. */
+function operationOf(operator: string, [left, right]: readonly Tree[]): string {
+  if (!left) return '';
+  if (!right) return `${operator}${within(left, 9)}`;
+  if (operator === '%') return `(${within(left, 4)}-${within(right, 5)}*TRUNC(${within(left, 4)}/${within(right, 5)}))`;
+  const force = strength[operator] ?? 0;
+  return within(left, force) + (operator === '**' ? '^' : operator) + within(right, force + 0.5);
+}
+
+/** In parentheses where it binds less than it has to. */
+function within(tree: Tree, least: number): string {
+  const force = tree.type !== 'operation' ? 10 : tree.values.length === 1 || tree.operator === '%' ? 0 : (strength[tree.operator] ?? 0);
+  return force < least ? `(${write(tree)})` : write(tree);
+}
