@@ -11,9 +11,9 @@ const open = new Map<HTMLElement, Popover>();
 
 /**
  * Shows an element beside its anchor and gives it the focus, until Escape, until the user presses or goes elsewhere, or until the anchor has gone.
- * The returned signal ends with it. The same anchor again closes it, and nothing opens.
+ * The returned signal ends with it. The same anchor again closes it, and nothing opens. A form `outlastsQuestions` that it asks itself.
  */
-export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSignal | undefined {
+export function openPopover(anchor: HTMLElement, element: HTMLElement, { outlastsQuestions = false } = {}): AbortSignal | undefined {
   const known = open.get(anchor);
   if (known) {
     known.close();
@@ -37,7 +37,8 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement): AbortSig
   const closeFromOutside = (event: Event) => {
     // Either may hold a shadow root, or stand in one.
     const path = event.composedPath();
-    if (!path.includes(element) && !path.includes(anchor)) close();
+    const isAnswer = outlastsQuestions && path.some((each) => each instanceof HTMLDialogElement && each.role === 'alertdialog');
+    if (!path.includes(element) && !path.includes(anchor) && !isAnswer) close();
   };
   const closeByKey = (event: KeyboardEvent) => {
     keepKeys(event);

@@ -27,15 +27,15 @@ export const commonColors = [
   ...['#FBD5D6', '#FDE0CC', '#FCEFC4', '#D0EEDF', '#CBEAEE', '#D3E3FD', '#E2DAF9', '#F6D3E7'],
 ];
 
-/** Opens the one colour picker of the page beside a button, which shows the colour as `--color`. */
+/** Opens the one colour picker of the page beside a button, which shows the colour as `--color`. The signal ends with it, after the last colour was written. */
 export function openColorPicker(
   button: HTMLElement,
   label: string,
   property: ColorProperty,
   palette: readonly string[] = commonColors,
-): void {
+): AbortSignal | undefined {
   picker ??= new ColorPicker();
-  picker.open(button, label, property, palette);
+  return picker.open(button, label, property, palette);
 }
 
 let picker: ColorPicker | undefined;
@@ -54,7 +54,7 @@ class ColorPicker {
     element.addEventListener('focusout', wakeShortcuts);
   }
 
-  open(button: HTMLElement, label: string, property: ColorProperty, palette: readonly string[]): void {
+  open(button: HTMLElement, label: string, property: ColorProperty, palette: readonly string[]): AbortSignal | undefined {
     Object.assign(this, { button, property, palette });
     this.color = hsvOf(property.value ?? '#000000');
     this.element.ariaLabel = label;
@@ -66,6 +66,7 @@ class ColorPicker {
       if (this.hex !== before) rememberColor(this.hex);
     };
     closed?.addEventListener('abort', end, { once: true });
+    return closed;
   }
 
   private get hex(): string {

@@ -62,6 +62,7 @@ test.each([
   ['table', 'QZ_AdvancedDataGrid'],
   ['text', 'QZ_Text'],
   ['note', 'QZ_Note2'],
+  ['flowchart', 'QZ_DiagramFrame'],
 ])('a search for “%s” finds %s first', (text, type) => expect(searchItems(text, boardComponentRegistry)[0]?.n).toBe(type));
 
 test('a card is dragged to its place, and a shape drawn at one', async () => {

@@ -15,8 +15,12 @@ interface Opening {
   readonly sharpness: number;
   /** Somebody works inside, and leaves by themselves. */
   isHeld(): boolean;
+  /** Where the pointer is on the map, if that does not stand upright. */
+  placeInTurned(event: MouseEvent): Point | undefined;
   moved(): void;
   pressed(at: LngLat, region: string | undefined): void;
+  /** Who only looks has pressed elsewhere. */
+  left(): void;
   closed(): void;
 }
 
@@ -44,6 +48,7 @@ export class LiveMap implements Camera {
   }
 
   private readonly end = new AbortController();
+  private isPressed = false;
 
   private constructor(
     private readonly map: MapLibre,
@@ -62,9 +67,25 @@ export class LiveMap implements Camera {
     map.on('mouseenter', 'regions', point('pointer'));
     map.on('mouseleave', 'regions', point(''));
     // A viewer is inside nothing that could be left: a press elsewhere ends it.
-    const leave = (event: Event) => opening.isHeld() || event.composedPath().includes(opening.ground) || this.close();
-    document.addEventListener('pointerdown', leave, { capture: true, signal: this.end.signal });
+    const leave = (event: Event) => opening.isHeld() || event.composedPath().includes(opening.ground) || opening.left();
+    const options = { capture: true, signal: this.end.signal };
+    document.addEventListener('pointerdown', leave, options);
+    for (const type of ['mousedown', 'mousemove', 'mouseup', 'click', 'dblclick', 'wheel'] as const)
+      window.addEventListener(type, this.straighten, options);
   }
+
+  /** The library takes every map to stand upright. It is told where the pointer would be then. */
+  private readonly straighten = (event: MouseEvent): void => {
+    const isOver = this.container.contains(event.target as Node);
+    const place = isOver || this.isPressed ? this.opening.placeInTurned(event) : undefined;
+    if (event.type === 'mousedown') this.isPressed = isOver;
+    if (event.type === 'mouseup') this.isPressed = false;
+    if (!place) return;
+    const { x, y, width, height } = this.container.getBoundingClientRect();
+    const { offsetWidth, offsetHeight } = this.container;
+    const [clientX, clientY] = [x + (place.x * width) / offsetWidth, y + (place.y * height) / offsetHeight];
+    Object.defineProperties(event, { clientX: { value: clientX }, clientY: { value: clientY } });
+  };
 
   placeOf(at: LngLat): Point | undefined {
     return placeOn(this.map, at);

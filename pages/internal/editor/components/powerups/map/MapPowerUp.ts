@@ -8,6 +8,7 @@ import { type Changes, type DocumentForm, plainJSON } from '../../../../../../co
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { placeInside } from '../base/places.ts';
 import { Writing } from '../base/Writing.ts';
 import type { MapPicture, MapView } from './Artist.ts';
 import { type Camera, placeAnchors } from './anchored.ts';
@@ -84,10 +85,18 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     return this as unknown as Display;
   }
 
+  private get isFullscreen(): boolean {
+    return document.fullscreenElement === this.ground;
+  }
+
+  /** It has the room of the window, whatever the board's zoom and its own angle. */
+  private get isLarge(): boolean {
+    return this.presence.isFocused || this.isFullscreen;
+  }
+
   /** Of the part that the map has, in pixels. */
   get room(): Required<Size> {
-    const { ground, presence, display } = this;
-    const isLarge = presence.isFocused || document.fullscreenElement === ground;
+    const { ground, isLarge, display } = this;
     const [width, height] = isLarge && ground.clientWidth > 0 ? [ground.clientWidth, ground.clientHeight] : [this.width, this.height];
     const { showListing, listingRatio = 0, listingMaxWidth = 0 } = display;
     const list = showListing ? Math.max(160, Math.min(listingMaxWidth, Math.round((width * listingRatio) / 100))) : 0;
@@ -96,7 +105,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
 
   /** Pixels of the screen for one of the component. */
   private get sharpness(): number {
-    return (globalThis.devicePixelRatio || 1) * (this.presence.isFocused ? 1 : (this.editor?.SCALE ?? 1));
+    return (globalThis.devicePixelRatio || 1) * (this.isLarge ? 1 : (this.editor?.SCALE ?? 1));
   }
 
   get camera(): Camera {
@@ -147,7 +156,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
         )}
       </div>
       <div class="map-controls is-right">
-        ${this.showsFullscreen(document) ? toolButton('Full screen', 'arrows-maximize', () => this.toggleFullscreen()) : nothing}
+        ${this.showsFullscreen(document) ? this.fullscreenButton() : nothing}
         ${this.tools?.(document) ?? nothing} ${toolButton(this.resetLabel, 'refresh', () => void this.resetZoom())}
       </div>`;
   }
@@ -156,9 +165,9 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     return !this.presence.isFocused && Object(document).settings?.showFullscreen !== false;
   }
 
-  private toggleFullscreen(): void {
-    if (document.fullscreenElement) void document.exitFullscreen();
-    else void this.ground.requestFullscreen();
+  private fullscreenButton(): unknown {
+    if (this.isFullscreen) return toolButton('Exit full screen', 'arrows-minimize', () => void document.exitFullscreen());
+    return toolButton('Full screen', 'arrows-maximize', () => void this.ground.requestFullscreen());
   }
 
   /** Frames all of the content again. */
@@ -245,8 +254,10 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
         frame: this.frameOf(document),
         sharpness: this.sharpness,
         isHeld: () => this.presence.isInUse,
+        placeInTurned: (event) => (this.angle && !this.isLarge ? placeInside(this, event) : undefined),
         moved: () => placeAnchors(this.ground, this.camera),
         pressed: (at, region) => this.pressMap?.(at, region),
+        left: () => this.stopInteract(),
         closed: () => {
           this.live = undefined;
           this.redraw();
@@ -258,7 +269,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     } catch {
       this.isUnavailable = true;
     }
-    this.redrawNow();
+    this.showLoaded();
     return this.live;
   }
 
@@ -282,6 +293,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   }
 
   override laidOut(): void {
+    placeAnchors(this.ground, this.camera);
     const { width, height } = this.room;
     if (this.drawnRoom && this.drawnRoom !== `${width} ${height}`) this.redraw();
   }

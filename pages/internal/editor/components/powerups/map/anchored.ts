@@ -1,5 +1,6 @@
 import { noChange } from 'lit';
 import { Directive, directive, type ElementPart } from 'lit/directive.js';
+import { clamp } from '../../../../../../contract/clamp.ts';
 import type { LngLat } from '../../../../../../contract/maps.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 
@@ -35,5 +36,26 @@ function place(element: HTMLElement, camera: Camera): void {
   const at = anchors.get(element);
   const point = at && camera.placeOf(at);
   element.style.visibility = point ? '' : 'hidden';
-  if (point) element.style.translate = `${point.x}px ${point.y}px`;
+  if (!point) return;
+  element.style.translate = `${point.x}px ${point.y}px`;
+  const card = element.querySelector<HTMLElement>('.map-card');
+  if (card?.isConnected) placeCard(card, point);
+}
+
+/** Between a card and the edge of the map. */
+const margin = 8;
+
+/** Above its place or else below it, and all of it on the map, as long as the place is. */
+function placeCard(card: HTMLElement, { x, y }: Point): void {
+  const { offsetWidth: width, offsetHeight: height } = card;
+  const { clientWidth, clientHeight } = card.closest('.map-overlay') as Element;
+  // That of a region stands where that was pressed, and that of a marker keeps off its face.
+  const gap = card.classList.contains('is-region') ? 6 : 20;
+  const isSeen = x >= 0 && y >= 0 && x <= clientWidth && y <= clientHeight;
+  const within = (start: number, size: number, room: number) =>
+    isSeen ? clamp(start, margin, Math.max(margin, room - size - margin)) : start;
+  const above = y - height - gap;
+  const left = within(x - width / 2, width, clientWidth);
+  const top = within(isSeen && above < margin ? y + gap : above, height, clientHeight);
+  card.style.translate = `${left - x}px ${top - y}px`;
 }

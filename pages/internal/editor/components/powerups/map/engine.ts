@@ -36,6 +36,7 @@ export const createMap = (container: HTMLElement, look: MapLook, source: MapSour
       fadeDuration: 0,
       trackResize: false,
       minZoom: -2,
+      maxZoom: 15,
       maxPitch: 60,
     },
     ...{ center: [0, 20], zoom: 1, ...options },

@@ -71,7 +71,9 @@ test('a place is added by its name, with an emoji that the next one begins with'
   ] as const) {
     await form.getByLabelText('Place').fill(typed);
     await userEvent.keyboard('{Enter}');
-    await expect.element(form.getByRole('alert')).toHaveTextContent(problem);
+    await expect.element(page.getByRole('alertdialog')).toHaveTextContent(problem);
+    await userEvent.keyboard('{Enter}');
+    await expect.element(form.getByLabelText('Place')).toHaveValue(typed);
   }
   await form.getByRole('button', { name: '☕' }).click();
   await form.getByLabelText('Place').fill('faro');
@@ -128,6 +130,39 @@ test('pasted regions are looked up before they are added, and what is left out i
   await map.editRegionEntry('france', 'Italy, 9');
   expect(map.document?.regions.at(-1)).toMatchObject({ name: 'Italy', value: 9 });
   expect(editor.page?.undo).toHaveLength(2);
+});
+
+test('a search that finds nothing can be changed', async () => {
+  const { inside } = await openMarkers();
+  const field = inside.getByLabelText('Search markers');
+  await field.fill('start');
+  await expect.element(inside.getByText('Nothing found')).toBeVisible();
+  await field.fill(' ');
+  expect(inside.getByRole('listitem').elements()).toHaveLength(2);
+});
+
+test('what is pressed on a turned map is what is seen there, and its card lies on the map', async () => {
+  standInForService();
+  const { powerUp: map, inside } = await openRegions();
+  map.eangle = 180;
+  map.presence.enter();
+  await expect.poll(() => map.isLive).toBe(true);
+  await inside.click({ position: { x: 720 - map.room.width / 2, y: 210 } });
+  const card = inside.getByRole('dialog', { name: 'Spain' });
+  await expect.element(card).toBeVisible();
+  const [{ top, bottom }, ground] = [card.element(), map.ground].map((element) => element.getBoundingClientRect()) as [DOMRect, DOMRect];
+  expect([top >= ground.top, bottom <= ground.bottom]).toEqual([true, true]);
+});
+
+test('all colours that are tried for a region are one step', async () => {
+  standInForService();
+  const { editor, powerUp: map, inside } = await openRegions();
+  await inside.getByRole('button', { name: 'Colour of Spain' }).click();
+  for (const color of ['#dc2626', '#f59e0b'])
+    await page.getByRole('dialog', { name: 'Colour of Spain' }).getByLabelText(color).first().click();
+  expect(editor.page?.undo).toHaveLength(0);
+  await userEvent.keyboard('{Escape}');
+  expect([editor.page?.undo.length, map.document?.regions[0]?.color]).toEqual([1, '#f59e0b']);
 });
 
 test('a generated map takes the place of the old one when its regions are found', async () => {

@@ -15,7 +15,7 @@ export class Search {
 
   /** Whether an item with these texts is among those searched for. */
   isFound(...texts: (string | undefined)[]): boolean {
-    const query = this.query.toLowerCase();
+    const query = this.query.trim().toLowerCase();
     return !query || texts.some((text) => text?.toLowerCase().includes(query));
   }
 

@@ -70,18 +70,14 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
   protected override list(document: MarkerMap): unknown {
     const { title = '', markers } = document;
     const written = { label: 'Title', text: title, write: (text: string) => void this.change('settitle', { title: text }) };
-    const entries = markers
-      .filter((marker) => this.search.isFound(nameOf(marker)))
-      .map(
-        (marker) =>
-          html`<li>
-            <button class="map-entry" ?data-selected=${marker.id === this.openedId} @click=${() => this.navigateToMarker(marker.id)}>
-              <i>${faceOf(marker)}</i><b>${nameOf(marker)}</b>${marker.description ? html`<small>${marker.description}</small>` : nothing}
-            </button>
-          </li>`,
-      );
+    const entry = (marker: Marker) =>
+      html`<li>
+        <button class="map-entry" ?data-selected=${marker.id === this.openedId} @click=${() => this.navigateToMarker(marker.id)}>
+          <i>${faceOf(marker)}</i><b>${nameOf(marker)}</b>${marker.description ? html`<small>${marker.description}</small>` : nothing}
+        </button>
+      </li>`;
     const head = this.writing.title('title', written, title || 'Markers', 2);
-    return listPanel(head, this.search, entries, markers.length > 0 ? 'Nothing found' : 'No markers added yet');
+    return listPanel({ title: head, search: this.search, items: markers, nameOf, entry, whenEmpty: 'No markers added yet' });
   }
 
   protected override tools(document: MarkerMap): unknown {

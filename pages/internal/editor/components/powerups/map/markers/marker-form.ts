@@ -7,6 +7,7 @@ import { checkBox, toolButton } from '../../../../../common/widgets/controls.ts'
 import { pickEmoji } from '../../../../../common/widgets/emoji/pick-emoji.ts';
 import { openColorPicker } from '../../../../../common/widgets/fields/color-picker.ts';
 import { closePopover, openPopover, popoverElement } from '../../../../../common/widgets/popover.ts';
+import { alert } from '../../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import { opaqueColor } from '../../base/PowerUpToolbar.ts';
 import { findPlaces } from '../service.ts';
@@ -25,7 +26,6 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
     emoji: marker ? faceOf(marker) : map.lastMarkerEmoji || lastFace,
     color: marker?.color ?? '',
     applyToAll: false,
-    problem: '',
     isBusy: false,
     found: [] as string[],
   };
@@ -46,14 +46,16 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
   const add = async () => {
     const location = textOf('location').trim();
     const problem = problemOf(location);
-    if (problem || draft.isBusy) return change({ problem });
-    change({ problem: '', isBusy: true });
+    if (problem) return alert(problem);
+    if (draft.isBusy) return;
+    change({ isBusy: true });
     const failure = await map.addMarkerByLocation(
       location,
       { description: textOf('description').trim(), emoji: draft.emoji, ...(draft.color && { color: draft.color }) },
       draft.applyToAll,
     );
-    if (failure) change({ problem: failure, isBusy: false });
+    change({ isBusy: false });
+    if (failure) await alert(failure);
     else closePopover(anchor);
   };
   const save = (old: Marker) => {
@@ -70,6 +72,10 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
       if (Object.keys(fields).length > 0) map.change('editmarker', { id: old.id, marker: fields });
       if (draft.applyToAll) map.change('editmarker', { id: old.id, marker: { emoji: draft.emoji }, applyToAll: true });
     });
+  };
+  const remove = ({ id }: Marker) => {
+    closePopover(anchor);
+    map.delMarker(id);
   };
   const send = (event: Event) => {
     event.preventDefault();
@@ -101,12 +107,10 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
               list=${marker ? nothing : 'marker-places'}
               placeholder=${marker ? '' : 'Town, state or country'}
               value=${marker ? nameOf(marker) : ''}
-              aria-invalid=${Boolean(draft.problem)}
               ?autofocus=${!marker}
               @input=${marker ? nothing : suggest} /></span
         ></label>
         <datalist id="marker-places">${draft.found.map((place) => html`<option value=${place}></option>`)}</datalist>
-        ${draft.problem ? html`<span class="qz-error" role="alert">${draft.problem}</span>` : nothing}
         <label class="qz-label"
           >Description<textarea class="qz-field qz-scroll" name="description" rows="2" ?autofocus=${Boolean(marker)} .value=${marker?.description ?? ''}></textarea>
         </label>
@@ -133,7 +137,7 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
         </div>
         ${checkBox('Use this emoji for all markers', { value: draft.applyToAll, write: (applyToAll) => change({ applyToAll }) })}
         <footer class="qz-line">
-          ${marker ? toolButton('Delete', 'trash', () => map.delMarker(marker.id)) : nothing}
+          ${marker ? toolButton('Delete', 'trash', () => remove(marker)) : nothing}
           <button type="button" class="qz-btn is-plain" @click=${() => closePopover(anchor)}>Cancel</button>
           <button class="qz-btn is-main" ?disabled=${draft.isBusy}>${marker ? 'Save' : draft.isBusy ? 'Searching…' : 'Add'}</button>
         </footer>
@@ -141,7 +145,7 @@ export function openMarkerForm(map: QZ_Maps_ID, anchor: HTMLElement, marker?: Ma
       element,
     );
   draw();
-  openPopover(anchor, element);
+  openPopover(anchor, element, { outlastsQuestions: true });
 }
 
 function problemOf(location: string): string {

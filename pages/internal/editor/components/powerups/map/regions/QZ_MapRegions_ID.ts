@@ -111,9 +111,14 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   }
 
   protected override list(document: RegionMap): unknown {
-    const rows = document.regions.filter(({ name }) => this.search.isFound(name)).map((region) => this.row(region, document.level));
-    const whenEmpty = document.regions.length > 0 ? 'Nothing found' : 'No regions added yet';
-    return listPanel(this.titleField('title', document), this.search, rows, whenEmpty);
+    return listPanel({
+      ...{ title: this.titleField('title', document), search: this.search, items: document.regions },
+      ...{
+        nameOf: ({ name }: Region) => name,
+        entry: (region: Region) => this.row(region, document.level),
+        whenEmpty: 'No regions added yet',
+      },
+    });
   }
 
   private row(region: Region, level: string): unknown {
@@ -142,20 +147,22 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     const { document } = this;
     const region = document && findRegion(document, name);
     const outline = region && outlineOf(region, document.level);
-    const frame = outline && frameOfRegion([outline], document.level);
+    const frame = outline && frameOfRegion([outline], region.level ?? document.level);
     if (frame) await this.flyToFrame(frame, 700);
   }
 
-  /** All that one drag through the colours does is one step. */
+  /** All that is tried until the picker closes is one step. */
   openRecolor(name: string, swatch: HTMLElement): void {
     const region = this.document && findRegion(this.document, name);
     if (!region || this.isReadonly) return;
-    const property = opaqueColor({
-      value: region.color || defaultFill,
-      preview: (color) => this.preview('editregion', { name, region: { color } }),
-      write: (color) => this.change('editregion', { name, region: { color } }),
-    });
-    openColorPicker(swatch, `Colour of ${name}`, property, [...regionColors, ...lightRegionColors]);
+    let chosen = '';
+    const show = (color: string) => {
+      chosen = color;
+      this.preview('editregion', { name, region: { color } });
+    };
+    const property = opaqueColor({ value: region.color || defaultFill, preview: show, write: show });
+    const closed = openColorPicker(swatch, `Colour of ${name}`, property, [...regionColors, ...lightRegionColors]);
+    closed?.addEventListener('abort', () => chosen && this.change('editregion', { name, region: { color: chosen } }), { once: true });
   }
 
   deleteRegion(name: string): void {

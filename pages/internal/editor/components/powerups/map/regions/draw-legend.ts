@@ -23,8 +23,10 @@ function ramp({ regions, paletteColor }: RegionMap): TemplateResult {
 function entries({ regions, legend }: RegionMap): TemplateResult {
   const ofCategories = new Map(regions.flatMap(({ category, color }) => (category ? [[category, color ?? defaultFill] as const] : [])));
   const categories = Array.from(ofCategories, ([label, color]): LegendEntry => ({ label, color }));
-  const ofRegions = regions.map(({ name, color }): LegendEntry => ({ label: name, color: color ?? defaultFill }));
-  const all = [legend, categories, ofRegions].find((list) => list.length > 0) ?? [];
+  const others = regions
+    .filter(({ category }) => !category)
+    .map(({ name, color }): LegendEntry => ({ label: name, color: color ?? defaultFill }));
+  const all = legend.length > 0 ? legend : [...categories, ...others];
   return html`<ul>
     ${all.slice(0, mostEntries).map(({ label, color }) => html`<li><i class="map-swatch" style="--color: ${color}"></i>${label}</li>`)}
     ${all.length > mostEntries ? html`<li>and ${all.length - mostEntries} more</li>` : nothing}

@@ -4,7 +4,7 @@ import { icon } from '../../../../../common/icons.ts';
 import { restShortcuts, wakeShortcuts } from '../../../../../common/widgets/canvas-focus.ts';
 import { toolButton } from '../../../../../common/widgets/controls.ts';
 import { closePopover, openPopover, popoverElement } from '../../../../../common/widgets/popover.ts';
-import { confirm } from '../../../../../common/widgets/questions.ts';
+import { alert, confirm } from '../../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import { colorRow } from '../../../base/kind.ts';
 import type { Settings } from '../../../base/Settings.ts';
@@ -18,20 +18,19 @@ const levels = { country: 'Countries', region: 'Regions', state: 'States and pro
 function openAdding(map: QZ_MapRegions_ID, anchor: HTMLElement): void {
   if (map.isReadonly) return;
   const element = popoverElement('Add regions', 'region-form');
-  const state = { problem: '', isBusy: false };
-  const change = (fields: Partial<typeof state>) => {
-    Object.assign(state, fields);
-    draw();
-  };
+  let isBusy = false;
   const add = async (event: Event) => {
     event.preventDefault();
     event.stopPropagation();
     const text = element.querySelector('textarea')?.value ?? '';
-    if (state.isBusy) return;
-    if (!text.trim()) return change({ problem: 'Enter at least one region (one per line).' });
-    change({ problem: '', isBusy: true });
+    if (isBusy) return;
+    if (!text.trim()) return alert('Enter at least one region (one per line).');
+    isBusy = true;
+    draw();
     const problem = await map.addRegions(text, element.querySelector('select')?.value ?? 'country');
-    if (problem) change({ problem, isBusy: false });
+    isBusy = false;
+    draw();
+    if (problem) await alert(problem);
     else closePopover(anchor);
   };
   const draw = () =>
@@ -40,18 +39,17 @@ function openAdding(map: QZ_MapRegions_ID, anchor: HTMLElement): void {
         <label class="qz-label"
           >One region per line, with a value after a comma<textarea class="qz-field qz-scroll" rows="7" placeholder="France, 12" autofocus></textarea>
         </label>
-        ${state.problem ? html`<span class="qz-error" role="alert">${state.problem}</span>` : ''}
         <footer class="qz-line">
           <select class="qz-select qz-grow" aria-label="Level">
             ${Object.entries(levels).map(([level, label]) => html`<option value=${level} ?selected=${level === map.document?.level}>${label}</option>`)}
           </select>
-          <button class="qz-btn is-main" ?disabled=${state.isBusy}>${state.isBusy ? 'Searching…' : 'Add'}</button>
+          <button class="qz-btn is-main" ?disabled=${isBusy}>${isBusy ? 'Searching…' : 'Add'}</button>
         </footer>
       </form>`,
       element,
     );
   draw();
-  openPopover(anchor, element);
+  openPopover(anchor, element, { outlastsQuestions: true });
 }
 
 const shade = (panel: Settings<QZ_MapRegions_ID>, color: string) => panel.edit((map) => void map.change('palettechange', { color }));

@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { ref } from 'lit/directives/ref.js';
 import type { LngLat } from '../../../../../../../contract/maps.ts';
 import { entryOf, type Region } from '../../../../../../../contract/powerups/region-map.ts';
 import { icon } from '../../../../../common/icons.ts';
@@ -33,6 +34,8 @@ function view(map: QZ_MapRegions_ID, region: Region, opened: Opened): TemplateRe
     }`;
 }
 
+const takeFocus = (field?: Element) => queueMicrotask(() => field instanceof HTMLInputElement && field.focus({ preventScroll: true }));
+
 function form(map: QZ_MapRegions_ID, region: Region, opened: Opened): TemplateResult {
   const cancel = () => map.openCard({ ...opened, isEdited: false });
   const save = (event: Event) => {
@@ -45,7 +48,7 @@ function form(map: QZ_MapRegions_ID, region: Region, opened: Opened): TemplateRe
   };
   return html`<form @submit=${save}>
     <h3>Edit region</h3>
-    <label class="qz-field"><input aria-label="Place name, value" placeholder="Place name, value" value=${entryOf(region)} autofocus /></label>
+    <label class="qz-field"><input aria-label="Place name, value" placeholder="Place name, value" value=${entryOf(region)} ${ref(takeFocus)} /></label>
     <p>Type a place name (checked on the map). Add a comma and a number to set its value.</p>
     <footer><button type="button" class="qz-btn is-plain" @click=${cancel}>Cancel</button><button class="qz-btn is-main">Save</button></footer>
   </form>`;
