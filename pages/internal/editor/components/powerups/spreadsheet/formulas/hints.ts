@@ -9,7 +9,7 @@ export const functionHints: Readonly<Record<(typeof formulaFunctions)[number], s
   COUNT: 'How many cells hold a number',
   COUNTA: 'How many cells are filled',
   IF: 'Condition, value if true, value if false',
-  SUMIF: 'Range, criterion like ">5", range to add',
+  SUMIF: 'Range, criterion like ">5", range to add up',
   COUNTIF: 'Range, criterion like ">5"',
   AND: 'Whether all conditions hold',
   OR: 'Whether any condition holds',
