@@ -61,14 +61,17 @@ const wireframe = {
 export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof changes>, wireframe) {
   override readonly kindTitle = 'Wireframe';
   readonly kindIcon = 'layout';
-  /** The theme says what its colours and letters are. */
-  override readonly hiddenControls = ['fillColors', 'fillType', 'fillAlpha', 'borderColors', 'fontType'];
+  /** The theme says what its colours and letters are, and its text is only a title. */
+  override readonly hiddenControls = ['text', 'fillColors', 'fillType', 'fillAlpha', 'borderColors', 'fontType'];
   readonly mergedTexts = ['wireframeData'] as const;
   readonly changes = changes;
   protected override readonly form = { ...encodedJSON, write: (document: unknown) => encodedJSON.write(storedForm(document as Wireframe)) };
   readonly TITLEBAR = TITLEBAR;
   readonly titleBar = new TitleBar(this);
-  readonly canvas = new ScreenCanvas((until) => this.wait(until));
+  readonly canvas = new ScreenCanvas(
+    (until) => this.wait(until),
+    () => this.redraw(),
+  );
   /** While the user works inside. */
   stage: Stage<Screen> | undefined;
   private opening: Promise<void> | undefined;
@@ -345,7 +348,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
 
   override enter(layer: HTMLElement): void {
     this.shown = new AbortController();
-    this.canvas.followFonts(() => this.redraw(), this.shown.signal);
+    this.canvas.followFonts(this.shown.signal);
     super.enter(layer);
   }
 

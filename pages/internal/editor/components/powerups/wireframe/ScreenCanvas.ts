@@ -35,29 +35,34 @@ export class ScreenCanvas {
   size: Size = { w: 1, h: 1 };
   private families: readonly string[] = [];
   private addresses = '';
-  private readonly missing = new Set<SVGImageElement>();
+  /** Addresses where no picture came from: the sign of a picture stands in its place. */
+  private readonly missing = new Set<string>();
   private unseen: readonly SVGTextElement[] = [];
 
   /** `wait` gets a promise for all that has to arrive before the picture is whole. */
-  constructor(private readonly wait: (until: Promise<unknown>) => void) {
+  constructor(
+    private readonly wait: (until: Promise<unknown>) => void,
+    private readonly redraw: () => void,
+  ) {
     this.svg.classList.add('wireframe-screen');
     this.svg.append(...Object.values(this.parts));
-    this.svg.addEventListener('error', ({ target }) => this.missing.add(target as SVGImageElement), { capture: true });
+    const miss = ({ target }: Event) => {
+      this.missing.add((target as Element).getAttribute('xlink:href') ?? '');
+      redraw();
+    };
+    this.svg.addEventListener('error', miss, { capture: true });
   }
 
   /** Pictures that did not come are asked for again. */
   retryMissing(): void {
-    for (const picture of this.missing) {
-      const address = picture.getAttribute('xlink:href') ?? '';
-      picture.setAttribute('xlink:href', '');
-      picture.setAttribute('xlink:href', address);
-    }
+    if (this.missing.size === 0) return;
     this.missing.clear();
+    this.redraw();
   }
 
   /** Words in a font that was late take other room. */
-  followFonts(redraw: () => void, signal: AbortSignal): void {
-    onMetrics((family) => this.families.includes(family) && redraw(), signal);
+  followFonts(signal: AbortSignal): void {
+    onMetrics((family) => this.families.includes(family) && this.redraw(), signal);
   }
 
   draw(screen: Screen, options: Pick<ScreenOptions, 'moving' | 'blocks' | 'edit'> = {}): void {
@@ -80,14 +85,9 @@ export class ScreenCanvas {
       this.markup.set(svg, type);
       svg.setAttribute('font-family', theme.font);
     }
-    this.drawWidgets(writeWidgets(nodes, theme, defs, { ...options, addressOf: pictureNow }));
+    this.drawWidgets(writeWidgets(nodes, theme, defs, { ...options, addressOf: (stored) => this.pictureNow(stored) }));
     this.write(parts.defs, String(defs));
     this.fetch([plain.metricFont, ...nodes.map(({ style }) => style?.font)]);
-  }
-
-  /** The families that it is written in. */
-  get fonts(): readonly string[] {
-    return this.families;
   }
 
   elementOf(id: string): SVGElement | null {
@@ -122,6 +122,12 @@ export class ScreenCanvas {
     if (pictures.length > 0) this.wait(Promise.allSettled(pictures.map((picture) => picture.decode())));
   }
 
+  /** One that cannot be found any more is asked for where it was. */
+  private pictureNow(stored: string): string {
+    const address = addressNow(stored) || stored;
+    return this.missing.has(address) ? '' : address;
+  }
+
   private write(part: SVGElement, markup: string): void {
     if (this.markup.get(part) === markup) return;
     this.markup.set(part, markup);
@@ -152,6 +158,3 @@ export class ScreenCanvas {
     }
   }
 }
-
-/** One that cannot be found any more is asked for where it was. */
-const pictureNow = (stored: string) => addressNow(stored) || stored;

@@ -5,6 +5,7 @@ import { TileGrid, type TileGroup } from '../../../../common/widgets/lists/TileG
 import { openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
 import { type Gesture, runGesture } from '../../../../stage/run-gesture.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
+import { popupBand, spotForProperties } from '../stage/placing.ts';
 import { changes } from './document/changes.ts';
 import { type Screen, screenOf } from './document/screen.ts';
 import { catalog, commonWidgets } from './drawing/catalogue.ts';
@@ -21,6 +22,7 @@ interface Offer {
 
 /** What a drawer needs of the wireframe that it belongs to. */
 interface Owner {
+  readonly editor: { readonly canvas: { readonly holder: HTMLElement } };
   addWidgetFromPalette(key: string, x?: number, y?: number, props?: Readonly<Record<string, unknown>>): void;
 }
 
@@ -55,8 +57,19 @@ export class WidgetDrawer {
       element,
     );
     if (!openPopover(anchor, element)) return;
+    this.place(element);
     this.grid.show(this.groups());
     element.querySelector('input')?.focus();
+  }
+
+  /** Beside the screen: what a click adds there can be seen. */
+  private place(element: HTMLElement): void {
+    const boxOf = (each: Element) => each.getBoundingClientRect();
+    const { view, scene } = this.stage;
+    const screen = view.boxInWindow({ ...scene.ground, angle: 0 });
+    const kept = [screen, ...Array.from(document.querySelectorAll('.stage-panel'), boxOf)];
+    const { x, y } = spotForProperties(screen, boxOf(element), popupBand(boxOf(this.owner.editor.canvas.holder)), kept);
+    Object.assign(element.style, { positionArea: 'none', margin: '0', left: `${x}px`, top: `${y}px` });
   }
 
   private groups(): TileGroup<Offer>[] {

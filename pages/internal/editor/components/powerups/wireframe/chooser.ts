@@ -17,7 +17,7 @@ export function chooser(wireframe: QZ_Wireframe_ID): unknown {
   const more = ({ currentTarget }: Event) =>
     openMenu(
       currentTarget as HTMLElement,
-      deviceItems(wireframe.device, (key) => wireframe.switchDevice(key)),
+      deviceItems(undefined, (key) => wireframe.switchDevice(key)),
     );
   return html`<div class="wireframe-chooser">
     <div class="wireframe-devices" role="group" aria-label="Devices">

@@ -29,10 +29,12 @@ export function dimensions(device: string): string {
   return fluid ? 'Any size' : `${w} × ${h}`;
 }
 
+/** While a turned device is chosen, all that can be turned are offered so. */
 export const deviceItems = (present: string | undefined, pick: (device: string) => void): MenuAction[] =>
-  Object.entries(DEVICE_LABELS).map(([key, label]) => ({
-    ...{ label, icon: deviceIcon(key), hint: dimensions(key), checked: key === present, run: () => pick(key) },
-  }));
+  Object.entries(DEVICE_LABELS).map(([upright, label]) => {
+    const key = (present && isLandscapeDevice(present) && DEVICE_TURN[upright]) || upright;
+    return { label, icon: deviceIcon(key), hint: dimensions(key), checked: key === present, run: () => pick(key) };
+  });
 
 /** The stored size mode that a frame keeps when it gets another device. Only one of a fixed device means something there. */
 export const getSizeModeAfterSwitch = (device: string, stored: string): string =>

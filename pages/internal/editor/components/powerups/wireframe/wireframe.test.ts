@@ -4,6 +4,7 @@ import { encodeDocument } from '../../../../../../contract/powerups/document.ts'
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
+import { deviceItems } from './devices.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 
 const node = (id: string, x: number, y: number, rest: object = {}) => ({ id, type: 'button', x, y, w: 100, h: 40, ...rest });
@@ -21,6 +22,41 @@ test('an empty frame offers devices; the first pick is one step, and one undo gi
   QZ_ChangeManager.execUndo();
   await expect.element(inside.getByRole('button', { name: 'Tablet' })).toBeVisible();
   expect(sizeOf(powerUp)).toEqual([520, 300]);
+});
+
+test('a screen that comes back from another device says what it said before', async () => {
+  const rows = [['Tea', '4']];
+  const { powerUp } = await open(
+    phone(node('a', 0, 0, { type: 'appbar', w: 390, h: 56 }), node('t', 16, 80, { type: 'table', w: 358, h: 76, props: { rows } })),
+  );
+  powerUp.switchDevice('desktop');
+  expect(powerUp.document?.nodes).toMatchObject([
+    { type: 'navbar', props: { brand: 'Title' } },
+    { type: 'table', props: { rows } },
+  ]);
+  powerUp.switchDevice('phone');
+  expect(powerUp.document?.nodes).toMatchObject([{ type: 'appbar' }, { type: 'table', props: { rows } }]);
+  expect(powerUp.document?.nodes[0]?.props).not.toHaveProperty('title');
+});
+
+test('a turned device stays turned among the others', () => {
+  const offered = (present?: string) => deviceItems(present, () => {}).map(({ hint, checked }) => [hint, checked]);
+  expect(offered('phone-landscape').slice(0, 4)).toEqual([
+    ['844 × 390', true],
+    ['915 × 412', false],
+    ['1112 × 834', false],
+    ['1280 × 800', false],
+  ]);
+  expect(offered()[0]).toEqual(['390 × 844', false]);
+});
+
+test('the sign of a picture stands for one that does not come, until it is asked for again', async () => {
+  const picture = { type: 'image', props: { src: 'http://127.0.0.1:1/none.png' } };
+  const { powerUp, all } = await open(phone(node('a', 0, 0, picture)));
+  await expect.poll(() => [all('image').length, all('[data-id="a"] rect').length]).toEqual([0, 1]);
+  powerUp.retryMissing();
+  powerUp.redrawNow();
+  expect(all('image')).toHaveLength(1);
 });
 
 test('what cannot be read stays as it is, and says so', async () => {

@@ -173,7 +173,8 @@ class Writer {
     const { x, y, w, h, r, round, fill, stroke } = note;
     const { defs, addressOf = String } = this.writing;
     const opacity = note.opacity === undefined || note.opacity >= 1 ? '' : opacityOf(note.opacity);
-    if (note.src) {
+    const address = note.src && addressOf(note.src);
+    if (address) {
       const shown = shownIn(note);
       const corners = round ? shown.w / 2 : r;
       const whole = cropFrame(shown, note.crop);
@@ -181,8 +182,7 @@ class Writer {
         corners || whole !== shown
           ? ` clip-path="${defs.clip(`<rect ${box(shown)}${corners ? ` rx="${r1(corners)}"` : ''}/>`, 'wfPic')}"`
           : '';
-      const src = escaped(addressOf(note.src));
-      return `<g${clip}${opacity}><image ${box(whole)} preserveAspectRatio="xMidYMid slice" xlink:href="${src}"/></g>`;
+      return `<g${clip}${opacity}><image ${box(whole)} preserveAspectRatio="xMidYMid slice" xlink:href="${escaped(address)}"/></g>`;
     }
     const outline = { stroke: note.isInside ? 'none' : this.writing.theme.line, sw: this.writing.theme.lineW };
     const thin = { stroke, sw: 1 };

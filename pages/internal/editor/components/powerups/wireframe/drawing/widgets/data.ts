@@ -63,7 +63,6 @@ export default {
     h: 156,
     common: true,
     minW: 480,
-    compact: { type: 'list', props: { rows: 'items' }, set: { avatars: false } },
     thumb: {
       w: 300,
       h: 116,

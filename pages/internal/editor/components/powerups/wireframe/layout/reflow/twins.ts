@@ -1,12 +1,13 @@
 import type { WireframeNode } from '../../../../../../../../contract/powerups/wireframe.ts';
-import { WIDGETS } from '../../drawing/registry.ts';
+import { defaults, WIDGETS } from '../../drawing/registry.ts';
 import type { Twin } from '../../drawing/widget.ts';
 
 /** Turns a widget into the one that stands in for it. What that does not know stays with it, for the way back. */
 export function turnInto(node: WireframeNode, { type, props: names = {}, set }: Twin): void {
   const own: Record<string, unknown> = { ...set, ...node.props };
+  const shown = { ...defaults(node.type), ...node.props };
   for (const name of Object.keys(names)) delete own[name];
-  for (const [from, to] of Object.entries(names)) if (node.props?.[from] !== undefined) own[to] = node.props[from];
+  for (const [from, to] of Object.entries(names)) own[to] = shown[from];
   node.type = type;
   node.props = own;
 }
