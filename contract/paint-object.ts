@@ -12,6 +12,8 @@ export interface PaintObject {
   /** The address of its picture. */
   readonly src?: string;
   readonly originalSrc?: string;
+  /** The markup of a drawing that the page holds itself. */
+  readonly svg?: string;
 }
 
 interface ChartData {
@@ -75,9 +77,13 @@ export type PaintedStyles = {
     readonly spread: Length;
     readonly color: number;
   }[];
+  /** 3 where the background paints the text. */
+  readonly backgroundClip?: number;
   readonly backgroundImage?: readonly {
     readonly url?: string;
+    /** Of a gradient: 1 for a linear one, 2 for a radial one. */
     readonly type?: number;
+    /** In degrees, 180 from the top to the foot. */
     readonly angle?: number;
     readonly stops?: readonly { readonly color: number }[];
   }[];

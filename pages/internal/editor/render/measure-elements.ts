@@ -42,12 +42,24 @@ function paint(element: Element, css: CSSStyleDeclaration, opacity: number, colo
       originalSrc: element.getAttribute('src') ?? '',
     };
   }
+  if (element.localName === 'svg' && type !== 'icon') return { container: { ...container, naturalSize: bounds }, svg: svgOf(element, css) };
   const isSeen =
     textNodes.length > 0 ||
-    element.matches(`body, input, select, textarea, button, svg, [data-icon], ${ticked}`) ||
+    element.matches(`body, input, select, textarea, button, [data-icon], ${ticked}`) ||
     Boolean(styles.backgroundColor || styles.boxShadow?.length || styles.backgroundImage?.length) ||
     (['Top', 'Right', 'Bottom', 'Left'] as const).some((side) => styles[`border${side}Width`] && styles[`border${side}Color`]);
   return isSeen && bounds.width > 0 && bounds.height > 0 ? { container } : undefined;
+}
+
+/** A drawing as a file of its own, in the colours that the page gives it. */
+function svgOf(element: Element, { color, fill, stroke }: CSSStyleDeclaration): string {
+  const { width, height } = element.getBoundingClientRect();
+  const copy = element.cloneNode(true) as SVGSVGElement;
+  copy.removeAttribute('class');
+  copy.setAttribute('style', `color:${color};fill:${fill};stroke:${stroke}`);
+  for (const [name, value] of Object.entries({ xmlns: 'http://www.w3.org/2000/svg', width, height }))
+    copy.setAttribute(name, String(value));
+  return new XMLSerializer().serializeToString(copy);
 }
 
 function typeOf(element: Element): string {
@@ -103,7 +115,10 @@ function stylesOf(css: CSSStyleDeclaration, opacity: number, colorOf: ColorReade
   ]);
   const shadow = /^(.*?)\s(-?[\d.]+)px (-?[\d.]+)px ([\d.]+)px (-?[\d.]+)px$/.exec(css.boxShadow);
   const [, color = '', offsetX, offsetY, blur, spread] = shadow ?? [];
-  const picture = /^url\("(.*)"\)$/.exec(css.backgroundImage)?.[1];
+  const picture = /url\("(.*?)"\)/.exec(css.backgroundImage)?.[1];
+  const [, type, direction = '180deg', rest = ''] = /^(linear|radial)-gradient\((?:([^,(]*),)?(.*)\)$/.exec(css.backgroundImage) ?? [];
+  const stops = (rest.match(/\w+\([^)]*\)/g) ?? []).map((color) => ({ color: colorOf(color) }));
+  const gradient = type && { type: type === 'linear' ? 1 : 2, angle: angleOf(direction), stops };
   return {
     ...Object.fromEntries([...sides, ...corners]),
     backgroundColor: colorOf(css.backgroundColor),
@@ -119,8 +134,19 @@ function stylesOf(css: CSSStyleDeclaration, opacity: number, colorOf: ColorReade
     boxShadow: shadow
       ? [{ offsetX: toLength(offsetX), offsetY: toLength(offsetY), blur: toLength(blur), spread: toLength(spread), color: colorOf(color) }]
       : [],
-    backgroundImage: picture ? [{ url: picture }] : [],
+    backgroundImage: picture ? [{ url: picture }] : gradient ? [gradient] : [],
+    ...(css.backgroundClip === 'text' && { backgroundClip: 3 }),
   };
+}
+
+/** In degrees, clockwise from the foot to the top. */
+function angleOf(direction: string): number {
+  const sides = { top: 0, right: 90, bottom: 180, left: 270 };
+  const [, ...named] = direction.trim().split(' ');
+  const angles = named.map((side) => sides[side as keyof typeof sides]);
+  if (direction.endsWith('deg')) return Number.parseFloat(direction);
+  if (angles.length === 2) return angles.includes(0) ? (angles.includes(90) ? 45 : 315) : angles.includes(90) ? 135 : 225;
+  return angles[0] ?? 180;
 }
 
 const toLength = (text = '0') => ({ number: Number(text) });

@@ -5,6 +5,7 @@ import { page as screen } from 'vitest/browser';
 import type { PaintObject } from '../../../../contract/paint-object.ts';
 import { aiTools } from '../generating/ai-tools.ts';
 import { componentsOf } from '../generating/screens/components-of.ts';
+import { keepPictures } from '../generating/screens/keep-pictures.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
 import { measureHTML } from './measure.ts';
 
@@ -82,4 +83,26 @@ test('ticks take their words along, charts their data, and what nobody sees is l
   expect(componentsOf(objects, { isSketchy: true }).map(({ t }) => t)).toEqual([
     ...['QZ_SketchRectangle', 'QZ_SketchCheckBox', 'QZ_SketchDropdown', 'QZ_SketchHorizontalLineChart', 'QZ_SketchImagePlaceholder'],
   ]);
+});
+
+test('gradients fill boxes or letters, and a drawing in the page joins the library as a file', async () => {
+  const objects = await measure(`<style>h1 { background: linear-gradient(to right, red, blue) text; color: transparent }</style>
+    <div style="background: linear-gradient(0deg, #102030, #a0b0c0); height: 40px"></div><h1>Hello</h1>
+    <svg width="20" height="10" style="color: green"><path d="M0 0h20v10z" fill="currentColor"/></svg>`);
+  const [, box, title] = componentsOf(objects);
+  expect([box, title]).toMatchObject([
+    { t: 'QZ_Rectangle2', fc: ['#a0b0c0', '#102030'], ft: 'linear-vertical' },
+    { t: 'QZ_Text', text: 'Hello', fontColor: '#ff0000' },
+  ]);
+  const { editor } = await openTestEditor({
+    one: '<component type="Page" w="800" h="600"><settings></settings><children></children></component>',
+  });
+  const files: File[] = [];
+  const library = { addFiles: ([file]: [File]) => [files.push(file) && Promise.resolve({ image: { id: 'drawing.svg' } })] };
+  const use = editor.use.bind(editor);
+  Object.assign(editor, { use: (name: never) => (name === 'imageController' ? library : use(name)) });
+  const kept = await keepPictures(editor, objects);
+  const drawing = componentsOf(kept).at(-1);
+  expect([drawing?.t, drawing?.iid, drawing?.w, drawing?.h]).toEqual(['QZ_ImageComp', 'drawing.svg', 20, 10]);
+  expect([files.length, await files[0]?.text()]).toEqual([1, expect.stringContaining('color:rgb(0, 128, 0)')]);
 });

@@ -47,8 +47,10 @@ export function componentsOf(objects: readonly PaintObject[], { isSketchy = fals
     const chart = chartComponent(object);
     if (chart) return [placed(container, chart, { text: chartText(object), title: '' })];
     if (container.type === 'icon') {
+      const { color: ink = 0 } = container.styles;
+      // What can hardly be seen is no colour for an icon.
       const color = readableIconColor(
-        intToHexColor(container.styles.color ?? 0xff).slice(0, 7),
+        intToHexColor((ink & 0xff) < 25 ? 0xff : ink).slice(0, 7),
         surfaceUnder(container.bounds, grounds, page),
       );
       return iconOf(container, color, icons);
@@ -77,7 +79,8 @@ function sketched(component: CompactComponent): CompactComponent {
 }
 
 function fontOf({ styles }: PaintedElement): Fields {
-  const { fontFamily = [], fontSize, fontWeight = 400, fontStyle, color } = styles;
+  const { fontFamily = [], fontSize, fontWeight = 400, fontStyle, backgroundClip, backgroundImage } = styles;
+  const color = styles.color || (backgroundClip === 3 && backgroundImage?.[0]?.stops?.[0]?.color);
   const known = fontFamily.find((fontType) => isKnownFont({ fontType }));
   return {
     ...(known && { fontType: known }),
@@ -91,14 +94,28 @@ const sides = ['Top', 'Right', 'Bottom', 'Left'] as const;
 const corners = ['TopLeft', 'TopRight', 'BottomRight', 'BottomLeft'] as const;
 const withFirst = <Value>(values: readonly Value[]) => [values[0], ...values];
 
+/** A fill has two colours: the first and the last of a gradient, which runs down, to the right or across. */
+function gradientOf({ backgroundImage: [image] = [], opacity = 1 }: PaintedElement['styles']): Fields | undefined {
+  const { type, angle = 180, stops = [] } = image ?? {};
+  const [first = 0, last = 0] = [stops[0]?.color, stops.at(-1)?.color];
+  if (!first && !last) return undefined;
+  const turned = ((angle % 360) + 360) % 360;
+  const isBack = type !== 2 && (turned < 67.5 || turned > 247.5);
+  const nearest = Math.round((isBack ? turned + 180 : turned) / 45) % 8;
+  const direction = { 2: 'linear-horizontal', 4: 'linear-vertical' }[nearest] ?? 'linear-diagonally';
+  const colors = [first || last, last || first].map((color) => intToHexColor(color).slice(0, 7));
+  return { fc: isBack ? colors.reverse() : colors, ft: type === 2 ? 'radial' : direction, fa: opacity };
+}
+
 function surfaceOf({ styles }: PaintedElement): Fields {
   const { backgroundColor = 0, boxShadow: [shadow] = [], opacity = 1 } = styles;
   const width = sides.map((side) => (styles[`border${side}Color`] ? (styles[`border${side}Width`] ?? 0) : 0));
   const color = sides.map((side) => intToHexColor(styles[`border${side}Color`] || 0xff).slice(0, 7));
   return {
-    ...(backgroundColor
-      ? { fc: [intToHexColor(backgroundColor).slice(0, 7)], fa: Math.round(((backgroundColor & 0xff) / 255) * opacity * 100) / 100 }
-      : { ft: 'none' }),
+    ...(gradientOf(styles) ??
+      (backgroundColor
+        ? { fc: [intToHexColor(backgroundColor).slice(0, 7)], fa: Math.round(((backgroundColor & 0xff) / 255) * opacity * 100) / 100 }
+        : { ft: 'none' })),
     ...{ bw: withFirst(width), bc: withFirst(color), br: withFirst(corners.map((corner) => styles[`border${corner}Radius`]?.number ?? 0)) },
     ...(shadow && { st: shadowOf(shadow) }),
   };
@@ -115,7 +132,8 @@ function boxOf(container: PaintedElement): CompactComponent[] {
   const picture = styles.backgroundImage?.find(({ url }) => url)?.url;
   if (picture) return [placed(container, 'QZ_ImageComp', { iid: picture, text: '' })];
   const hasEdge = sides.some((side) => styles[`border${side}Color`] && styles[`border${side}Width`]);
-  if (!styles.backgroundColor && !hasEdge && !styles.boxShadow?.length) return [];
+  const isGround = styles.backgroundClip !== 3 && (styles.backgroundColor || gradientOf(styles));
+  if (!isGround && !hasEdge && !styles.boxShadow?.length) return [];
   return [{ ...placed(container, 'QZ_Rectangle2', { ...surfaceOf(container), text: '' }), h: Math.max(1, bounds.height) }];
 }
 

@@ -5,6 +5,7 @@ import type { Builder } from '../AIToolsController.ts';
 import { fillFrame } from '../fill-frame.ts';
 import { placeFreely } from '../place-freely.ts';
 import { componentsOf } from './components-of.ts';
+import { keepPictures } from './keep-pictures.ts';
 
 /** So wide is a screen where nobody says it, in pixels. */
 const widths: Readonly<Record<string, number>> = { mobile: 390, tablet: 820, desktop: 1280 };
@@ -13,15 +14,17 @@ const widths: Readonly<Record<string, number>> = { mobile: 390, tablet: 820, des
 export const drawScreen: Builder = async ({ editor }, gdata, page) => {
   const { data = {}, apptype = 'desktop', isSketchy } = gdata;
   const width = widths[String(apptype)] ?? 1280;
-  const measured = gdata.paintObjects ?? JSON.parse(await shell.htmlToPaintObjectsJson(String(data.html ?? ''), width));
+  const measured: readonly PaintObject[] =
+    gdata.paintObjects ?? JSON.parse(await shell.htmlToPaintObjectsJson(String(data.html ?? ''), width));
   if (!Array.isArray(measured) || measured.length === 0) return [];
   await editor.loadPage(page);
-  const hasIcons = measured.some(({ container }: PaintObject) => container.type === 'icon');
+  const objects = await keepPictures(editor, measured);
+  const hasIcons = objects.some(({ container }) => container.type === 'icon');
   const artwork = hasIcons && (await editor.use('artworkController'));
   // A screen does without icons that cannot be had.
   const icons = (artwork && (await artwork.packs.list('icons', 'default').catch(() => []))) || [];
   const wantsHand = /\b(sketchy|hand-?drawn|rough)\b/i.test(String(data.userPrompt ?? data.prompt ?? ''));
-  const layout = { c: componentsOf(measured, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons }) };
+  const layout = { c: componentsOf(objects, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons }) };
   const frame = page.getComponentByCID(String(data.frame ?? '')) as Frame | null;
   return frame ? fillFrame(editor, page, { frame, layout, title: '' }) : placeFreely(editor, page, layout);
 };
