@@ -12,8 +12,19 @@ const style = z.object({
 });
 export type StyleData = z.output<typeof style>;
 
-/** What components hold, in words. */
-const reference = z.object({ componentData: longText, styleData: style.optional(), imageUrls: z.array(longText).max(50).optional() });
+/** Components that a question is about, or that something new is to be like. */
+const reference = z.object({
+  /** In the short form in which boards travel, with short ids. It is empty where that would be too long. */
+  componentData: longText,
+  /** What they say: a line for each. */
+  words: longText,
+  styleData: style.optional(),
+  imageUrls: z.array(longText).max(50).optional(),
+  refWidth: z.number().optional(),
+  refHeight: z.number().optional(),
+  /** The device that is drawn around them. */
+  deviceType: text.optional(),
+});
 export type ReferenceData = z.output<typeof reference>;
 
 const question = z.looseObject({

@@ -12,19 +12,25 @@ export const thingsIn = (layout: unknown): Thing[] => {
   return [components ?? c].flat().filter(isRecord);
 };
 
-/** What it says, and its colour by the nearest name. */
-export function describe({ text, fc, t }: Thing): string {
+/** What it says, else its kind. */
+export function nameOf({ text, t }: Thing): string {
   const words = String(text ?? '')
     .replaceAll(/<[^>]*>/g, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim();
+  return words || String(t).replace(/^QZ_|\d+$/g, '');
+}
+
+/** What it says, and its colour by the nearest name. */
+export function describe(thing: Thing): string {
+  const { fc, t } = thing;
   const [colour] = [fc].flat();
   const channels = (hex: string) => [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
   const away = (hex: string) =>
     channels(hex).reduce((sum, value, index) => sum + Math.abs(value - (channels(String(colour))[index] ?? 0)), 0);
   const named = Object.entries({ ...noteColours, white: '#FFFFFF' }).sort(([, one], [, other]) => away(one) - away(other));
   const isNote = String(t).includes('Note');
-  return `${words || String(t).replace(/^QZ_|\d+$/g, '')} (${typeof colour === 'string' ? named[0]?.[0] : isNote ? 'yellow' : 'white'})`;
+  return `${nameOf(thing)} (${typeof colour === 'string' ? named[0]?.[0] : isNote ? 'yellow' : 'white'})`;
 }
 
 /** Answers only what changes, by the ids that the window gave. */

@@ -83,8 +83,12 @@ test('what the question is about comes as content that cannot end its mark, the 
   expect(words().match(/<\/content>/g)).toHaveLength(1);
   expect(words()).toMatch(/Buy milk[\s\S]*On the open page[\s\S]*The rest is left out\.\)\n<\/content>\n\nIs it blue\?$/);
   expect(prompt().length).toBeLessThan(4096 * 3);
-  await window.ask('Shorter', { reference: { componentData: 'Note: Buy milk' }, page: 'Note: Another' });
+  const componentData = JSON.stringify({ c: [{ t: 'QZ_Note2', x: 20, y: 40, w: 160, h: 120, text: 'Buy <b>milk</b>' }] });
+  const about = { reference: { componentData, words: 'Note: Buy milk' }, page: 'Note: Another' };
+  await window.ask('Shorter', about);
   expect(words()).toBe('<content>\nNote: Buy milk\n</content>\n\nShorter');
+  await window.ask('How wide is it?', about);
+  expect(words()).toContain('Buy milk: left 20, top 40, width 160, height 120');
 });
 
 test('a document that the model cannot hold is read as far as it goes, and the user hears of it', async () => {

@@ -42,8 +42,9 @@ export interface Feature<Editor = EditorController> {
   readonly start?: (editor: Editor) => unknown;
 }
 
-/** Where a window shows the parts of features. */
-export type Place = 'barLeft' | 'barMiddle' | 'barRight' | 'railFoot' | 'overCanvas' | 'modeBar' | 'rightSide' | 'foot' | 'zoomMenu';
+/** Where a window shows the parts of features. On a board, `reviewTools` stand in the place of the tools for those who cannot edit. */
+export type Place =
+  'barLeft' | 'barMiddle' | 'barRight' | 'reviewTools' | 'railFoot' | 'overCanvas' | 'modeBar' | 'rightSide' | 'foot' | 'zoomMenu';
 
 /** The menus of the canvas with and without a selection, that of the project's title, that beside the team chat's button, and that of who can have the dock. */
 export type Menu = 'selection' | 'page' | 'project' | 'collaboration' | 'dock';

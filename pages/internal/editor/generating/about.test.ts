@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
-import { clusterOf, componentsIn, styleOf, summaryOf, targetOf, wordsOf } from './about.ts';
+import { clusterOf, componentsIn, referenceOf, styleOf, summaryOf, targetOf, wordsOf } from './about.ts';
 
 test('the colours and fonts that are used most, without white, black and what is no colour', async () => {
   const { add } = await canvasAtHand();
@@ -49,6 +49,11 @@ test('what is changed together travels in the short form; a device alone is no p
   const cluster = clusterOf([text, phone]);
   expect(cluster).toMatchObject({ count: 1, compdata: expect.stringContaining('"id":"i0"') });
   expect([clusterOf([phone]), clusterOf([])]).toEqual([undefined, undefined]);
+  Object.assign(phone, { ecoordinates: { x: 300, y: 200 } });
+  Object.assign(text, { ecoordinates: { x: 340, y: 260 } });
+  const { componentData = '', ...reference } = referenceOf([text, phone]) ?? {};
+  expect(JSON.parse(componentData)).toMatchObject({ c: [{ id: 'i0', t: 'QZ_Text', x: 40, y: 60, text: 'Pay' }] });
+  expect(reference).toMatchObject({ words: 'Text: Pay', refWidth: phone.width, refHeight: phone.height, deviceType: 'iPhone 14' });
   Object.assign(text, { text: 'a'.repeat(150_000) });
   expect(clusterOf([text])).toMatchObject({ tooLarge: true });
 });

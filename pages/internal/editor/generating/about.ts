@@ -1,6 +1,9 @@
 import type { ReferenceData, SelectedComponent, StyleData } from '../../../../contract/ai/assistant.ts';
 import { pictureAddress } from '../../common/media/picture-address.ts';
+import type { Point } from '../../common/utils/geometry.ts';
+import { boxAround } from '../../stage/boxes.ts';
 import { kindTitleOf, writtenText } from '../components/base/layers.ts';
+import { outerBox } from '../model/box-around.ts';
 import { compressForAI, compressIds, createIdMappings, type IdMappings } from '../model/compact-form.ts';
 import { isGroup, type Owner } from '../model/PropertyStore.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
@@ -75,9 +78,20 @@ export function wordsOf(components: readonly QZ_Component[], longest = Number.PO
 export function referenceOf(components: readonly QZ_Component[]): ReferenceData | undefined {
   const parts = components.filter((component) => !isArtifact(component));
   if (parts.length === 0) return undefined;
+  const shell = parts.find(isDeviceShell);
+  const { x, y, width, height } = boxAround((shell ? [shell] : parts).map(outerBox));
   const pictures = parts.map((component) => pictureAddress((component as { imageID?: string }).imageID));
   const imageUrls = [...new Set(pictures.filter(Boolean))].slice(0, 50);
-  return { componentData: wordsOf(parts), styleData: styleOf(parts), ...(imageUrls.length > 0 && { imageUrls }) };
+  const inside = parts.filter((component) => !isDeviceShell(component));
+  const { compdata } = structureOf(inside, { x, y });
+  return {
+    componentData: compdata.length > longestCluster ? '' : compdata,
+    words: wordsOf(parts, longestCluster),
+    styleData: styleOf(parts),
+    ...(imageUrls.length > 0 && { imageUrls }),
+    ...{ refWidth: Math.round(width), refHeight: Math.round(height) },
+    ...(shell && { deviceType: kindTitleOf(shell) }),
+  };
 }
 
 export type Cluster =
@@ -91,10 +105,15 @@ export function clusterOf(components: readonly QZ_Component[]): Cluster | undefi
   const parts = components.filter((component) => !designs.includes(component) && !isDeviceShell(component));
   if (parts.length === 0)
     return designs.length > 0 ? { artifactsOnly: true, excludedTypes: [...new Set(designs.map(({ NAME }) => NAME))] } : undefined;
-  const layout = compressForAI(parts);
+  const structure = structureOf(parts);
+  const { length: size } = structure.compdata;
+  return size > longestCluster ? { tooLarge: true, size } : { ...structure, count: parts.length };
+}
+
+function structureOf(components: readonly QZ_Component[], origin?: Readonly<Point>) {
+  const layout = compressForAI(components, origin);
   const idMappings = createIdMappings(layout);
-  const compdata = JSON.stringify(compressIds(layout, idMappings));
-  return compdata.length > longestCluster ? { tooLarge: true, size: compdata.length } : { compdata, idMappings, count: parts.length };
+  return { compdata: JSON.stringify(compressIds(layout, idMappings)), idMappings };
 }
 
 interface Styled extends Partial<Record<'fontColor' | 'backgroundColor' | 'borderColor' | 'fillColor' | 'fontType', string>> {

@@ -6,11 +6,19 @@ import type { BoardController } from '../canvas/BoardController.ts';
 
 /** At the foot of the board: the mode, then what the features have for `barMiddle`. Any tool but the pencil puts the pencil down. */
 export function toolPill(editor: BoardController): unknown {
-  if (!editor.EDITOR || !editor.page) return nothing;
+  if (!editor.page) return nothing;
+  if (!editor.EDITOR) return reviewTools(editor);
   const putPencilDown = ({ target }: Event) => (target as Element).closest('#qzDrawBtn') || qz_main.drawController?.hideDrawMode();
   return html`<div id="qzBoardToolbar" class="qz-float is-dock" role="toolbar" aria-label="Board tools" @click=${putPencilDown}>
     ${modePicker(editor)}<i class="qz-split"></i>${editor.partsAt('barMiddle')}
   </div>`;
+}
+
+function reviewTools(editor: BoardController): unknown {
+  const tools = editor.partsAt('reviewTools').filter((tool) => tool && tool !== nothing);
+  return tools.length > 0
+    ? html`<div id="qzBoardToolbar" class="qz-float is-dock" role="toolbar" aria-label="Board tools">${tools}</div>`
+    : nothing;
 }
 
 /** A tool of the pill. One that opens a popover is marked by that; any other says whether it `isOn`. */

@@ -88,7 +88,7 @@ export class Conversation {
         clearTimeout(timer);
         settle(intent);
       };
-      void this.call({ reqid, text: words }, 'classifyintent');
+      void this.call({ reqid, text: words }, 'classifyintent').then((refusal) => refusal && this.settleIntent?.('create'));
     });
   }
 

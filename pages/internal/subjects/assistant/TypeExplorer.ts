@@ -72,7 +72,7 @@ export class TypeExplorer {
       void this.showExamples(ex);
     };
     return [
-      card('All types', 'arrow-left', () => this.show()),
+      card('All types', 'arrow-left', () => this.show(), 'All categories'),
       ...children.map(({ name, short, prompt, ex, icon: own }) => card(short ?? name, own ?? usual, choose(prompt, ex))),
     ];
   }
@@ -94,8 +94,8 @@ function scrollSideways(event: WheelEvent): void {
   if (event.deltaX === 0) (event.currentTarget as Element).scrollBy({ left: event.deltaY });
 }
 
-const card = (label: string, name: IconName, press: () => unknown) =>
-  html`<button class="qzHVOTypeCard" @click=${press}>${icon(name, 'large')}<span class="qzHVOTypeCardLabel">${label}</span></button>`;
+const card = (label: string, name: IconName, press: () => unknown, tip?: string) =>
+  html`<button class="qzHVOTypeCard" title=${tip ?? nothing} @click=${press}>${icon(name, 'large')}<span class="qzHVOTypeCardLabel">${label}</span></button>`;
 
 /** In a chat, diagrams come before screens. */
 export function afterDiagrams(types: readonly AICategory[]): readonly AICategory[] {

@@ -191,14 +191,15 @@ export class AssistantController<Editor extends EditorController = EditorControl
     const selected = this.selectedComponents;
     // What is not selected cannot be meant; and asking takes time.
     const isAbout = selected.length > 0 && !attachment && (isKnownToBeAbout || (await this.isAboutSelection(words)));
+    const reference = isAbout ? referenceOf(selected) : undefined;
     const { prompt: question, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words })) ?? { prompt: words };
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
     return {
       ...joined,
       question,
       ...(instructions && { instructions }),
-      ...(selected.length > 0 && { selected: summaryOf(selected), component: this.targetOf(selected) }),
-      ...(isAbout ? { reference: referenceOf(selected) } : this.pageContext(words)),
+      ...(selected.length > 0 && { selected: summaryOf(selected), component: this.target }),
+      ...(reference ? { reference } : this.pageContext(words)),
       ...(await attachment?.fields(question, conversation)),
     };
   }
@@ -208,7 +209,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     const components = this.editor.page?.childComponents.data ?? [];
     const [, sought = ''] = /^Search this (?:page|board): (.+)/s.exec(words) ?? [];
     const found = sought ? components.filter((component) => wordsOf([component]).toLowerCase().includes(sought.toLowerCase())) : [];
-    if (found.length > 0) return { reference: { componentData: `Found with “${sought}”:\n${wordsOf(found, longestPage)}` } };
+    if (found.length > 0) return { reference: { componentData: '', words: `Found with “${sought}”:\n${wordsOf(found, longestPage)}` } };
     return { page: wordsOf(components, longestPage) };
   }
 
@@ -216,8 +217,9 @@ export class AssistantController<Editor extends EditorController = EditorControl
     return componentsIn(this.editor.selectedItems);
   }
 
-  protected targetOf(selected: readonly QZ_Component[]) {
-    return targetOf(selected);
+  /** What a wish to change something is about. */
+  protected get target() {
+    return targetOf(this.selectedComponents);
   }
 
   protected async isAboutSelection(words: string): Promise<boolean> {
@@ -287,15 +289,14 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
   private follow(news?: 'first words' | 'words' | 'end'): void {
     const { view, editor, conversation, startsAtAnswer } = this;
-    if (news === 'words') {
-      view.showWords();
-      return;
-    }
+    if (news?.endsWith('words')) view.showWords();
+    if (news === 'words') return;
     if (news) this.ping.play();
     // Nobody has asked for the focus: it stays where the user works.
     if (this.wasThinking && !conversation.thinking && !editor.dockAgent) this.show();
     this.wasThinking = conversation.thinking;
     view.renderNow();
+    if (!news) view.following.toEnd();
     editor.redraw();
     if (news !== 'end') return;
     const { lastXResponse: answer } = conversation;

@@ -52,10 +52,14 @@ function attachStyle(assistant: AssistantController): void {
   assistant.attach({ icon: 'palette', name: 'Current style', fields: () => ({ style }) });
 }
 
+const conversion = 'Convert to wireframe ';
+
 export function attachScreenshot(assistant: AssistantController, file: File | undefined): void {
   if (!file?.type.startsWith('image/')) return void alert('Please select a valid image file.');
   if (Math.floor(file.size / 1024) / 1000 > 50) return void alert('File size cannot exceed 50 MB');
-  assistant.view.box.text = 'Convert to wireframe ';
+  const { box } = assistant.view;
+  // What one has written already says more of it.
+  if (!box.text.startsWith(conversion)) box.text = conversion + box.text;
   assistant.attach({ icon: 'photo', name: 'Screenshot attached', fields: pictureFields(assistant, file) });
 }
 

@@ -42,7 +42,7 @@ export class SidebarTemplates {
         ${dropDown<string>('Template category', category, categories)}
         ${searchField('Search templates', { value: this.search, write: (text) => this.type(text) })}
       </div>
-      <div class="qz-scroll store-templates" @scroll=${listing.followScroll}>${listing.items.map((item) => this.item(item))}${listing.status()}</div>
+      <div class="qz-scroll store-templates" @scroll=${listing.followScroll}>${this.generateEntry()}${listing.items.map((item) => this.item(item))}${listing.status()}</div>
       <div class="qz-packs"><button class="qz-btn qz-grow" @click=${openStore}>${icon('gift')}Open the store</button></div>
       ${previewed ? html`<div class="store-hover qz-card-picture">${pictureOf(previewed, previewed.imageURL)}</div>` : nothing}`;
   }
@@ -65,6 +65,17 @@ export class SidebarTemplates {
     if (!store) return;
     store.currentStoreItem = item;
     await store.importTemplateHandler(null, x, y);
+  }
+
+  /** What the store lacks can be asked for. */
+  private generateEntry(): unknown {
+    const { editor } = this;
+    const words = this.search.trim();
+    if (!words || !editor.hasFeature('hvoController') || qz_main.FILEMODE) return nothing;
+    const generate = async () => (await editor.use('hvoController'))?.openWithPrompt(`Generate wireframe of ${words}`);
+    return html`<button class="qz-btn" id="qzSidebarTemplateItemListGenerate" @click=${generate}>
+      ${icon('sparkles')}<span class="qz-clip">Generate “${words}”</span>
+    </button>`;
   }
 
   private type(text: string): void {

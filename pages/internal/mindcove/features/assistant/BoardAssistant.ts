@@ -7,12 +7,12 @@ import type { MenuItem } from '../../../common/widgets/menu.ts';
 import { kindTitleOf, writtenText } from '../../../editor/components/base/layers.ts';
 import { AssistantController } from '../../../editor/features/assistant/AssistantController.ts';
 import { nameOfFile, pictureFields } from '../../../editor/features/assistant/attaching.ts';
-import { componentsIn } from '../../../editor/generating/about.ts';
+import { componentsIn, targetOf } from '../../../editor/generating/about.ts';
+import { isGroup } from '../../../editor/model/PropertyStore.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import { documentTypes, readDocument } from '../../../subjects/assistant/read-document.ts';
 import { TypeExplorer } from '../../../subjects/assistant/TypeExplorer.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
-
 import { Handoff } from './Handoff.ts';
 
 /** Asks for an answer that draws on the web. */
@@ -74,8 +74,10 @@ export class BoardAssistant extends AssistantController<BoardController> {
   }
 
   /** Of several nobody knows which one is meant. */
-  protected override targetOf(selected: readonly QZ_Component[]) {
-    return super.targetOf(selected.length === 1 ? selected : []);
+  protected override get target() {
+    const scoped = this.getScopedComponent();
+    const { selectedItems: items } = this.editor;
+    return targetOf(scoped ? [scoped] : items.length === 1 ? items.flatMap((item) => (isGroup(item) ? [] : item)) : []);
   }
 
   /** Whoever has pinned the conversation to a component means that. */
@@ -101,7 +103,7 @@ export class BoardAssistant extends AssistantController<BoardController> {
     return [
       {
         label: 'Add document',
-        hint: 'Meeting notes, PRDs, transcripts and markdown files',
+        hint: 'Meeting notes, PRDs and transcripts',
         icon: 'file-text',
         run: () => void attachDocument(),
       },

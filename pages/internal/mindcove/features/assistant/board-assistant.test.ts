@@ -1,15 +1,21 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 
 afterEach(() => void vi.useRealTimers());
 
-type Query = Record<string, never> & { reqid: string; selected?: { cid: string }[]; reference?: { componentData: string } };
+type Query = Record<string, never> & {
+  reqid: string;
+  selected?: { cid: string }[];
+  reference?: { words: string };
+  component?: { componentCid: string };
+};
 
 /** A board whose window has a room that keeps what is sent. */
-async function openAssistant() {
-  const opened = await openTestBoard(storedNote('a', 5000, 5000) + storedNote('b', 5300, 5000));
+async function openAssistant(components = storedNote('a', 5000, 5000) + storedNote('b', 5300, 5000), role: Role = 'Owner') {
+  const opened = await openTestBoard(components, '', role);
   const asked: { calltype: string; data: { query?: Query } }[] = [];
   const sendChatMsg = vi.fn();
   const rtc = {
@@ -32,13 +38,30 @@ test('a message from elsewhere leaves what one is writing, and drops the scope; 
   assistant.setComponentScope(editor.getComponentByCId('a'));
   await userEvent.keyboard('What is this?{Enter}');
   const first = await question();
-  expect([first.selected?.map(({ cid }) => cid), first.reference?.componentData, field()?.value]).toEqual([['a'], 'Note: a', '']);
+  expect([first.selected?.map(({ cid }) => cid), first.reference?.words, field()?.value]).toEqual([['a'], 'Note: a', '']);
   expect(assistant.getScopedComponent()?.cid).toBe('a');
   assistant.receive({ cmd: 'halvoro', reqid: first.reqid, data: { answer: 'A note.' } });
   await userEvent.keyboard('Half a thou');
   assistant.openAndSendMessage('Search this board: b');
   await vi.waitFor(async () => expect((await question()).question).toBe('Search this board: b'));
   expect([field()?.value, assistant.getScopedComponent(), (await question()).selected]).toEqual(['Half a thou', null, undefined]);
+});
+
+test('a frame that is selected alone is meant, with what lies on it', async () => {
+  const frame = '<component type="QZ_DiagramFrame" eid="f" cid="f" x="4900" y="4900" w="700" h="500"></component>';
+  const { assistant, editor, page, question } = await openAssistant(frame + storedNote('a', 5000, 5000));
+  editor.selectItems(page.childComponents.data.filter(({ cid }) => cid === 'f'));
+  assistant.openAndSendMessage('Shorter', { isAboutSelection: true });
+  const { component, selected, reference } = await question();
+  expect([component?.componentCid, selected?.map(({ cid }) => cid), reference?.words]).toEqual(['f', ['f', 'a'], 'Note: a']);
+});
+
+test('who may only look at the board has the button too', async () => {
+  const { editor, assistant } = await openAssistant(undefined, 'Reviewer');
+  editor.redraw();
+  const launcher = () => document.querySelector<HTMLElement>('#qzBoardToolbar #qzVekaLauncher');
+  await vi.waitFor(() => (launcher() ?? expect.fail('No button')).click());
+  await vi.waitFor(() => expect([assistant.isOpen, document.activeElement?.id]).toEqual([true, 'qzHalvoroInput']));
 });
 
 test('a hidden dock comes back with the first words, without the focus, and stays away when it is closed again', async () => {

@@ -1,4 +1,4 @@
-import { html } from 'lit';
+import { html, nothing } from 'lit';
 import type { Handoff } from '../../../../../contract/rooms/chat.ts';
 import { icon } from '../../../common/icons.ts';
 import { assistantFeature } from '../../../editor/features/assistant/feature.ts';
@@ -20,9 +20,12 @@ export const boardAssistant: Feature = {
   },
   parts: {
     ...feature.parts,
-    barMiddle: () => html`<i class="qz-split"></i>
-      <button id="qzVekaLauncher" class="qz-btn is-plain" title="Ask AI (Ctrl + J)" aria-pressed=${qz_main.hvoController?.isOpen ?? false} @click=${toggle}>
-        ${qz_main.hvoController?.isWorkingUnseen ? html`<i class="qz-spinner"></i>` : html`${icon('sparkles', 'large')}AI`}
-      </button>`,
+    barMiddle: () => [html`<i class="qz-split"></i>`, launcher()],
+    reviewTools: () => (qz_main.rtc ? launcher() : nothing),
   },
 };
+
+const launcher = () =>
+  html`<button id="qzVekaLauncher" class="qz-btn is-plain" title="Ask AI (Ctrl + J)" aria-pressed=${qz_main.hvoController?.isOpen ?? false} @click=${toggle}>
+    ${qz_main.hvoController?.isWorkingUnseen ? html`<i class="qz-spinner"></i>` : html`${icon('sparkles', 'large')}AI`}
+  </button>`;

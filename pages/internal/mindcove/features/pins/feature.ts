@@ -1,4 +1,4 @@
-import { html, nothing } from 'lit';
+import { nothing } from 'lit';
 import { addressPart, writeAddress } from '../../../editor/canvas/view/address.ts';
 import type { Feature } from '../../../editor/features/Feature.ts';
 import { Lazy } from '../../../editor/features/Lazy.ts';
@@ -19,7 +19,9 @@ export const pins: Feature = {
   panel: { id: 'qzNavCommentsBtn', title: 'Comments', icon: 'message-circle', content: controller.draw((pins) => pins.allComments()) },
   parts: {
     barMiddle: () => pillButton('qzNavbarCommentBtn', 'Comment or react (C)', 'message-circle', showMenu),
-    overCanvas: (editor) => [isReviewing(editor) ? reviewerTools() : nothing, qz_main.pinController?.overCanvas() ?? nothing],
+    reviewTools: (editor) =>
+      isReviewing(editor) ? pillButton('qzNavbarCommentBtn', 'Comment (C)', 'message-circle', aimComment) : nothing,
+    overCanvas: () => qz_main.pinController?.overCanvas() ?? nothing,
   },
   keys: {
     editing: { c: showMenu },
@@ -49,9 +51,3 @@ export const pins: Feature = {
     void controller.run((pins) => pins.openThread(cid))();
   },
 };
-
-/** In the place of the tools of those who edit. */
-const reviewerTools = () =>
-  html`<div id="qzBoardToolbar" class="qz-float is-dock" role="toolbar" aria-label="Board tools">
-    ${pillButton('qzNavbarCommentBtn', 'Comment (C)', 'message-circle', aimComment)}
-  </div>`;
