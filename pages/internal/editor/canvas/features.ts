@@ -35,6 +35,7 @@ export const featureOperations = {
     const before = this.dockAgent;
     this.dockAgent = agent;
     if (before !== agent) before?.exitChatMode();
+    if (agent && !before) this.foldFloatingSide();
     this.redraw();
   },
 

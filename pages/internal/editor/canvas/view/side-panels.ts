@@ -41,9 +41,10 @@ export const sidePanelOperations = {
     this.openNavBarContent('');
   },
 
-  /** The open panel lies over the canvas, and gives way to it. */
+  /** The open panel lies over the canvas, and gives way to it: in mini mode, and beside a conversation in a narrow window. */
   get isSideFloating(): boolean {
-    return qz_main.noSidebarMode === true && !this.isSidebarPinned;
+    const isNarrow = this.dockAgent !== null && window.innerWidth <= 1100;
+    return qz_main.noSidebarMode ? !this.isSidebarPinned : isNarrow;
   },
 
   foldFloatingSide(): void {

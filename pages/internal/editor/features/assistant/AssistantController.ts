@@ -117,8 +117,13 @@ export class AssistantController<Editor extends EditorController = EditorControl
   /** Asks in the user's name, from another part of the window. What stands in the composer stays there. */
   openAndSendMessage(words: string, { scrollToStart = false, isAboutSelection = false } = {}): void {
     this.openChat();
-    if (this.conversation.isBusy) display_ActionIndicator('Veka is still answering. Ask again in a moment.');
-    else if (this.ask(words, isAboutSelection)) this.startsAtAnswer = scrollToStart;
+    if (!this.conversation.isBusy) {
+      if (this.ask(words, isAboutSelection)) this.startsAtAnswer = scrollToStart;
+      return;
+    }
+    display_ActionIndicator('Veka is still answering. Ask again in a moment.');
+    this.view.box.text ||= words;
+    this.view.redraw();
   }
 
   /** Opens the dock with words that the user can go on with. */
@@ -267,11 +272,19 @@ export class AssistantController<Editor extends EditorController = EditorControl
   protected ask(words: string, isAboutSelection = false): boolean {
     if (!requireAI()) return false;
     const { attachment } = this;
-    const context = async () => {
-      const fields = await this.context(words, isAboutSelection);
-      // One that could not be read or sent is still there for the next try.
+    const drop = () => {
       if (this.attachment === attachment) this.attachment = null;
-      return fields;
+    };
+    const context = async () => {
+      try {
+        const fields = await this.context(words, isAboutSelection);
+        drop();
+        return fields;
+      } catch (error) {
+        // One that could not be sent is still there for the next try; one that nobody can read would spoil that too.
+        if (Object(error).name === 'AbortError') drop();
+        throw error;
+      }
     };
     this.startsAtAnswer = false;
     void this.conversation.ask(words, context);

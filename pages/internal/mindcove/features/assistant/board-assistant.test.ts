@@ -47,6 +47,18 @@ test('a message from elsewhere leaves what one is writing, and drops the scope; 
   expect([field()?.value, assistant.getScopedComponent(), (await question()).selected]).toEqual(['Half a thou', null, undefined]);
 });
 
+test('what is asked from elsewhere while Veka answers waits in the composer; a file that nobody can read spoils one question only', async () => {
+  const { assistant, asked, question, field } = await openAssistant();
+  assistant.openAndSendMessage('First');
+  const { reqid } = await question();
+  for (const words of ['Second', 'Third']) assistant.openAndSendMessage(words);
+  expect([field()?.value, asked.length]).toEqual(['Second', 1]);
+  assistant.receive({ cmd: 'halvoro', reqid, data: { answer: 'Yes.' } });
+  assistant.attach({ icon: 'photo', name: 'a.pdf', fields: () => Promise.reject(new DOMException('', 'AbortError')) });
+  assistant.openAndSendMessage('What is this?');
+  await vi.waitFor(() => expect([assistant.attachment, assistant.conversation.isBusy]).toEqual([null, false]));
+});
+
 test('a frame that is selected alone is meant, with what lies on it', async () => {
   const frame = '<component type="QZ_DiagramFrame" eid="f" cid="f" x="4900" y="4900" w="700" h="500"></component>';
   const { assistant, editor, page, question } = await openAssistant(frame + storedNote('a', 5000, 5000));
@@ -88,6 +100,16 @@ test('the team chat takes the dock and gives it back; a scope goes with that', a
   assistant.openChat();
   await vi.waitFor(() => expect(dock()?.className).not.toContain('qzVekaTeamChatActive'));
   expect(document.activeElement?.id).toBe('qzHalvoroInput');
+});
+
+test('in a narrow window an open panel gives way to the conversation, and lies over the board from then on', async () => {
+  const { assistant, editor } = await openAssistant();
+  vi.spyOn(window, 'innerWidth', 'get').mockReturnValue(1000);
+  editor.openNavBarContent('qzNavCommentsBtn');
+  expect(editor.isSideFloating).toBe(false);
+  assistant.openChat();
+  expect([editor.sidebarShow, editor.isSideFloating]).toEqual([false, true]);
+  vi.restoreAllMocks();
 });
 
 test('what is placed for a request of the team chat is reported once, and a request that places nothing takes nothing of the next', async () => {
