@@ -22,7 +22,7 @@ type Table = QZ_Component & { readonly generatedContent: readonly (readonly stri
 
 /** The diagram as it lies in a frame, with all that was done to it by hand. Nothing while there is none. */
 export function readDiagramIn(frame: Frame & { readonly text: string }, kind: DiagramKind, diagramType: string): Diagram | undefined {
-  const shapes = contentsOf(frame);
+  const shapes = shapesOfDiagram(frame);
   const connectors = (frame.onPage?.connections.between(shapes) ?? []) as Connector[];
   const joined = new Set(connectors.flatMap((connector) => connector.joinedIds ?? []));
   const isNode = (shape: QZ_Component) => joined.has(shape.cid) || wordsOf(shape) !== '';
@@ -50,17 +50,34 @@ export function readDiagramIn(frame: Frame & { readonly text: string }, kind: Di
   };
 }
 
+/** What belongs to the diagram in a frame. On a section, what stands by itself is none of it. */
+export function shapesOfDiagram(frame: Frame): QZ_Component[] {
+  const shapes = contentsOf(frame);
+  if (frame.NAME !== 'QZ_Section') return shapes;
+  const ends = new Set(frame.onPage?.connections.between(shapes).flatMap((connector) => connector.joinedIds ?? []));
+  // The head of a lifeline is in one group with it.
+  const groups = new Set(shapes.flatMap(({ cid, GROUPID }) => (ends.has(cid) && GROUPID ? [GROUPID] : [])));
+  const isPart = (shape: QZ_Component): boolean =>
+    ends.has(shape.cid) || groups.has(shape.GROUPID) || (isFrame(shape) && contentsOf(shape).some(isPart));
+  return shapes.filter(isPart);
+}
+
 /** The diagram on a section, which does not say what it holds. Nothing where most things stand by themselves. */
 export function diagramOn(section: Frame & { readonly text: string }): Diagram | undefined {
-  const shapes = contentsOf(section);
-  const joined = new Set(section.onPage?.connections.between(shapes).flatMap((connector) => connector.joinedIds ?? []));
-  const nodes = shapes.filter(({ cid }) => joined.has(cid));
-  const isLifeline = (shape: QZ_Component) => shape.NAME === 'QZ_Rectangle2' && wordsOf(shape) === '' && shape.height > 5 * shape.width;
-  if (nodes.length > 0 && nodes.every(isLifeline)) return readDiagramIn(section, 'sequence', 'sequence');
-  if (2 * nodes.length <= shapes.filter((shape) => !isFrame(shape) && (joined.has(shape.cid) || wordsOf(shape))).length) return undefined;
-  const picture = nodes.map((node) => String(Reflect.get(node, 'imageID') ?? '').split('/'));
-  const [provider] = Object.entries(cloudPacks).find(([, pack]) => picture.some(([, , own]) => own === pack)) ?? [];
-  const diagramType = nodes.some(isTable) ? 'database' : (provider ?? (shapes.some(isFrame) ? 'cloud' : 'flowchart'));
+  const isShape = (shape: QZ_Component) => !isFrame(shape);
+  const nodes = shapesOfDiagram(section).filter(isShape);
+  const all = contentsOf(section).filter((shape) => isShape(shape) && (nodes.includes(shape) || wordsOf(shape)));
+  if (2 * nodes.length <= all.length) return undefined;
+  const isLifeline = ({ NAME, width, height }: QZ_Component) => NAME === 'QZ_Rectangle2' && height > 5 * width;
+  if (nodes.some(isLifeline)) return readDiagramIn(section, 'sequence', 'sequence');
+  const packs = nodes.map((node) =>
+    String(Reflect.get(node, 'imageID') ?? '')
+      .split('/')
+      .at(-2),
+  );
+  const [provider] = Object.entries(cloudPacks).find(([, pack]) => packs.includes(pack)) ?? [];
+  const isNested = section.children.some(isFrame);
+  const diagramType = nodes.some(isTable) ? 'database' : (provider ?? (isNested ? 'cloud' : 'flowchart'));
   return readDiagramIn(section, kindOfDiagram(diagramType), diagramType);
 }
 

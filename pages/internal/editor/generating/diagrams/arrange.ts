@@ -58,6 +58,9 @@ const options = {
   'elk.layered.considerModelOrder.strategy': 'NODES_AND_EDGES',
 };
 
+/** What leads back to an earlier step runs upward, though links may then cross more. */
+const fromTheTop = { 'elk.layered.cycleBreaking.strategy': 'DEPTH_FIRST' };
+
 /** Each group needs them too. */
 const spacing = {
   'elk.layered.nodePlacement.strategy': 'NETWORK_SIMPLEX',
@@ -87,12 +90,14 @@ export async function arrange(blocks: readonly Block[], links: readonly Link[], 
   };
   const graph = {
     id: 'root',
-    layoutOptions: { ...options, ...spacing, 'elk.direction': direction },
+    layoutOptions: { ...options, ...spacing, 'elk.direction': direction, ...(direction === 'DOWN' && fromTheTop) },
     children: within(undefined).map(nodeOf),
     edges: links.map(
       ({ from, to, label, fromSide, toSide }, index): ElkExtendedEdge => ({
         ...{ id: `link ${index}`, sources: [fromSide ? `${from} ${fromSide}` : from], targets: [toSide ? `${to} ${toSide}` : to] },
-        ...(label && { labels: [{ text: '-', ...label, layoutOptions: { 'elk.edgeLabels.placement': 'CENTER' } }] }),
+        ...(label && {
+          labels: [{ text: '-', ...label, layoutOptions: { 'elk.edgeLabels.placement': 'CENTER', 'elk.edgeLabels.inline': 'true' } }],
+        }),
       }),
     ),
   };

@@ -1,7 +1,7 @@
 import '../../../../styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
-import type { Diagram } from '../../../../../contract/diagram.ts';
+import { type Diagram, kindOfDiagram } from '../../../../../contract/diagram.ts';
 import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
 import { boxAround } from '../../../stage/boxes.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
@@ -103,7 +103,7 @@ test.each([
 ] satisfies Diagram[])(
   'a $diagramType reads back from its shapes as it was drawn, and drawing that again adds nothing',
   async (diagram) => {
-    const { page, draw } = await open();
+    const { editor, page, draw } = await open();
     const frame = await draw(diagram);
     const nameOf = (given: Diagram, key?: string) => given.nodeDataArray.find((node) => node.key === key)?.text;
     const told = (given: Diagram) => ({
@@ -117,6 +117,11 @@ test.each([
     const count = page.childComponents.size();
     await draw(present, frame.cid);
     expect([page.childComponents.size(), told(frame.getModifyDesignData() as Diagram)]).toEqual([count, told(diagram)]);
+
+    const section = (await editor.invokeComponent('QZ_Section', 'new', 0, 5000)) as QZ_Section;
+    await draw(diagram, section.cid);
+    const found = diagramOn(section) as Diagram;
+    expect([kindOfDiagram(found.diagramType), told(found)]).toEqual([kindOfDiagram(diagram.diagramType), told(diagram)]);
   },
 );
 
@@ -145,7 +150,6 @@ test('what people have put on a section stays when the AI draws there, its neigh
   QZ_ChangeManager.execUndo();
   expect(page.formXML()).toBe(before);
 
-  QZ_ChangeManager.edit([null], () => page.removeComponent(own.eid), { page });
   expect(diagramOn(section)).toBeUndefined();
   await draw(refund, false);
   const shapes = section.children;
@@ -155,7 +159,7 @@ test('what people have put on a section stays when the AI draws there, its neigh
   const added = { nodeDataArray: [...present.nodeDataArray, { key: 'new', text: 'Thank' }] };
   const thanks = { from: ask?.key ?? '', to: 'new', text: '' };
   await draw({ ...present, ...added, linkDataArray: [...present.linkDataArray, thanks] }, true);
-  expect([shapes.every((shape) => section.children.includes(shape)), section.children.length]).toEqual([true, 5]);
+  expect([shapes.every((shape) => section.children.includes(shape)), section.children.length, own.y]).toEqual([true, 6, 60]);
 });
 
 test('on random graphs no shape covers another or leaves its group, and links cross little more than graphviz has them', {

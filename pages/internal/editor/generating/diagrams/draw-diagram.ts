@@ -5,7 +5,7 @@ import { plainWords } from '../../../common/utils/plain-words.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
-import { contentsOf } from '../../components/sections/read-diagram.ts';
+import { shapesOfDiagram } from '../../components/sections/read-diagram.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isSame } from '../../model/values.ts';
@@ -26,7 +26,7 @@ export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
   const kind = kindOfDiagram(diagram.diagramType);
   await editor.loadPage(page);
   const frame = page.getComponentByCID(String(data.frame ?? '')) as Frame | null;
-  const shapes = isFilledAnew(frame, data) ? contentsOf(frame) : [];
+  const shapes = isFilledAnew(frame, data) ? shapesOfDiagram(frame) : [];
   const before = [...shapes, ...page.connections.between(shapes)];
   const known: Known = new Map(before.map((component) => [component.cid, component]));
   const lastPack = String(Reflect.get(frame ?? {}, 'lastShapePack') || data.pack || 'general');
