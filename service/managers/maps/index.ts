@@ -20,7 +20,7 @@ const number = z
   .transform(Number);
 const token = text.optional();
 
-/** The world for maps. Our own is open to all, like fonts and artwork; for outside servers a board's token is needed. */
+/** The world for maps. Our own is open to all, like fonts and artwork. Outside servers are for who shows a board's token; who shows none, as a local file, gets our own. */
 export default {
   paths: {
     [`GET /${mapTokenPath}` as const]: form(
@@ -32,16 +32,21 @@ export default {
     ),
 
     [`GET /${tilesPath}` as const]: form(
-      {},
-      anybody((): MapSource => ({ ...(outside.tiles ? outsideSource : ownSource), needsToken: Boolean(outside.tiles || outside.places) })),
+      { token },
+      anybody((_service, { token }): MapSource => {
+        const isOwn = token === undefined;
+        const needsToken = !isOwn && Boolean(outside.tiles || outside.places);
+        return { ...(outside.tiles && !isOwn ? outsideSource : ownSource), needsToken };
+      }),
     ),
 
     [`GET /${tilesPath}/:z/:x/:y` as const]: form(
       { z: number, x: number, y: number, token },
       anybody(async (service, { z, x, y, token, reply }) => {
         if (z > 22 || x >= 2 ** z || y >= 2 ** z) throw new Refusal('There is no such tile.', 404);
-        if (outside.tiles) requireToken(service, token);
-        const tile = outside.tiles ? await relayTile({ z, x, y }) : (await (await openWorld('')).getZxy(z, x, y))?.data;
+        const isOutside = outside.tiles !== '' && token !== undefined;
+        if (isOutside) requireToken(service, token);
+        const tile = isOutside ? await relayTile({ z, x, y }) : (await (await openWorld('')).getZxy(z, x, y))?.data;
         return tile && sendPublic(reply, 'application/x-protobuf', new Uint8Array(tile));
       }),
     ),
@@ -55,16 +60,18 @@ export default {
     [`GET /${placesPath}` as const]: form(
       { q: text, token },
       anybody(async (service, { q, token }) => {
-        if (outside.places) requireToken(service, token);
-        const [first, ...others] = await searchPlaces(q);
+        const isOutside = outside.places !== '' && token !== undefined;
+        if (isOutside) requireToken(service, token);
+        const [first, ...others] = await (isOutside ? searchPlaces(q) : searchOwnPlaces(q));
         return first ? { ...first, others } : {};
       }),
     ),
   },
 } satisfies Manager;
 
-export const searchPlaces = async (query: string, most = 6) =>
-  outside.places ? relaySearch(query, most) : (await openPlaces('')).search(query, most);
+export const searchPlaces = async (query: string, most = 6) => (outside.places ? relaySearch(query, most) : searchOwnPlaces(query, most));
+
+const searchOwnPlaces = async (query: string, most = 6) => (await openPlaces('')).search(query, most);
 
 const openWorld = once(async () => {
   const file = await readTiles();
@@ -72,6 +79,6 @@ const openWorld = once(async () => {
   return new PMTiles({ getBytes, getKey: () => 'world' });
 });
 
-function requireToken(service: Service, token: string | undefined): void {
+function requireToken(service: Service, token: string): void {
   if (!service.use(MapTokens).holds(token)) throw new Refusal('This map needs a new token.', 401);
 }

@@ -95,7 +95,14 @@ test('outside servers are asked for the holders of a token only', async () => {
     vi.unstubAllEnvs();
     server.close();
   });
-  expect([(await get('tiles/12/2200/1343')).status, (await get('places?q=Long')).status, asked]).toEqual([401, 401, []]);
+  expect([(await get('tiles/12/2200/1343?token=')).status, (await get('places?q=Long&token=x')).status, asked]).toEqual([401, 401, []]);
+  // A local file has no board whose token it could show.
+  expect(await (await get('tiles')).json()).toMatchObject({ maxzoom: 6, needsToken: false });
+  expect([(await get('tiles/3/4/2')).status, await (await get('places?q=Lisbon')).json(), asked]).toMatchObject([
+    200,
+    { name: 'Lisbon' },
+    [],
+  ]);
 
   const ada = await service.signUp('ada@example.com');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');

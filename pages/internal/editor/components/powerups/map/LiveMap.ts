@@ -34,9 +34,8 @@ export class LiveMap implements Camera {
     const container = Object.assign(document.createElement('div'), { className: 'map-live' });
     const { width, height } = opening.room;
     Object.assign(container.style, { width: `${width}px`, height: `${height}px` });
-    // The picture stays in sight until the map has drawn the same.
-    opening.ground.querySelector('.map-view > canvas')?.after(container);
-    if (!container.isConnected) opening.ground.querySelector('.map-view')?.prepend(container);
+    // Beneath the picture, which stays in sight until the map has drawn the same, and may still be replaced by another.
+    opening.ground.querySelector('.map-view')?.prepend(container);
     const map = createMap(container, opening.look, source, { pixelRatio: opening.sharpness, boxZoom: false });
     present = new LiveMap(map, container, source, opening);
     aim(map, opening.frame);

@@ -52,4 +52,5 @@ export class MapToken {
   }
 }
 
-const boardId = (): string => (qz_main.FILEMODE ? '' : (qz_main.editorController?.projectObj?.id ?? ''));
+/** Empty in a local file. */
+export const boardId = (): string => (qz_main.FILEMODE ? '' : (qz_main.editorController?.projectObj?.id ?? ''));

@@ -29,7 +29,7 @@ function standInForService(): void {
     return { type: 'FeatureCollection', features: found.map(featureOf), unmatched: names.filter((name) => !found.includes(name)) };
   };
   const answer = (url: string, body: string): unknown => {
-    if (url.endsWith('call/api/tiles')) return { maxzoom: 0, attribution: 'Natural Earth', needsToken: false };
+    if (/call\/api\/tiles(\?|$)/.test(url)) return { maxzoom: 0, attribution: 'Natural Earth', needsToken: false };
     if (url.includes('call/api/places')) return /faro/i.test(url) ? faro : {};
     return url.includes('call/api/regions') ? lookUp(JSON.parse(body)) : undefined;
   };
@@ -138,7 +138,7 @@ test('a search that finds nothing can be changed', async () => {
   await field.fill('start');
   await expect.element(inside.getByText('Nothing found')).toBeVisible();
   await field.fill(' ');
-  expect(inside.getByRole('listitem').elements()).toHaveLength(2);
+  await expect.poll(() => inside.getByRole('listitem').elements().length).toBe(2);
 });
 
 test('what is pressed on a turned map is what is seen there, and its card lies on the map', async () => {

@@ -10,7 +10,7 @@ import {
 } from '../../../../../../contract/maps.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { fetchFromService } from '../../../../common/remote.ts';
-import { MapToken } from './MapToken.ts';
+import { boardId, MapToken } from './MapToken.ts';
 
 /** Where maps get the world from. */
 export const token = new MapToken(async (board, signal) => {
@@ -22,7 +22,10 @@ let source: Promise<MapSource> | undefined;
 
 /** Rejects where there is no service; the next call asks anew. */
 export function mapSource(): Promise<MapSource> {
-  source ??= askServer(tilesPath, { signal: AbortSignal.timeout(6000) }).then((response) => response.json());
+  // Without a board there is never a token, and the world is the service's own.
+  source ??= askServer(boardId() ? `${tilesPath}?token=` : tilesPath, { signal: AbortSignal.timeout(6000) }).then((response) =>
+    response.json(),
+  );
   source.catch(() => {
     source = undefined;
   });
@@ -52,8 +55,7 @@ export async function findPlaces(query: string, signal = AbortSignal.timeout(800
 /** Asks once more with another token when the first is refused. */
 async function withToken(path: string, options: RequestInit): Promise<Response> {
   if (!(await mapSource()).needsToken) return askServer(path, options);
-  const ask = (text: string) =>
-    askServer(text ? `${path}${path.includes('?') ? '&' : '?'}token=${encodeURIComponent(text)}` : path, options);
+  const ask = (text: string) => askServer(`${path}${path.includes('?') ? '&' : '?'}token=${encodeURIComponent(text)}`, options);
   const held = await token.current();
   try {
     return await ask(held);
